@@ -7,16 +7,16 @@ const schemes: Record<string, string[]> = {
   0: ['一般', '严重', '危急', '其他'],
   1: ['一级', '二级', '三级', '四级'],
 }
+/** By how a grade's name begins: 危急缺陷 is one with 危急. */
 const tones: Record<string, Grade['tone']> = {
   危急: 'bad',
   一级: 'bad',
-  重大隐患: 'bad',
+  重大: 'bad',
   严重: 'warn',
   二级: 'warn',
   一般: 'mild',
   三级: 'mild',
-  一般隐患: 'mild',
-  危险点: 'mild',
+  危险: 'mild',
 }
 export const gradeScheme = () => String(setting('danger_grade') ?? 0)
 /** The dictionary of a record's grades: only hazards are ever graded by level. */
@@ -24,6 +24,7 @@ export const gradeDict = ({ dangerRecordType }: Pick<DangerRecord, 'dangerRecord
   String(dangerRecordType) === '1' && gradeScheme() === '1' ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE'
 
 /** How a grade looks in every list, by its name. */
-export const gradeNamed = (text?: string): Grade | undefined => (text ? { text, tone: tones[text] } : undefined)
+export const gradeNamed = (text?: string): Grade | undefined =>
+  text ? { text, tone: tones[text.slice(0, 2)] } : undefined
 /** The same for the code of a record's grade, "1" to "4"; any other has no mark. */
 export const gradeMark = (grade: unknown, scheme = gradeScheme()) => gradeNamed(schemes[scheme]?.[Number(grade) - 1])

@@ -1,3 +1,4 @@
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 
 /** What a pilot is to fly on one day, as a server lists it or the phone has downloaded it. */
@@ -43,7 +44,7 @@ export const planLook = (plan: FlightPlan): RowLook => ({
   title: plan.name,
   lines: [
     [plan.typeStr, `已巡 ${plan.cTowerNums ?? 0}/${plan.planTowerNums ?? 0} 基`],
-    [String(plan.optime ?? '').slice(0, 10), plan.operationPeriod],
+    [spokenTime(String(plan.optime ?? '').slice(0, 10)), plan.operationPeriod],
     [plan.officeName, plan.userName, plan.mobileNumber],
   ].map(line => line.filter(Boolean).join(' · ')),
 })

@@ -31,22 +31,22 @@ test('a province asks its cloud for the problems, and nobody else does', async (
 })
 
 test.each([
-  ['the line and number go', { defectContent: '泉东线012绝缘子破损', defectLevels: 2 }, '严重缺陷', '绝缘子破损'],
-  ['a text shorter than them is empty', { defectContent: '破损', defectLevels: 4 }, '其他缺陷', ''],
-  ['nothing was written', {}, '其他缺陷', '暂无描述'],
+  ['the line and number go', { defectContent: '泉东线012绝缘子破损', defectLevels: 2 }, '严重缺陷 warn', '绝缘子破损'],
+  ['a text shorter than them is empty', { defectContent: '破损', defectLevels: 4 }, '其他缺陷 undefined', ''],
+  ['nothing was written', {}, '其他缺陷 undefined', '暂无描述'],
   [
     'long texts are cut',
     { defectContent: `泉东线012${'长'.repeat(30)}`, defectLevels: 1 },
-    '一般缺陷',
+    '一般缺陷 mild',
     '长'.repeat(18),
   ],
-])('a defect on its card: %s', async (_, record, badge, text) => {
+])('a defect on its card: %s', async (_, record, grade, text) => {
   signIn()
   const defect = { id: 'd', lineName: '泉东线', towerNo: '012', ...record }
   const t = [{ id: '1', defectCount: '1', hiddenDangerCount: 0, bemrDefectRecordList: [defect] }]
   answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: '0', t }))
   const [tower] = await withProblems()
-  expect(problemsOf(tower).map(one => [one.badge, one.text])).toEqual([[badge, text]])
+  expect(problemsOf(tower).map(one => [`${one.grade?.text} ${one.grade?.tone}`, one.text])).toEqual([[grade, text]])
   // the count decides, not the list
   expect(problemsOf({ ...tower, defectCount: 0 })).toEqual([])
 })

@@ -3,6 +3,7 @@ import { choose } from '@/core/feedback'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
+import { gradeNamed } from '@/domain/danger/grades'
 import type { CheckInTarget, PatrolEntry } from '@/domain/visit/target'
 import { type Tower, towerText } from './records'
 
@@ -76,17 +77,17 @@ export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>
 
 const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
 const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']
-/** What a tower's card lists: hazards first, each with the badge of its level, its text, and the screen it opens. */
+/** What a tower's card lists: hazards first, each with its grade, its text, and the screen it opens. */
 export function problemsOf(tower: NearbyTower) {
   const rows = (
     list: Problem[] | undefined,
     count: unknown,
     state: StateTaking<{ item: Problem }>,
-    badge: (problem: Problem) => string,
+    grade: (problem: Problem) => string,
   ) =>
     Number(count)
       ? (list ?? []).map(problem => ({
-          badge: badge(problem),
+          grade: gradeNamed(grade(problem)),
           text: (problem.defectContent || problem.hazardDescription ? (problem.showContent ?? '') : '暂无描述').slice(
             0,
             18,

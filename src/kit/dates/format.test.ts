@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { format, spokenTime } from './format'
+import { format, spokenDays, spokenTime } from './format'
 
 test.each([
   ['yyyy-MM-dd hh:mm:ss', '2024-03-05 14:07:09'],
@@ -23,4 +23,13 @@ test.each([
 ])("on new year's day %s is %s", (time, said) => {
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 20) })
   expect(spokenTime(time)).toBe(said)
+})
+
+test.each([
+  ['2026-01-01', '2026-01-09', '今天 至 01-09'],
+  ['2026-01-02', '2026-01-02', '明天'],
+  ['2026-01-09', undefined, '01-09'],
+])('from %s to %s is %s', (from, to, said) => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 1, 20) })
+  expect(spokenDays(from, to)).toBe(said)
 })

@@ -34,6 +34,9 @@ export function spokenTime(value: string | number = '') {
   const clock = format(date, 'hh:mm')
   return clock === '00:00' ? spoken : `${spoken} ${clock}`
 }
+/** From one day to another: "今天 至 12-29"; of a single day, that one. */
+export const spokenDays = (...days: (string | undefined)[]) =>
+  [...new Set(days)].filter(Boolean).map(spokenTime).join(' 至 ')
 /** From when to when on one day: "今天 09:01 - 09:40"; of what took no minute, when it was. */
 export function spokenSpan(from?: string | number, to?: string | number) {
   const [start, end] = [spokenTime(from), spokenTime(to).match(/\d\d:\d\d$/)?.[0]]

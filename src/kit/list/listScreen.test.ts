@@ -77,6 +77,14 @@ test('further pages go on with what was searched for; a search on the phone asks
   expect(pages).toHaveBeenCalledOnce()
 })
 
+test('an empty list says how it is filled, but not on a tab to which nothing new comes', async () => {
+  const buttons = () => [{ label: '新增', look: 'main', run: vi.fn() } as const]
+  const { ctrl } = await opened({ tabs: { items }, pages: async () => ({ rows: [], more: false }), buttons })
+  expect(ctrl.empty).toBe('暂无记录，可点下方“新增”')
+  await ctrl.show('done')
+  expect(ctrl.empty).toBe('暂无记录')
+})
+
 test('an action asks first, runs once for two taps, and takes its row out only when it was done', async () => {
   const run = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
   const { ctrl } = await opened({

@@ -154,7 +154,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       const hidden = !!search?.finds && !!state.text.trim()
       if (table.empty && !hidden) return table.empty
       if (state.text.trim() || tabsFilter()?.summary()) return '暂无记录，请换个条件试试'
-      const adding = screen.buttons().find(({ look }) => look === 'main')
+      // what is added comes to the first tab: none waits for the user's approval by that
+      const fills = state.tab === (tabs?.items[0]?.code ?? '')
+      const adding = fills && screen.buttons().find(({ look }) => look === 'main')
       return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'
     },
     get tab() {

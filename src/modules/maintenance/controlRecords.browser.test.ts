@@ -114,7 +114,7 @@ test('a duty officer submits a hand-over log on a tablet; the next shift signs i
   await tap(tablet, '提交')
   await screenOf(tablet, 'jjbPlanLogAdd').waitFor({ state: 'detached' })
   const [log] = logs(demoWorld())
-  await row(tablet, String(log.dutyDate)).getByText('已提交').waitFor()
+  await row(tablet, '今天 交接班日志').getByText('已提交').waitFor()
 
   const phone = await openPhone()
   await login(phone, 'hejing')

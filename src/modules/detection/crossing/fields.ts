@@ -133,7 +133,7 @@ const height = {
 export const readings: CrossingField[] = [
   { key: 'device', labelKey: 'deviceName', label: '测量仪器', dict: crossingDict('JCGL_KYW_DEVICE') },
   { key: 'distancesm', label: '仪器距离', type: 'number', unit: 'm' },
-  { key: 'angle', label: '仪器角度', type: 'number', unit: '°' },
+  { key: 'angle', label: '仪器角度', type: 'number', unit: '°', signed: true },
   { key: 'ddjl', label: '导线对地最近距离', ...height },
   { key: 'bkywgd', label: '被跨物高度', ...height },
   { key: 'jkjj', label: '净空距离', unit: 'm', readonly: true },

@@ -44,7 +44,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     empty: '暂无杆塔',
     tabs: {
       items: [
-        { code: '1', label: '待检测' },
+        { code: '1', label: '待检测', due: true },
         { code: '2', label: '已检测' },
       ],
       kept: 'towerPatrolType',

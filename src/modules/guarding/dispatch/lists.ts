@@ -1,12 +1,13 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { shownFacts } from '../shownFacts'
 import { type GuardingPoint, type GuardingTask, myCompany } from './requests'
 
 const linesOf = (record: object, labels: Record<string, string>) =>
-  shownFacts(record, labels).map(([label, value]) => `${label}：${value}`)
+  shownFacts(record, labels).map(([label, value]) => `${label}：${spokenTime(value)}`)
 const taskLabels = { themeName: '主题', dundianTypeStr: '类型', taskStartStr: '开始', taskEndStr: '结束' }
 const pointLabels = { userName: '蹲守人员', tel: '电话', dundianTypeStr: '类型', dundianRangeStr: '范围' }
 

@@ -5,6 +5,7 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Step } from '@/domain/approvals/flowStep'
 import { fromBaidu, travelTo } from '@/domain/towers/navigation'
+import { spokenDays } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import type { RowLook } from '@/kit/list/listTable'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -81,7 +82,7 @@ export const pointRow = (point: GuardedPoint): RowLook => ({
   right: point.statusStr,
   lines: [
     [point.stationName, point.subcontractName].filter(Boolean).join(' · '),
-    [point.dundianTime, point.dundianEndTime].map(dayText).filter(Boolean).join(' 至 '),
+    spokenDays(dayText(point.dundianTime), dayText(point.dundianEndTime)),
   ],
 })
 /** Leads the user to a point. */

@@ -1,9 +1,10 @@
 import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { checkAdd, type LogRow, titleOf } from './requests'
+import { checkAdd, dutyDay, type LogRow } from './requests'
 
 /** Logs are written on tablets only. */
 function isTablet() {
@@ -51,7 +52,7 @@ export const jjbPlanLogSearchListCtrl = () =>
       }),
     renewsOnReturn: true,
     row: row => ({
-      title: titleOf(row),
+      title: `${spokenTime(dutyDay(row))} 交接班日志`.trim(),
       right: submitted(row) ? '已提交' : String(row.status) === '0' ? '未提交' : undefined,
       tone: submitted(row) ? 'good' : 'warn',
       lines: [row.createName && `交班人：${row.createName}`],

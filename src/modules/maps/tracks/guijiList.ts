@@ -4,6 +4,7 @@ import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
 import { refusedInWords } from '@/core/http'
 import { goto } from '@/core/screens'
 import { keptTracks, openTracks, type Track, tracks } from '@/domain/local/tracks'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
 import { track } from '@/plugins/track'
@@ -96,7 +97,7 @@ export function guijiListCtrl() {
         `目的杆塔：${row.targetTowerName ?? ''}`,
         `距离：${lengthText(row.distanceAll, '千米')}　用时：${formatSeconds(row.longTime)}`,
         !!row.local?.total_climb && `累计爬升：${Math.round(row.local.total_climb)}米`,
-        row.local?.start_time,
+        spokenTime(row.local?.start_time),
       ],
     }),
     open: showGuijiDetail,

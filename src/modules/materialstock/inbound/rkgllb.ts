@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
-import { formatDay, readDate } from '@/core/dates'
+import { dayText } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -41,13 +42,12 @@ export function rkgllbCtrl() {
         paging: counted(5),
       }),
     row({ mCode, rootName, cgLeaderName, applyTime, remark }) {
-      const day = readDate(applyTime)
       return {
         title: remark || mCode,
         right: rootName,
         lines: [
           cgLeaderName && `采购负责人：${cgLeaderName}`,
-          day && `申请日期：${formatDay(day)}`,
+          !!applyTime && `申请日期：${spokenTime(dayText(applyTime))}`,
           remark && mCode && `单号：${mCode}`,
         ],
       }

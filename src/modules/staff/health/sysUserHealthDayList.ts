@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { dictItems } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
 import { dayReports } from './assumed'
@@ -18,7 +19,7 @@ export function sysUserHealthDayListCtrl({ item = context.user.id }: { item?: st
     pages: ({ pageNo }) => dayReports(pageNo, item),
     renewsOnReturn: true,
     row: row => ({
-      title: row.createDateStr,
+      title: spokenTime(row.createDateStr),
       right: statusOf(row),
       lines: [
         [row.upTemperature && `上午${row.upTemperature}℃`, row.dowmTemperature && `下午${row.dowmTemperature}℃`]

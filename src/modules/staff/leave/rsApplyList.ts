@@ -5,7 +5,7 @@ import { ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { settle } from '@/domain/approvals/settle'
-import { spokenTime } from '@/kit/dates/format'
+import { spokenDays } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
@@ -21,8 +21,8 @@ declare module '@/core/context' {
 /** The next step is the applicant's. */
 const withApplicant = (row: Leave) => cameBack(row) || isBegun(row)
 /** "明天，共1天" */
-function daysOf({ applyStart = '', applyEnd = '', applyDays }: Leave) {
-  const days = [...new Set([applyStart, applyEnd])].filter(Boolean).map(spokenTime).join(' 至 ')
+function daysOf({ applyStart, applyEnd, applyDays }: Leave) {
+  const days = spokenDays(applyStart, applyEnd)
   return days && applyDays ? `${days}，共${applyDays}天` : days
 }
 const tabs = { own: '1', toDecide: '2', decided: '3' }

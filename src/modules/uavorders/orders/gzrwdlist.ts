@@ -1,6 +1,7 @@
 import { goHome, goto } from '@/core/screens'
+import { spokenDays } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { editions, type OfEdition, onCloud, type Order, planned, statusNames } from './order'
+import { editions, type OfEdition, onCloud, type Order, statusNames } from './order'
 import { orderRequests } from './requests'
 
 /** The orders by their status. A tab is remembered by its place, which the lists of flight plans share. */
@@ -14,7 +15,11 @@ export function gzrwdlistCtrl(params: OfEdition) {
     row: order => ({
       title: order.lineName || '工作任务单',
       right: statusNames[order.status ?? ''],
-      lines: [order.workContent, [order.ticketTeamName, order.workLeaderName].join(' ').trim(), planned(order)],
+      lines: [
+        order.workContent,
+        [order.ticketTeamName, order.workLeaderName].join(' ').trim(),
+        spokenDays(order.planStartDate, order.planEndDate),
+      ],
     }),
     open: ({ id, status }) => goto(detail, { id, status: String(status) }),
     buttons: () => [{ label: '新建任务单', look: 'main', run: () => goto(add) }],

@@ -1,5 +1,6 @@
 import { toast } from '@/core/feedback'
 import { goto, onShown } from '@/core/screens'
+import { spokenDays } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -26,7 +27,11 @@ function look(row: TicketRow, type?: WorkType): RowLook {
     title: work || paper,
     right: step && `待${step}`,
     tone: 'warn',
-    lines: [work && paper, row.workLeaderName && `负责人：${row.workLeaderName}`, period(row)],
+    lines: [
+      work && paper,
+      row.workLeaderName && `负责人：${row.workLeaderName}`,
+      spokenDays(row.planStartDate, row.planEndDate),
+    ],
   }
 }
 /** What the three lists share; `typeOf` says as which kind a row opens. */

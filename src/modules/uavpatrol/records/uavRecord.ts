@@ -90,7 +90,7 @@ export function uavRecordCtrl() {
       kept: 'jiluType_uav',
       items: [
         { code: views.uploadable, label: '可上传', due: true },
-        { code: views.abnormal, label: '异常' },
+        { code: views.abnormal, label: '异常', due: true },
         { code: views.all, label: '全部' },
       ],
     },

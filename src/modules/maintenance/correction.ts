@@ -11,16 +11,23 @@ export type Business = {
 }
 
 /** Lets the user put a stored text right; true when the server has the new one. */
-export async function correctText(text: Business, max: number, send: (text: Business) => Promise<Answer>) {
+export async function correctText(
+  text: Business,
+  max: number,
+  send: (text: Business) => Promise<Answer>,
+  typed = text.businessContent,
+): Promise<boolean> {
   if (!text.businessContent) return false
-  const props = { title: '内容修改', text: text.businessContent, max, emptyToo: true }
-  const typed = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
-  if (typed === undefined || typed === text.businessContent) return false
-  if (!typed.trim()) {
+  const props = { title: '内容修改', text: typed, max, emptyToo: true }
+  const corrected = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
+  if (corrected === undefined || corrected === text.businessContent) return false
+  if (!corrected.trim()) {
     toast('内容不能为空！', 'bottom')
     return false
   }
-  const answer = await loading(() => send({ ...text, businessContent: typed }))
+  const answer = await loading(() => send({ ...text, businessContent: corrected })).catch(() => undefined)
+  // what did not arrive is there for another try
+  if (!answer) return correctText(text, max, send, corrected)
   const done = ok(answer, '0')
   toast(answer.flag || (done ? '修改成功' : '修改失败'), 'bottom')
   return done

@@ -39,10 +39,13 @@ export function taskOf(warnings: Warning[], lineId = ''): HandedTask | undefined
   }
 }
 
-async function ignore(warnings: Warning[]) {
-  const reason = await prompt('请输入暂不处理的原因', '', { area: 100, ok: '保存', required: true })
+async function ignore(warnings: Warning[], value = ''): Promise<boolean> {
+  const reason = await prompt('请输入暂不处理的原因', '', { value, area: 100, ok: '保存', required: true })
   if (!reason?.trim()) return false
-  void alert('提示', await ignoreYj(warnings, reason))
+  const said = await ignoreYj(warnings, reason).catch(() => undefined)
+  // what did not arrive is there for another try
+  if (said === undefined) return ignore(warnings, reason)
+  void alert('提示', said)
   return true
 }
 

@@ -12,6 +12,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -96,6 +97,16 @@ test('ignoring wants a reason, and leaves warnings that cannot be ticked', async
   expect(asked(ignore)).toEqual({ userId: 'u-wangfang', chooseIds: ids, reason: ' 线路停运' })
   expect(question()!.text).toBe('操作成功')
   expect(screen.rows.map(row => screen.ticks!.offers(row))).toEqual([false, false])
+})
+
+test('a reason that did not get through is there for another try', async () => {
+  answer(ignore, silence)
+  const screen = await open('007')
+  screen.ticks!.tapAll()
+  await tapButton(screen.tickActions(), '暂不处理')
+  question()!.input = '线路停运'
+  await tapQuestion('保存')
+  expect(question()!.input).toBe('线路停运')
 })
 
 test('who may not dispatch never gets the button back; a refusal is told', async () => {

@@ -1,4 +1,4 @@
-import { ok } from '@/core/http'
+import { ok, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { textOf } from '@/kit/form/fields'
 import { type Time, timeText } from '../sheet'
@@ -12,7 +12,9 @@ export const wording = ({ fields }: Kind, record: ControlRecord) =>
 
 async function unfinished({ pageType }: Kind, rwdId: string) {
   const answer = await getWwcZywb(rwdId)
-  return ok(answer, '0') ? asList(answer.t).flatMap(text => (text.pageType === pageType ? text.id : [])) : []
+  // a refused list does not say that the record is not there
+  if (!ok(answer, '0')) throw new RequestFailed('getWwcZywb', 200)
+  return asList(answer.t).flatMap(text => (text.pageType === pageType ? text.id : []))
 }
 
 /** The id of a new record whose save got no answer: the one it was given beforehand, or one of its sheet's unfinished ones. */

@@ -187,6 +187,15 @@ test.each(['合格', '有裂纹'])('a record whose answer got lost stands once w
   expect(shownScreen()).toMatchObject({ name: 'lineXRayScanningOneXiangqing', params: { item: { id: scans()[0].id } } })
 })
 
+test('a record is not sent again unasked while its sheet cannot say which it has', async () => {
+  const form = await unansweredScan()
+  answer('POST /User/getWwcZywb', () => no('系统错误', '-1'))
+  void form.save()
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  expect(scans()).toHaveLength(1)
+})
+
 test('the next form does not begin with a record that has arrived unanswered', async () => {
   const first = await unansweredScan()
   await settled()

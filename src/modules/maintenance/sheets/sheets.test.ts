@@ -205,6 +205,16 @@ describe('a sheet', () => {
     expect(ctrl.sheet.value!.equipName).toBe('泰泉I线')
   })
 
+  it('offers a corrected text again when it did not get through', async () => {
+    answer('POST /User/updateBusiness', silence)
+    const correcting = (await detail('malin')).correct(correctable[0])
+    feedback.popups[0].done('泰泉I线')
+    await settled()
+    expect(feedback.popups[0].props.text).toBe('泰泉I线')
+    feedback.popups[0].done()
+    await correcting
+  })
+
   it('looks for a photo whose answer got lost before it sends it again', async () => {
     const key = 'POST /Image/upload'
     const upload = client.answers[key]

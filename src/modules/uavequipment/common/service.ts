@@ -36,9 +36,15 @@ export const post = <T>(operation: string, body: Body = {}): Promise<EquipmentAn
     if (typeof answer === 'object' || !answer) return answer
     throw new RequestFailed(operation, 200, String(answer))
   })
-/** The rows of a list that comes in one piece, whatever its status says. */
-export const listOf = async <R>(operation: string, params?: Params) =>
-  asList((await post<R[]>(operation, { params })).t)
+/** The rows of a list that comes in one piece, whatever its status says; a refusal in words is told, and fails. */
+export async function listOf<R>(operation: string, params?: Params) {
+  const answer = await post<R[]>(operation, { params })
+  const refusal = refusedInWords(answer)
+  if (!refusal) return asList(answer.t)
+  // taken for an empty list, it would let an application that has arrived be sent a second time
+  void alert('提示', refusal)
+  throw new RequestFailed(operation, 200)
+}
 /** The record of a screen; nothing when the service did not give it. */
 export async function recordOf<T>(operation: string, params: Params, success?: string) {
   const answer = await post<T>(operation, { params })

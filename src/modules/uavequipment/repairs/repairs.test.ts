@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { no } from '../../../../demo/answers'
 import { repairs } from '../../../../demo/equipment/repairs'
 import { codeText, equipment } from '../../../../demo/equipment/stock'
 import {
@@ -176,6 +177,19 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   answer(save, stored)
   await next.zhSave()
   expect(askedAll(save).at(-1)!.json.applyNo).not.toBe(thrownAway)
+})
+
+test('an application whose answer got lost is not sent again unasked while its list is refused', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  ctrl.draft.form.modelList = [{ materialList: [{ id: 'ed-19' }] }]
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  answer('POST /uavMaterialApp/getRepairOrder', () => no('查询失败'))
+  void ctrl.zhSave()
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('what has been written over an application whose answer got lost is saved as a further one', async () => {

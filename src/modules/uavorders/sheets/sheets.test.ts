@@ -18,6 +18,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { type Field, fill } from '@/kit/form/fields'
 import { recordSheetListCtrl } from './lists'
@@ -104,16 +105,20 @@ test('a job is found by its number, letter case as typed, and the towers are sum
   expect(draft.form.lineName).toBe('已选择2个杆塔')
 })
 
-test('a refused sheet keeps its photo and signature; the next sheet has neither', async () => {
+test('a refused sheet keeps its photo and signature over a restart; the next sheet has neither', async () => {
   const form = await openForm()
   await form.draft.photos.put(localFile('a.jpg'))
   expect(asked('POST /uav/image/upload')).toEqual({ type: 'common', fileType: '1', dirFile: 'recordsheet' })
-  Object.assign(form.signatures.value, { signPath: '/s.png', signName: 's.png' })
+  void form.qianming()
+  await settled()
+  shownScreen()!.params.answer('/s.png,s.png')
   const works = client.answers[save]
   answer(save, () => no(''))
   await form.sumbit()
-  expect(toasts()).toEqual(['保存失败！'])
+  expect(toasts().at(-1)).toBe('保存失败！')
   form.leave()
+  // a new start of the app knows only what is written down
+  forgetUser()
 
   answer(save, works)
   await (await openForm()).sumbit()
@@ -130,7 +135,7 @@ test('a refused sheet keeps its photo and signature; the next sheet has neither'
   expect(shownScreen()!.name).toBe('recordSheetList')
   await settled()
   const next = await openForm()
-  expect(next.signatures.value.signPath).toBe('')
+  expect(next.draft.form.signPath).toBe('')
   expect(next.draft.form.arrRecordPics).toEqual([])
   expect(next.draft.resumed).toBe(false)
 })
@@ -152,7 +157,7 @@ test.each([
   const first = await openForm()
   first.draft.form.flights = '2'
   await first.draft.photos.put(localFile('a.jpg'))
-  Object.assign(first.signatures.value, { signPath: '/s.png' })
+  Object.assign(first.draft.form, { signPath: '/s.png' })
   const works = client.answers[save]
   answer(save, (...call) => (works(...call), silence()))
   await first.sumbit().catch(() => {})
@@ -173,6 +178,19 @@ test.each([
   const made = sheets.slice(0, numbers)
   expect(new Set(made.map(sheet => sheet.recordCode)).size).toBe(numbers)
   expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(choice === '是另一条' ? [false, true] : [true])
+})
+
+test('a signature under a sheet whose answer got lost is sent too', async () => {
+  const { draft, sumbit } = await openForm()
+  const works = client.answers[save]
+  answer(save, (...call) => (works(...call), silence()))
+  await sumbit().catch(() => {})
+  answer(save, works)
+  draft.form.signPath = '/s.png'
+  void sumbit()
+  await settled()
+  await tapQuestion('是同一条')
+  expect(asked(save)!['uavRecordIssue.picPath']).toBe('/s.png')
 })
 
 test('a sheet that is gone on with later has a number of its own', async () => {

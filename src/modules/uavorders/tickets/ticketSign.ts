@@ -35,7 +35,7 @@ const sign = async (caption: string, cleared?: () => void) =>
   (await ask('ticketSign', { caption, empty, store, cleared }))?.split(',')
 
 /** Has the user sign; clearing the pad also takes back what he had signed before. */
-export async function signOwn(signatures: Signatures, paper: string) {
+export async function signOwn(signatures: Omit<Signatures, 'crew'>, paper: string) {
   const hold = ([signPath = '', signName = '']: string[]) => void Object.assign(signatures, { signPath, signName })
   const signed = await sign(`${paper}：请${context.user.empName}签名`, () => hold([]))
   if (!signed) return

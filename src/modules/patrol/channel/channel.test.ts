@@ -147,14 +147,21 @@ describe('the connection breaks', () => {
     expect(client.files.size).toBe(0)
   })
 
-  test('after the server has taken the check-in: its record is found, not an earlier one', async () => {
-    const page = await open()
+  test.each([
+    ['', false],
+    [', also when the channel is opened again', true],
+  ])('after the server has taken the check-in: its record is found, not an earlier one%s', async (_, leaves) => {
+    let page = await open()
     const { id: channelId } = page.channel
     const intime = getNowFormatDate(new Date(Date.now() - 10 * 60_000))
     const earlier = { channelId, opid: 'earlier', opuserid: 'u-liwei', opusername: '李伟', intime }
     channelVisits(client.world).push({ ...earlier, fileList: [], towers: [] } as never)
     answer(signInUrl, (...call) => (demo[signInUrl](...call), new Reply(-1)))
     await answering(page.qiandao())
+    if (leaves) {
+      page.leave()
+      page = await open()
+    }
     await page.qiandao()
     expect(askedAll(signInUrl)).toHaveLength(1)
     const [made] = channelVisits(client.world)

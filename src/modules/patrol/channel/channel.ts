@@ -6,12 +6,13 @@ import { goto } from '@/core/screens'
 import { lineOf } from '@/domain/towers/nearby'
 import type { Channel, Tower } from '@/domain/towers/records'
 import type { StoredRecord } from '@/domain/visit/requests'
+import type { SignInMemory } from '@/domain/visit/signIn'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
  * one object, with one place to check in. This is the record that the lists hand to the check-in, and that learns of it.
  */
-export interface ChannelItem extends Channel, Pick<Tower, 'basCSection'> {
+export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSection'> {
   dayTaskId?: string
   weekTaskId?: string
   /** Present when the channel comes from a task. */

@@ -6,6 +6,7 @@ import { locals } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
@@ -254,6 +255,16 @@ describe('tower by tower', () => {
     const [{ towers }] = channelVisits(client.world)
     expect(towers.map(({ photos }) => photos.length)).toEqual([3])
     expect(page.towers!.towerLists.value[5].opid).toEqual(towers[0].opid)
+  })
+
+  test('the page ends while it still reads the new photos: all of them are kept', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(() => {}))
+    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
+    await settled()
+    page.leave()
+    expect(outbox.entries).toHaveLength(3)
   })
 
   test('a refused photo is kept, and those behind it wait', async () => {

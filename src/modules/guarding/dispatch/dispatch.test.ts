@@ -9,6 +9,7 @@ import {
   client,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -148,6 +149,7 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
+  expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('仍要提交')
   await ctrl.sumbit()
   expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)?.palyers).toBe('')

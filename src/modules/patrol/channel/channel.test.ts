@@ -143,6 +143,8 @@ describe('the connection breaks', () => {
     answer(signInUrl, silence)
     expect(await answering(page.qiandao())).toBe('网络不稳定，请重新签到!')
     answer(signInUrl, demo[signInUrl])
+    // whether it has arrived, this server cannot say
+    answer('GET /xunshi/getTongdaokanhulist', () => new Reply(500))
     await page.qiandao()
     expect(channelVisits(client.world)).toHaveLength(1)
     expect(client.files.size).toBe(0)

@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { lineOf } from '@/domain/towers/nearby'
 import type { Channel, Tower } from '@/domain/towers/records'
-import type { StoredRecord } from '@/domain/visit/requests'
+import { type StoredRecord, unlessFailed } from '@/domain/visit/requests'
 import type { SignInMemory } from '@/domain/visit/signIn'
 
 /**
@@ -56,7 +56,8 @@ const tolerance = 5 * 60_000
 /** The record of a check-in that the server took though its answer never arrived. */
 export async function recordSince(channelId: string, since: Date) {
   const { id, empName } = context.user
-  const today = asList(await httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName)))
+  const asked = httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName))
+  const today = asList(await asked.catch(unlessFailed))
   const made = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
   return today.find(
     record => record.id === channelId && record.opuserid === id && made(record) >= since.getTime() - tolerance,

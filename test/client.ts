@@ -317,18 +317,24 @@ export async function tapQuestion(text: string) {
   await settled()
 }
 /**
- * Saves once more after an answer got lost, while a list of the server's says nothing of its rows but their ids. Answers
- * what the user could tap: he does not.
+ * Saves once more after an answer got lost, while nobody can say whether it arrived: a list of the server's is refused,
+ * then says nothing of its rows but their ids. Answers what the user could tap: he does not.
  */
 export async function saveUnlisted(list: string, save: () => unknown) {
   const whole = { ...client.answers, ...client.cloudAnswers }[list]
   const bare = (_key: string, value?: { id?: string }) => (value?.id ? { id: value.id } : value)
-  answer(list, (...call) => JSON.parse(JSON.stringify(whole(...call)), bare))
-  void save()
-  await settled()
-  const offered = question()?.ok
-  await tapQuestion('取消')
+  const offered = new Set<string | undefined>()
+  for (const says of [
+    () => ({ status: '9', flag: '查询失败' }),
+    (...call: Parameters<typeof whole>) => JSON.parse(JSON.stringify(whole(...call)), bare),
+  ]) {
+    answer(list, says)
+    void save()
+    await settled()
+    offered.add(question()?.ok)
+    await tapQuestion('取消')
+  }
   answer(list, whole)
-  return offered
+  return [...offered].join()
 }
 export type { Context }

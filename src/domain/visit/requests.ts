@@ -28,18 +28,16 @@ export interface PatrolRecord {
   opstatus?: string | number
   intime?: string
 }
+/** Records that are looked for: a server that cannot tell must not keep the user from trying again. */
+export function unlessFailed(failure: unknown): undefined {
+  if (!(failure instanceof RequestFailed) || failure.status <= 0) throw failure
+}
 /** The user's own records in that state, from a day on. */
 async function ownRecords(opstatus: '1' | '2', startDateStr: string) {
   const query = { opuserid: context.user.id, opstatus, startDateStr, endDateStr: getNowDate() }
   const params = { ...query, pageNo: 1, pageSize: 200 }
-  try {
-    const rows = await httpBare<PatrolRecord[]>({ method: 'get', url: '/xunshi/getOlvuJobOpList', params })
-    return asList(rows).filter(row => String(row.opstatus) === opstatus)
-  } catch (failure) {
-    // a server that cannot tell must not keep the user from trying again
-    if (failure instanceof RequestFailed && failure.status > 0) return []
-    throw failure
-  }
+  const asked = httpBare<PatrolRecord[]>({ method: 'get', url: '/xunshi/getOlvuJobOpList', params })
+  return asList(await asked.catch(unlessFailed)).filter(row => String(row.opstatus) === opstatus)
 }
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000

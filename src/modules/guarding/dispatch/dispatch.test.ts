@@ -9,6 +9,7 @@ import {
   client,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -148,6 +149,7 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
+  expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('仍要提交')
   await ctrl.sumbit()
   expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)?.palyers).toBe('')
@@ -185,7 +187,7 @@ test('a guard chosen after a lost answer does not pass for the one who was sent'
   expect(shownScreen()?.name).toBe('dunShouTask')
 })
 
-test('a task wants a rule; without cars it names none', async () => {
+async function taskForm() {
   goto('dunShouTask')
   goto('dunShouTaskAdd')
   const { ctrl } = openScreen(dunShouTaskAddCtrl)
@@ -200,6 +202,12 @@ test('a task wants a rule; without cars it names none', async () => {
     ['shootLimit', '允许'],
   ])
     await choose(fields, form, key, label)
+  return ctrl
+}
+
+test('a task wants a rule; without cars it names none', async () => {
+  const ctrl = await taskForm()
+  const { form } = ctrl
   await ctrl.sumbit()
   expect(toasts()).toEqual(['请选择蹲守规则！'])
   form.rules = ['gr-3', 'gr-1']
@@ -208,6 +216,19 @@ test('a task wants a rule; without cars it names none', async () => {
   expect(sent).toMatchObject({ taskName: '元旦保电', reluIds: 'gr-1,gr-3,', deptId: 'o-1', companyId: 'c-jn' })
   expect('carIds' in sent).toBe(false)
   expect(shownScreen()?.name).toBe('dunShouTask')
+})
+
+test('a task that never arrived is not taken for an earlier one of the same name', async () => {
+  const first = await taskForm()
+  first.form.rules = ['gr-1']
+  await first.sumbit()
+  const ctrl = await taskForm()
+  ctrl.form.rules = ['gr-1']
+  answer('POST /dunshou/insertDunShouTask', silence)
+  await ctrl.sumbit().catch(() => {})
+  void ctrl.sumbit()
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
 })
 
 test('a robot is bound to a position, which then leaves the list; a refusal leaves it there', async () => {

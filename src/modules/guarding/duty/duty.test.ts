@@ -9,6 +9,7 @@ import {
   localFile,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -268,7 +269,9 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   answer(create, make)
   const next = await arrive()
   expect(next.draft.form.remarks).toBe('吊车作业')
-  await next.qianDao(next.visit.places[0])
+  const again = () => next.qianDao(next.visit.places[0])
+  expect(await saveUnlisted('POST /dunshou/getDunDianRecord', again)).toBe('仍要提交')
+  await again()
   expect(askedAll(create)).toHaveLength(1)
   expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)
 })

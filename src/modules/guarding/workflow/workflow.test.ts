@@ -164,6 +164,13 @@ test('a refused step can be sent again; one whose answer got lost does not decid
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.submit('申请终结').catch(() => {})
   answer(save, make)
+  const task = client.answers['GET /fenraDundian/yjDsTaskDetail']
+  answer('GET /fenraDundian/yjDsTaskDetail', () => no('系统繁忙'))
+  void ctrl.submit('申请终结')
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  await tapQuestion('取消')
+  answer('GET /fenraDundian/yjDsTaskDetail', task)
   await ctrl.submit('申请终结')
   expect(askedAll(save)).toHaveLength(2)
   expect(toasts().at(-1)).toBe('保存成功！')

@@ -6,6 +6,7 @@ import { locals } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
@@ -142,19 +143,28 @@ describe('the connection breaks', () => {
     answer(signInUrl, silence)
     expect(await answering(page.qiandao())).toBe('网络不稳定，请重新签到!')
     answer(signInUrl, demo[signInUrl])
+    // whether it has arrived, this server cannot say
+    answer('GET /xunshi/getTongdaokanhulist', () => new Reply(500))
     await page.qiandao()
     expect(channelVisits(client.world)).toHaveLength(1)
     expect(client.files.size).toBe(0)
   })
 
-  test('after the server has taken the check-in: its record is found, not an earlier one', async () => {
-    const page = await open()
+  test.each([
+    ['', false],
+    [', also when the channel is opened again', true],
+  ])('after the server has taken the check-in: its record is found, not an earlier one%s', async (_, leaves) => {
+    let page = await open()
     const { id: channelId } = page.channel
     const intime = getNowFormatDate(new Date(Date.now() - 10 * 60_000))
     const earlier = { channelId, opid: 'earlier', opuserid: 'u-liwei', opusername: '李伟', intime }
     channelVisits(client.world).push({ ...earlier, fileList: [], towers: [] } as never)
     answer(signInUrl, (...call) => (demo[signInUrl](...call), new Reply(-1)))
     await answering(page.qiandao())
+    if (leaves) {
+      page.leave()
+      page = await open()
+    }
     await page.qiandao()
     expect(askedAll(signInUrl)).toHaveLength(1)
     const [made] = channelVisits(client.world)
@@ -247,6 +257,16 @@ describe('tower by tower', () => {
     const [{ towers }] = channelVisits(client.world)
     expect(towers.map(({ photos }) => photos.length)).toEqual([3])
     expect(page.towers!.towerLists.value[5].opid).toEqual(towers[0].opid)
+  })
+
+  test('the page ends while it still reads the new photos: all of them are kept', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(() => {}))
+    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
+    await settled()
+    page.leave()
+    expect(outbox.entries).toHaveLength(3)
   })
 
   test('a refused photo is kept, and those behind it wait', async () => {

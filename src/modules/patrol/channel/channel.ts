@@ -5,13 +5,14 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { lineOf } from '@/domain/towers/nearby'
 import type { Channel, Tower } from '@/domain/towers/records'
-import type { StoredRecord } from '@/domain/visit/requests'
+import { type StoredRecord, unlessFailed } from '@/domain/visit/requests'
+import type { SignInMemory } from '@/domain/visit/signIn'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
  * one object, with one place to check in. This is the record that the lists hand to the check-in, and that learns of it.
  */
-export interface ChannelItem extends Channel, Pick<Tower, 'basCSection'> {
+export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSection'> {
   dayTaskId?: string
   weekTaskId?: string
   /** Present when the channel comes from a task. */
@@ -55,7 +56,8 @@ const tolerance = 5 * 60_000
 /** The record of a check-in that the server took though its answer never arrived. */
 export async function recordSince(channelId: string, since: Date) {
   const { id, empName } = context.user
-  const today = asList(await httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName)))
+  const asked = httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName))
+  const today = asList(await asked.catch(unlessFailed))
   const made = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
   return today.find(
     record => record.id === channelId && record.opuserid === id && made(record) >= since.getTime() - tolerance,

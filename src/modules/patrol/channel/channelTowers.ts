@@ -7,7 +7,7 @@ import { keepFile, onAccepted, sendWaiting, waitingFor, whyWaiting } from '@/cor
 import { getPosition, type Position } from '@/core/position'
 import { recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { files, previewOf } from '@/plugins/files'
+import { previewOf } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
 import { photographUnits } from '@/domain/visit/checklist'
 import { askDistance } from '@/domain/visit/range'
@@ -86,6 +86,7 @@ export function channelTowers(channel: ChannelItem) {
     if (!channel.opid) return alert('通道看护', '请先对通道签到再进行操作')
     const taken = await shoot(tower)
     if (!taken?.shots.length) return
+    // all are written down before the first is read for the page: none is lost with it
     for (const { code, filePath } of taken.shots) {
       keepFile({
         file: filePath,
@@ -96,7 +97,9 @@ export function channelTowers(channel: ChannelItem) {
         listed: towersRequest(),
         fields: fields(tower, code, taken.at),
       })
-      const photo = { imageURI: filePath, preview: await files.preview(filePath) }
+    }
+    for (const { filePath } of taken.shots) {
+      const photo = { imageURI: filePath, preview: await previewOf(filePath) }
       tower.videoFiles = [...(tower.videoFiles ?? []), photo]
     }
     await send(tower)

@@ -56,6 +56,8 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     }),
     photo: at => ['通道看护(签到)', at.addr ?? ''],
     existing: since => recordSince(channel.id, since),
+    // the list is not loaded anew on the way back: its entry has to know of a check-in that got no answer
+    memory: channel,
     done({ opid }, at, photo) {
       channel.opid = opid
       state.currentPosition = at

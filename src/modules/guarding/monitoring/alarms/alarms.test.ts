@@ -257,6 +257,13 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   const takes = client.answers[approval]
   answer(approval, (...sent) => (takes(...sent), silence()))
   await expect(ctrl.decide(false)).rejects.toThrow()
+  const detail = client.answers[`GET ${family}/getAlarmPatrolDetail`]
+  answer(`GET ${family}/getAlarmPatrolDetail`, () => no('系统繁忙', '0'))
+  void ctrl.decide(false)
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  await tapQuestion('取消')
+  answer(`GET ${family}/getAlarmPatrolDetail`, detail)
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
   expect(askedAll(approval)).toHaveLength(1)

@@ -228,7 +228,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   }
   const undo = takenBack.get(entry.id)
   if (undo) return void (takenBack.delete(entry.id), isMine(entry) && undo(answer))
-  if (entry.deletable) noteSent(entry.file, idIn(answer))
+  // nothing else tells of a file that stays here that it has gone
+  if (entry.deletable || entry.keep) noteSent(entry.file, idIn(answer))
   const following = handOn(entry, answer)
   const struckOff = forget(entry)
   tellAccepted(entry, answer)

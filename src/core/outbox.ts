@@ -61,7 +61,8 @@ export const written = () =>
     if (!changes.size) return true
     unwritten.clear()
     try {
-      await outboxStore.write(changes)
+      // the first may meet a connection that was closed in the background
+      await outboxStore.write(changes).catch(() => outboxStore.write(changes))
     } catch {
       for (const id of changes.keys()) unwritten.add(id)
       return false

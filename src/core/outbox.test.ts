@@ -108,6 +108,16 @@ test('a full phone says so once, and still sends every shot of the round', async
   expect({ waiting: await sendWaiting(), uploads: askedAll(upload).length }).toEqual({ waiting: 0, uploads: 3 })
 })
 
+test('a store that was closed while the client lay in the background is no full phone', async () => {
+  signIn()
+  vi.spyOn(outboxStore, 'write').mockRejectedValueOnce(new DOMException('', 'InvalidStateError'))
+  keepFile(photo('a.jpg'))
+  expect(await written()).toBe(true)
+  expect(question()).toBeUndefined()
+  await reloadOutbox()
+  expect(outbox.entries).toHaveLength(1)
+})
+
 test.each([
   [400, '服务器未接收该文件(400)', 2, true],
   [404, '服务器上没有该上传地址，请联系管理员', 2, true],

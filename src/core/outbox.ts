@@ -61,7 +61,8 @@ export const written = () =>
     if (!changes.size) return true
     unwritten.clear()
     try {
-      await outboxStore.write(changes)
+      // the first may meet a connection that was closed in the background
+      await outboxStore.write(changes).catch(() => outboxStore.write(changes))
     } catch {
       for (const id of changes.keys()) unwritten.add(id)
       return false
@@ -228,7 +229,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   }
   const undo = takenBack.get(entry.id)
   if (undo) return void (takenBack.delete(entry.id), isMine(entry) && undo(answer))
-  if (entry.deletable) noteSent(entry.file, idIn(answer))
+  // nothing else tells of a file that stays here that it has gone
+  if (entry.deletable || entry.keep) noteSent(entry.file, idIn(answer))
   const following = handOn(entry, answer)
   const struckOff = forget(entry)
   tellAccepted(entry, answer)

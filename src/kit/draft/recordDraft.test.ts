@@ -16,6 +16,8 @@ import {
   silence,
   tapQuestion,
 } from '../../../test/client'
+import { toRecord } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
 import { files } from '@/plugins/files'
 import { recordDraft } from './recordDraft'
 
@@ -123,6 +125,24 @@ test('a photo that went up while its draft was closed is deleted on the server t
   answer('POST /danger/deletePic', () => ({}))
   await ctrl.photos.drop(ctrl.photos.photos[0])
   expect(asked('POST /danger/deletePic')).toEqual({ id: 'pic-7' })
+})
+
+test('a photo that stays on the phone and went up while its draft was closed does not go up again', async () => {
+  const to = toRecord({ url: '/image/upload', owner: () => 'r1', when: 'now', fields: () => ({}) })
+  const form = () =>
+    openScreen(() => recordDraft({ name: 'kept', fresh: () => ({}), photos: () => photoList({ keep: true, to }) }))
+  answer(upload, silence)
+  const first = form()
+  await first.ctrl.photos.take()
+  await settled()
+  first.leave()
+  answer(upload, () => 'pic-7')
+  expect(await sendWaiting()).toBe(0)
+
+  const { ctrl } = form()
+  await ctrl.ready()
+  ctrl.recordFiled()
+  expect(outbox.entries).toEqual([])
 })
 
 interface Detection {

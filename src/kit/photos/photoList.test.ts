@@ -153,6 +153,29 @@ test('one that went ahead of its record and got no answer waits until the record
   expect([there.length, outbox.entries.length]).toEqual([1, 0])
 })
 
+test.each([
+  ['still waits', async () => {}, ['1.jpg', 'drawn.jpg']],
+  ['goes up meanwhile', async () => void (await sendWaiting('r1')), ['1.jpg', '1.jpg', 'drawn.jpg']],
+])('one that was not taken and is then drawn on goes up as drawn, where the old one %s', async (_, meanwhile, sent) => {
+  const to = toRecord({ ...target, owner: () => 'r1', when: 'ahead' })
+  const form = () =>
+    openScreen(() => recordDraft({ name: 'drawn', fresh: () => ({}), photos: () => photoList({ to }) }))
+  answer(upload, () => new Reply(500))
+  const first = form()
+  await first.ctrl.photos.take()
+  await first.ctrl.photos.goAhead()
+  answer(upload, () => 'p1')
+  client.script.editPhoto = () => meanwhile().then(() => localFile('drawn.jpg'))
+  await first.ctrl.photos.edit(first.ctrl.photos.photos[0])
+  await settled()
+  first.leave()
+
+  const { ctrl } = form()
+  await ctrl.ready()
+  await ctrl.photos.goAhead()
+  expect(askedAll(upload).map(({ files }) => files[0].name)).toEqual(sent)
+})
+
 const texts = (left: unknown, right: string, bottom: string) => ({
   flagTopLeftText: left,
   flagTopRightText: right,

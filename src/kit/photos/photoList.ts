@@ -158,7 +158,10 @@ export function photoList(options: PhotoOptions) {
       const drawn = await editPhoto(photo.file)
       if (!drawn || drawn === photo.file) return
       const old = { ...photo }
-      Object.assign(photo, { file: drawn, preview: await files.preview(drawn), keep: !!options.keep })
+      const preview = await files.preview(drawn)
+      // the outbox may have the old one, or have sent it meanwhile: this one still has to go
+      const toGo = { id: undefined, sent: false, posted: false }
+      Object.assign(photo, { ...toGo, file: drawn, preview, keep: !!options.keep })
       await destination.dropped(old)
     },
     /** Shows photos of the server, by their full addresses, in place of all that the list had. */

@@ -169,6 +169,18 @@ describe('at a tower', () => {
     expect(photos(await open())).toEqual([[], [], []])
   })
 
+  test('a photo of the way that midnight has overtaken stays with its visit when the next tower begins', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 21, 23, 55) })
+    await configure(units)
+    const page = await open()
+    await shoot(page, 0)
+    vi.setSystemTime(new Date(2026, 11, 22, 0, 5))
+    await page.qiandao()
+    await shoot(await open({ id: 'l-qd-006' }), 0)
+    const [, { filepath }] = await visitFiles.all()
+    expect([...client.files.keys()]).toContain(filepath)
+  })
+
   test.each<[string, Partial<OfflineTarget>, number]>([
     ['a task has one visit', { workIdForDay: 'task-1' }, 1],
     ['a tower nearby can be visited again after the check-out', {}, 2],

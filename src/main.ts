@@ -16,7 +16,10 @@ declare module '@/core/screens' {
   interface States extends Table {}
 }
 addScreens(screens)
-setTableLoader(() => import('./modules'))
+let restoring: Promise<unknown> | undefined
+const restored = () =>
+  (restoring ??= import('./core/lateWrites').then(one => one.restoreWrites()).catch(failure => console.warn(failure)))
+setTableLoader(() => Promise.all([import('./modules'), restored()]))
 phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
 
 const app = createApp(App)
@@ -26,7 +29,7 @@ addEventListener('unhandledrejection', event => {
   unexpected(event.reason)
 })
 // the first screen is known before the page is drawn for the first time
-void start().finally(keepFiles)
+void start(restored).finally(keepFiles)
 app.mount('#app')
 void drawn().then(() => {
   connectHistory()

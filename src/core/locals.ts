@@ -23,18 +23,43 @@ function read(key: string) {
     return {}
   }
 }
+/** What a key holds since a certain moment; without a text it is gone. */
+export interface LateWrite {
+  key: string
+  text?: string
+  at: number
+}
+const stampKey = 'written'
+/** The last write that the browser had written down when the client was started. */
+export const writtenAtStart = Number(localStorage.getItem(stampKey))
+/** The writes that `lateWrites.ts` has not copied yet; it listens to `tell`. */
+export const lateWrites = {
+  all: new Map<string, LateWrite>(),
+  tell: () => {},
+  stamp(at = Date.now()) {
+    const next = Math.max(at, Number(localStorage.getItem(stampKey)) + 1)
+    localStorage.setItem(stampKey, String(next))
+    return next
+  },
+}
 /** Writing to a full store throws; what was stored before stays. */
-const write = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value))
+function put(key: string, text?: string) {
+  if (text === undefined) localStorage.removeItem(key)
+  else localStorage.setItem(key, text)
+  lateWrites.all.set(key, { key, text, at: lateWrites.stamp() })
+  lateWrites.tell()
+}
+const write = (key: string, value: unknown) => put(key, JSON.stringify(value))
 
 /** The small persistent state of the client, kept across restarts. */
 export const locals = {
-  set: <K extends keyof StoredTexts>(key: K, value: StoredTexts[K]) => localStorage.setItem(key, value),
+  set: <K extends keyof StoredTexts>(key: K, value: StoredTexts[K]) => put(key, value),
   get: (key: keyof StoredTexts, defaultValue = '') => localStorage.getItem(key) || defaultValue,
   setObject: <K extends keyof Stored>(key: K, value: Stored[K]) => write(key, value),
   getObject: <K extends keyof Stored>(key: K): Found<Stored[K]> => read(key),
   /** Leaves an empty record under the key. */
   empty: (key: StoredKey) => write(key, {}),
-  remove: (key: StoredKey) => localStorage.removeItem(key),
+  remove: (key: StoredKey) => put(key),
   clear: () => localStorage.clear(),
   length: () => localStorage.length,
 }

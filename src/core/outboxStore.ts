@@ -1,3 +1,4 @@
+import { browserStore } from './browserStore'
 import type { Params, Request } from './http'
 import type { Accepted, Upload, UploadAnswer } from './upload'
 
@@ -57,31 +58,7 @@ export interface OutboxStore {
   listen(hear: (news: News) => void): void
 }
 
-const table = 'entries'
-let opened: Promise<IDBDatabase> | undefined
-const open = () =>
-  new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open('outbox')
-    request.onupgradeneeded = () => request.result.createObjectStore(table, { keyPath: 'id' })
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error!)
-  })
-/** Ends with the transaction, not with its requests: only then does a full phone say so. */
-async function transact<T>(mode: IDBTransactionMode, work: (entries: IDBObjectStore) => T) {
-  try {
-    const transaction = (await (opened ??= open())).transaction(table, mode, { durability: 'strict' })
-    const result = work(transaction.objectStore(table))
-    await new Promise((resolve, reject) => {
-      transaction.oncomplete = resolve
-      transaction.onabort = () => reject(transaction.error!)
-    })
-    return result
-  } catch (failure) {
-    // the browser closes the connection of a page that lay in the background for long
-    opened = undefined
-    throw failure
-  }
-}
+const transact = browserStore('outbox', 'entries', 'id', 'strict')
 
 let channel: BroadcastChannel | undefined
 const pages = () => (channel ??= new BroadcastChannel('outbox'))

@@ -57,8 +57,11 @@ const noSignalAfter = 15_000
 /** Resolves when what is on the screen by now can be seen. */
 export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 
-/** Starts the client: everything that listens is in place before the first screen opens, but for the login. */
-export async function start() {
+/**
+ * Starts the client: everything that listens is in place before the first screen opens, but for the login. `restored`
+ * brings back what the browser had not written down when the client was ended.
+ */
+export async function start(restored?: () => Promise<unknown>) {
   // a tapped notification may have started the client: what it opens lies above the first screen, not below
   let first: Promise<void> | undefined
   const ready = async () => (await first, await screensReady())
@@ -66,7 +69,8 @@ export async function start() {
     openNotificationInAndroidCallback: async data => (await ready(), context.openNotification?.(data)),
     receiveNotificationInAndroidCallback: async data => (await ready(), context.receiveNotification?.(data)),
   })
-  const known = isLogin()
+  // he may have logged out just before
+  const known = isLogin() && (await restored?.(), isLogin())
   if (!known) {
     goto('login')
     await drawn()

@@ -1,0 +1,27 @@
+/** A table of the browser's own database, which it writes down at once; `transact` ends when all of the work is there. */
+export function browserStore(name: string, table: string, keyPath: string, durability: IDBTransactionDurability) {
+  let opened: Promise<IDBDatabase> | undefined
+  const open = () =>
+    new Promise<IDBDatabase>((resolve, reject) => {
+      const request = indexedDB.open(name)
+      request.onupgradeneeded = () => request.result.createObjectStore(table, { keyPath })
+      request.onsuccess = () => resolve(request.result)
+      request.onerror = () => reject(request.error!)
+    })
+  /** Ends with the transaction, not with its requests: only then does a full phone say so. */
+  return async function transact<T>(mode: IDBTransactionMode, work: (rows: IDBObjectStore) => T) {
+    try {
+      const transaction = (await (opened ??= open())).transaction(table, mode, { durability })
+      const result = work(transaction.objectStore(table))
+      await new Promise((resolve, reject) => {
+        transaction.oncomplete = resolve
+        transaction.onabort = () => reject(transaction.error!)
+      })
+      return result
+    } catch (failure) {
+      // the browser closes the connection of a page that lay in the background for long
+      opened = undefined
+      throw failure
+    }
+  }
+}

@@ -103,7 +103,6 @@ export const dangersWaiting = async () =>
 export const wholeDsDanger = (id: string) =>
   qavdb.one<Record<string, Value>>(`SELECT * FROM ${dsDangerRecords.name} WHERE id = ?`, [id])
 
-export const isDangerKept = async (id: string) => (await dangerRecords.count({ id })) > 0
 /** Writes a problem with its files, all or nothing. Saved again under its id, it is still one record. */
 export const saveDanger = (record: LocalDanger, files: DangerFile[]) =>
   qavdb.transaction([

@@ -10,7 +10,7 @@ import { localDefectTypes, localDictItems } from '@/domain/baseData/baseData'
 import { keywordSearch } from '@/domain/classification/keywords'
 import { offerMarking } from '@/domain/danger/attachments'
 import { kindName } from '@/domain/danger/dangerRecord'
-import { isDangerKept, saveDanger } from '@/domain/local/dangers'
+import { saveDanger } from '@/domain/local/dangers'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
@@ -47,12 +47,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     }),
     taken: photo => edition.camera !== 'bridge' && photo.source === 'camera' && offerMarking(photos, photo),
   })
-  const draft = recordDraft({
-    name: `offlineReport_${name}_${given?.id ?? ''}`,
-    fresh,
-    isSaved: isDangerKept,
-    photos: () => photos,
-  })
+  const draft = recordDraft({ name: `offlineReport_${name}_${given?.id ?? ''}`, fresh, photos: () => photos })
   const state = reactive({
     view: 'report' as 'report' | 'defects',
     nearTower: [] as OfflineTower[],

@@ -50,12 +50,6 @@ interface Options<F> {
   today?: readonly (keyof F & string)[]
   /** What the next record does not take over when the user goes on in the same form: the number, the time. */
   notNext?: readonly (keyof F & string)[]
-  /**
-   * For a record that is saved on the phone itself: whether it is there under that id. The browser writes drafts down
-   * some seconds late, so who saves and closes the client at once still finds the draft, with files that are the
-   * record's by now.
-   */
-  isSaved?: (id: string) => Promise<boolean>
   /** The record's photos and voice notes; `owner` answers the id that they are filed under. */
   photos?: (owner: () => string) => PhotoListOf
   voices?: (owner: () => string) => VoiceNotesOf
@@ -164,10 +158,6 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
     if (nothing) locals.remove(key)
     else locals.setObject(key, { id: draft.id, ...(resumedFrom ?? changed()), ...files })
   }
-  function renew(given?: Partial<F>) {
-    begin(given)
-    keep()
-  }
   function changed() {
     const form = draft.form as F & Memory
     const day = getNowDate()
@@ -198,11 +188,6 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
   }
   async function lookUp(id: string, old: Kept<F>['photos'], notes: Kept<F>['notes']) {
     lookingUp = id
-    // without its database the phone keeps drafts all the same
-    if (own.isSaved && (await own.isSaved(id).catch(() => false))) {
-      if (lookingUp === id) renew()
-      return false
-    }
     const there = await Promise.all(old.map(photo => lookedUp(photo, photos.unattended, sentPicture)))
     const spoken = await Promise.all(notes.map(note => lookedUp(note, voices.unattended)))
     if (lookingUp !== id) return false
@@ -294,6 +279,9 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
       await Promise.all(gone)
     },
     /** Begins the next record: no file of this one reaches it, and no text but those given. */
-    renew,
+    renew(form?: Partial<F>) {
+      begin(form)
+      keep()
+    },
   })
 }

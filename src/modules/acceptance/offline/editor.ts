@@ -3,7 +3,6 @@ import { choose } from '@/core/feedback'
 import { onShown } from '@/core/screens'
 import { defectFields, defectGaps, noTower, takeTower } from '@/domain/acceptance/defectForm'
 import { havePartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
-import { isDangerKept } from '@/domain/local/dangers'
 import { newTowers } from '@/domain/local/towers'
 import { towerText } from '@/domain/towers/records'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -32,7 +31,7 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
   voices.remove = async (note: VoiceNote) => {
     if ((await choose('操作', [{ text: '删除语音' }])) === 0) await voices.drop(note)
   }
-  const draft = recordDraft({ name, fresh, isSaved: isDangerKept, photos: () => photos, voices: () => voices })
+  const draft = recordDraft({ name, fresh, photos: () => photos, voices: () => voices })
 
   const towerField: Field<KeptForm> = {
     key: 'towerText',

@@ -92,22 +92,6 @@ test.each([
   expect(shownScreen()).toMatchObject({ name: state, params: { item: planTower } })
 })
 
-test('a report whose draft outlives a client closed right after is not offered again, nor its files thrown away', async () => {
-  const ctrl = await form('plain', planTower)
-  ctrl.draft.form.recordRemarks = 'B相'
-  await photograph(ctrl)
-  const late = { ...localStorage }
-  expect(await submit(ctrl)).toBe('上报成功！')
-  ctrl.leave()
-  Object.assign(localStorage, late)
-
-  const { draft } = await form('plain', planTower)
-  expect(draft).toMatchObject({ resumed: false, form: { recordRemarks: '' }, photos: { photos: [] } })
-  await draft.discard()
-  const [{ filepath }] = await dangerFiles.all()
-  expect([...client.files.keys()]).toContain(filepath)
-})
-
 test('a report is one record with its files, and the next at that tower another', async () => {
   await library()
   const ctrl = await form('plain', planTower)

@@ -86,17 +86,6 @@ test('a clip waits out a missing position and a restart, and keeps its cover and
   expect(client.files.size).toBe(2)
 })
 
-test('a record whose draft outlives a client closed right after is not offered again', async () => {
-  const first = await capture('text')
-  first.draft.form.content = '塔基积水'
-  await settled()
-  const late = { ...localStorage }
-  await first.save()
-  first.leave()
-  Object.assign(localStorage, late)
-  expect((await capture('text')).draft).toMatchObject({ resumed: false, form: { content: '' } })
-})
-
 test("the list shows the user's own records of one day, newest first", async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2024, 2, 1, 9) })
   const keep = (id: string, pat_time: string) => saveSpotRecord({ id, pat_time }, [])

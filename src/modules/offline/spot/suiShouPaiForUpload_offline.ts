@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, once, pick } from '@/core/feedback'
 import { getPosition, type Position, utils } from '@/core/position'
-import { type LocalSpotFile, saveSpotRecord, spotRecords } from '@/domain/local/spotRecords'
+import { type LocalSpotFile, saveSpotRecord } from '@/domain/local/spotRecords'
 import { nearbyTowers } from '@/domain/local/towers'
 import { openingPlace } from '@/domain/spot/openingPlace'
 import { clipList, pictureList, spotKinds, spotMark, voiceList } from '@/domain/spot/spotLists'
@@ -44,7 +44,6 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   const draft = recordDraft({
     name: `offlineSpot_${kind}`,
     fresh: (): SpotForm => ({ content: '' }),
-    isSaved: async id => (await spotRecords.count({ id })) > 0,
     photos: () => (kind === 'video' ? clipList(onPhone()) : pictureList(onPhone(), mark)),
     voices: () => voiceList(onPhone()),
   })

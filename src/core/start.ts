@@ -63,16 +63,19 @@ export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(()
  */
 export async function start(restored?: () => Promise<unknown>) {
   // a tapped notification may have started the client: what it opens lies above the first screen, not below
-  let first: Promise<void> | undefined
+  let opened = () => {}
+  const first = new Promise<void>(resolve => (opened = resolve))
   const ready = async () => (await first, await screensReady())
   offerHooks({
     openNotificationInAndroidCallback: async data => (await ready(), context.openNotification?.(data)),
     receiveNotificationInAndroidCallback: async data => (await ready(), context.receiveNotification?.(data)),
   })
-  // he may have logged out just before
-  const known = isLogin() && (await restored?.(), isLogin())
+  // who was logged in may have logged out just before
+  if (locals.getObject('user').id) await restored?.()
+  const known = isLogin()
   if (!known) {
     goto('login')
+    opened()
     await drawn()
   }
   context.canUploadDwjl = true
@@ -99,7 +102,7 @@ export async function start(restored?: () => Promise<unknown>) {
   void initPush().catch(() => {})
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
-  await (first = firstScreen())
+  await firstScreen().finally(opened)
 }
 async function firstScreen(): Promise<void> {
   try {

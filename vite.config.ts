@@ -90,7 +90,7 @@ const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sql
  */
 function parts() {
   const source = (file: string) => fileURLToPath(new URL(`./src/${file}`, import.meta.url))
-  let [login, home, background] = [0, 0, 0].map(() => new Set<string>())
+  let [login, restoring, home, background] = [0, 0, 0, 0].map(() => new Set<string>())
 
   return (id: string, modules: Modules) => {
     const asks = (kind: 'importedIds' | 'dynamicallyImportedIds', one: string) =>
@@ -101,11 +101,14 @@ function parts() {
     }
     if (!login.size) {
       login = allOf([source('main.ts')])
+      // asked for while the user types his name: the home does not come with it
+      restoring = allOf([source('core/lateWrites.ts')])
       home = allOf([source('modules/index.ts'), source('modules/home/index.vue')])
       const beginning = [...home].filter(one => one.endsWith('/background.ts'))
       background = allOf(beginning.flatMap(one => asks('dynamicallyImportedIds', one)))
     }
     if (login.has(id) || id.includes('rolldown/runtime')) return 'login'
+    if (restoring.has(id)) return 'restoring'
     if (home.has(id)) return 'home'
     const [, floor, folder] = /\/src\/(modules|domain|kit)\/([^/]+)\/./.exec(id) ?? []
     if (!floor || background.has(id)) return null

@@ -32,6 +32,7 @@ addEventListener('unhandledrejection', event => {
 void start(restored).finally(keepFiles)
 app.mount('#app')
 void drawn().then(() => {
+  void restored()
   connectHistory()
   stayAboveKeyboard()
   void phone.onBackButton(() => pressBack() || phone.exitApp())

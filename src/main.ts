@@ -16,9 +16,12 @@ declare module '@/core/screens' {
   interface States extends Table {}
 }
 addScreens(screens)
+const restore = () =>
+  import('./core/lateWrites').then(one => one.restoreWrites()).catch(failure => console.warn(failure))
+/** A browser whose database does not open must not keep the client shut. */
+const givingUp = () => new Promise(resolve => setTimeout(resolve, 3000))
 let restoring: Promise<unknown> | undefined
-const restored = () =>
-  (restoring ??= import('./core/lateWrites').then(one => one.restoreWrites()).catch(failure => console.warn(failure)))
+const restored = () => (restoring ??= Promise.race([restore(), givingUp()]))
 setTableLoader(() => Promise.all([import('./modules'), restored()]))
 phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
 

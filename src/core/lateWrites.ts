@@ -1,5 +1,5 @@
 import { browserStore } from './browserStore'
-import { lateWrites, type LateWrite, writtenAtStart } from './locals'
+import { hold, lateWrites, type LateWrite, writtenAtStart } from './locals'
 
 /**
  * The browser writes its small store down some seconds late, in a busy hour a minute. A phone that ends the client behind
@@ -15,8 +15,7 @@ export async function restoreWrites() {
   const copies = all.result.sort((one, other) => one.at - other.at)
   const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.all.has(key))
   for (const { key, text, at } of lost) {
-    if (text === undefined) localStorage.removeItem(key)
-    else localStorage.setItem(key, text)
+    hold(key, text)
     lateWrites.stamp(at)
   }
   lateWrites.tell = copy

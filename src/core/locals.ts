@@ -43,9 +43,10 @@ export const lateWrites = {
   },
 }
 /** Writing to a full store throws; what was stored before stays. */
+export const hold = (key: string, text?: string) =>
+  text === undefined ? localStorage.removeItem(key) : localStorage.setItem(key, text)
 function put(key: string, text?: string) {
-  if (text === undefined) localStorage.removeItem(key)
-  else localStorage.setItem(key, text)
+  hold(key, text)
   lateWrites.all.set(key, { key, text, at: lateWrites.stamp() })
   lateWrites.tell()
 }

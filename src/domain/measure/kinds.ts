@@ -1,8 +1,9 @@
 import { pick } from '@/core/feedback'
-import { http, type Params, refusedInWords, RequestFailed } from '@/core/http'
+import { http, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { gotoNamed, type StateName } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
+import { cannotTell } from '@/kit/draft/saving'
 
 /** 0 new from the list, 1 looked at, 2 changed, 3 shown from a defect, 4 measured again for it, 5 new from a task. */
 export type Mode = '0' | '1' | '2' | '3' | '4' | '5'
@@ -93,8 +94,7 @@ export async function latestOf<Item>(checkType: CheckType, quiet = false) {
   const { url, params } = kinds[checkType]
   const asked = { ...params, pageNo: 1, pageSize: 200, sortType: '0' }
   const answer = await http<{ list?: Item[] } | undefined>({ method: 'post', url, params: asked, quiet })
-  // a refused list is no proof that the record has not arrived
-  if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed(url, 200)
+  if (quiet ? refusedInWords(answer) : !taken(answer)) throw cannotTell()
   return asList(answer.t?.list)
 }
 

@@ -7,6 +7,7 @@ import { reported } from '@/domain/danger/events'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 import type { PagedListOf } from '@/kit/list/pagedList'
 import { wordsOf } from '@/kit/list/serverPage'
+import { cannotTell } from '@/kit/draft/saving'
 
 interface Reporting {
   url: string
@@ -43,8 +44,7 @@ export function reporting(
     },
     async find() {
       const there = await listed()
-      // a list that was refused says nothing
-      if (own.failed) throw new RequestFailed(url, 200)
+      if (own.failed) throw cannotTell()
       return there
     },
   })

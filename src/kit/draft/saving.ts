@@ -110,6 +110,12 @@ interface Around<There> {
   saved: (answer: There) => void
 }
 
+/**
+ * Thrown by a `find` that has no answer to go by, a refused list say, which does not mean that the record is missing: the
+ * user is asked.
+ */
+export const cannotTell = () => new RequestFailed('', 200)
+
 /** True when a stored record carries what was sent under these names. */
 export const carries = (record: object, sent: object, ...names: string[]) =>
   names.every(name => String(Reflect.get(record, name) ?? '') === String(Reflect.get(sent, name) ?? ''))
@@ -124,8 +130,7 @@ export function rowOfSent<R extends object>(rows: readonly R[], sent: object, ..
   const listed = names.filter(name => rows.some(row => name in row))
   const found = rows.find(row => carries(row, sent, ...listed))
   const unsaid = names.some(name => !listed.includes(name) && Reflect.get(sent, name))
-  // as when a server cannot say: `saving` then asks the user
-  if (found && unsaid) throw new RequestFailed('', 200)
+  if (found && unsaid) throw cannotTell()
   return found
 }
 

@@ -59,7 +59,7 @@ export interface Line extends Drawn {
   dash?: number[]
 }
 /** A line of tens of thousands of points: without a pair of numbers for each of them it is there much sooner. */
-export interface LongLine extends Omit<Line, 'path'> {
+interface LongLine extends Omit<Line, 'path'> {
   /** Longitude and latitude by turns. */
   row: number[]
 }

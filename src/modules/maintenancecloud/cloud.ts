@@ -4,6 +4,7 @@ import { cloudUrl, httpBare, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import { wordsOf } from '@/kit/list/serverPage'
+import { cannotTell } from '@/kit/draft/saving'
 
 // The maintenance crews' papers all lie on the cloud, which has ways of its own.
 
@@ -43,7 +44,7 @@ export async function cloudRead<T>(name: string, params?: Params, envelope: Enve
 /** For a `find`: what is refused does not say that a record is not there. */
 export async function cloudFind<T>(name: string, params: Params, envelope: Envelope = 'RT_F') {
   const answer = await cloudAsk<T>(name, params)
-  if (!succeeded(answer, envelope)) throw new RequestFailed(name, 200)
+  if (!succeeded(answer, envelope)) throw cannotTell()
   return payload(answer, envelope)
 }
 

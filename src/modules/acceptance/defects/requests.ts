@@ -10,6 +10,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { cannotTell } from '@/kit/draft/saving'
 import { partKinds, partTypes } from './assumed'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
@@ -44,7 +45,7 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
  */
 export async function findDefect(id: string, quiet?: boolean) {
   const answer = await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet)
-  if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed('dangerYsRecordDetail', 200)
+  if (quiet ? refusedInWords(answer) : !taken(answer)) throw cannotTell()
   const found = ok(answer, '1') ? answer.t : undefined
   return found?.id === id || found?.recordTower ? found : undefined
 }
@@ -129,8 +130,7 @@ export async function pendingRow(step: Step, id: string) {
   const seen = new Set<string>()
   for (let pageNo = 1; ; pageNo++) {
     const answer = await get<YsDefect[]>('dangerYsList', { pageSize: 10, pageNo, ...ofStep(step) })
-    // a list that is refused does not say that nothing waits
-    if (!taken(answer)) throw new RequestFailed('dangerYsList', 200)
+    if (!taken(answer)) throw cannotTell()
     const rows = asList(answer.t)
     const row = rows.find(one => one.id === id)
     // a server that does not page answers the same again

@@ -1,13 +1,13 @@
-import { http, type Params, refusedInWords, RequestFailed } from '@/core/http'
+import { http, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Field, rowsOf, textOf, valueOf } from '@/kit/form/fields'
+import { cannotTell } from '@/kit/draft/saving'
 
 /** For `Save.listed`: the first rows of one of the kinds' lists. */
 export async function firstRows<R>(url: string, conditions: Params) {
   const params = { ...conditions, pageNo: 1, pageSize: 50 }
   const answer = await http<{ list?: R[] } | undefined>({ method: 'post', url, params })
-  // a refused list is no proof that the record is not there
-  if (refusedInWords(answer)) throw new RequestFailed(url, 200)
+  if (refusedInWords(answer)) throw cannotTell()
   return asList(answer.t?.list)
 }
 
@@ -31,7 +31,7 @@ function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R, inAll = true
 /** The listed record that was sent. One that may be it, but is listed without all readings, fails: the user is asked. */
 export function findSame<R>(fields: readonly Field<R>[], rows: R[], sent: R) {
   const found = rows.find(row => isSame(fields, row, sent))
-  if (!found && rows.some(row => isSame(fields, row, sent, false))) throw new RequestFailed('', 200)
+  if (!found && rows.some(row => isSame(fields, row, sent, false))) throw cannotTell()
   return found
 }
 

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { notice, once, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, ok, refusedInWords, RequestFailed } from '@/core/http'
+import { http, ok, refusedInWords } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
@@ -10,6 +10,7 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
+import { cannotTell } from '@/kit/draft/saving'
 import { readings, standardFor } from './readings'
 import {
   checkDetails,
@@ -133,7 +134,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
     send: saveRecord,
     async find() {
       const answer = await http<CrossingCheck | undefined>(checkDetails(draft.id))
-      if (refusedInWords(answer)) throw new RequestFailed('/across/getAcrossRecordDetails', 200)
+      if (refusedInWords(answer)) throw cannotTell()
       return !!answer.t
     },
   })

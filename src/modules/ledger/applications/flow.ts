@@ -1,8 +1,8 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, RequestFailed } from '@/core/http'
+import { type Answer, http, ok, type Params } from '@/core/http'
 import { approverPicker } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
-import { carries, saving } from '@/kit/draft/saving'
+import { cannotTell, carries, saving } from '@/kit/draft/saving'
 import { findRow } from '@/kit/list/findRow'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { held } from '../held'
@@ -80,7 +80,7 @@ async function runsAlready(sent: Application) {
     ),
   )
   // two additions may be alike
-  if (found && !sent.applyId) throw new RequestFailed('', 200)
+  if (found && !sent.applyId) throw cannotTell()
   return !!found
 }
 

@@ -1,6 +1,7 @@
-import { ok, RequestFailed } from '@/core/http'
+import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { textOf } from '@/kit/form/fields'
+import { cannotTell } from '@/kit/draft/saving'
 import { type Time, timeText } from '../sheet'
 import { getWwcZywb } from '../sheets/requests'
 import type { Kind } from './kinds'
@@ -12,8 +13,7 @@ export const wording = ({ fields }: Kind, record: ControlRecord) =>
 
 async function unfinished({ pageType }: Kind, rwdId: string) {
   const answer = await getWwcZywb(rwdId)
-  // a refused list does not say that the record is not there
-  if (!ok(answer, '0')) throw new RequestFailed('getWwcZywb', 200)
+  if (!ok(answer, '0')) throw cannotTell()
   return asList(answer.t).flatMap(text => (text.pageType === pageType ? text.id : []))
 }
 

@@ -11,6 +11,7 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
+import { cannotTell } from '@/kit/draft/saving'
 import {
   type AreaBase,
   escaped,
@@ -119,7 +120,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     /** Among the area's newest records. */
     async find(sent, day) {
       const page = await getRecordsByAreaId(1, areaId)
-      if ('refused' in page) throw new RequestFailed('getRecordsByAreaId', 200)
+      if ('refused' in page) throw cannotTell()
       for (const { id, userName, recordDate } of page.rows) {
         if (userName !== context.user.empName || !getNowFormatDate(recordDate).startsWith(day)) continue
         const { stats, remarks } = (await getRecordByRecordId(id)) ?? {}

@@ -1,6 +1,7 @@
-import { http, type Params, refusedInWords, RequestFailed } from '@/core/http'
+import { http, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { cannotTell } from '@/kit/draft/saving'
 
 /** What describes a hazard in words, and by the values of the case dictionaries. */
 export const textMembers = [
@@ -85,13 +86,13 @@ export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHidd
 /** Where a case stands now. An answer without it does not say, and fails: the step might be taken a second time. */
 export async function stepNow(id: string) {
   const now = await getDangerRecord(id)
-  if (!now) throw new RequestFailed('', 200)
+  if (!now) throw cannotTell()
   return now.taskDefinitionKey
 }
 /** A refused list fails: taken for an empty one, it would let what has arrived be sent a second time. */
 export async function getRows<R>(url: string, params: Params) {
   const answer = await get<R[]>(url, params)
-  if (refusedInWords(answer)) throw new RequestFailed(url, 200)
+  if (refusedInWords(answer)) throw cannotTell()
   return asList(answer.t)
 }
 /** The request that names the pictures of a case. */

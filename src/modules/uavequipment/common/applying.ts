@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { alert } from '@/core/feedback'
 import { http, RequestFailed } from '@/core/http'
 import type { Memory } from '@/kit/draft/saving'
+import { cannotTell } from '@/kit/draft/saving'
 import { equipmentRequest, post, waiting } from './service'
 import { storingSigned } from './signing'
 
@@ -59,7 +60,7 @@ export const byNumber = (form: () => { number: string }, applications: () => Pro
   sent: () => form().number,
   async find(sent: string) {
     const all = await applications()
-    if (all.length && !all.some(one => one.number)) throw new RequestFailed('', 200)
+    if (all.length && !all.some(one => one.number)) throw cannotTell()
     return all.find(one => one.number === sent)
   },
 })

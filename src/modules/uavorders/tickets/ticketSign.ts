@@ -6,7 +6,7 @@ import { ask, back, currentScreen } from '@/core/screens'
 import { signaturePicApp } from './requests'
 
 /** What has been signed for one paper and not sent yet: the user's own signature, and the paths of the crew's. */
-export interface Signatures {
+interface Signatures {
   signPath: string
   signName: string
   crew: string[]

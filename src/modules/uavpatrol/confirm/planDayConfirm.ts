@@ -2,7 +2,7 @@ import { onScopeDispose, shallowRef } from 'vue'
 import { onLogout } from '@/core/context'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { ok, RequestFailed } from '@/core/http'
+import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan, OfPlan } from '@/domain/flight/dayPlan'
@@ -11,6 +11,7 @@ import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { cannotTell } from '@/kit/draft/saving'
 import { type PlanList, statusNow } from '../plans/planList'
 import { photosFirst, photosInside, type Send, type Uploaded } from './sending'
 import { airspace, blankSite, effect, flyDevice, otherProblems, type Site, skyFields } from './siteFields'
@@ -96,7 +97,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     // a plan is confirmed only once
     async find() {
       const status = await loading(() => statusNow(list, { item: plan, type }))
-      if (!status) throw new RequestFailed('', 200)
+      if (!status) throw cannotTell()
       return status === '1'
     },
   })

@@ -14,11 +14,12 @@ export async function restoreWrites() {
   const all = await transact('readonly', writes => writes.getAll() as IDBRequest<LateWrite[]>)
   const copies = all.result.sort((one, other) => one.at - other.at)
   const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.all.has(key))
+  // also where the phone is too full for all of them
+  lateWrites.tell = copy
   for (const { key, text, at } of lost) {
     hold(key, text)
     lateWrites.stamp(at)
   }
-  lateWrites.tell = copy
   const old = copies.filter(({ at }) => at <= writtenAtStart && at < Date.now() - longAgo)
   await transact('readwrite', writes => old.forEach(({ key }) => writes.delete(key)))
   copy()

@@ -112,7 +112,6 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
         return span && { towerNo: spanName(span, spanJoint) }
       },
       ofStored: record => orNothing(layOutByLine(record)),
-      completeDraft: record => orNothing(layOutByLine(record)),
       prepare: layOutByLine,
       async ofTask(record) {
         const [span] = await Promise.all([

@@ -25,8 +25,6 @@ export interface FormTable<R extends Measurement, Item = R> {
   /** Adds what has to be asked for, to a stored record and to one that has a task's tower, before it is shown. */
   ofStored?(record: R): Promise<unknown>
   ofTask?(record: R): Promise<unknown>
-  /** Looks up what a place still lacks that was chosen without signal, when its draft is opened again. */
-  completeDraft?(record: R): unknown
   /** What a re-check measures anew. By these, its place and its time a record is known when its answer got lost. */
   measured(record: R): readonly Member<R>[]
 

@@ -95,15 +95,6 @@ export function sagForm<R extends Sag>(
     const span = spans.find(one => ofSagSpan(one).towerId === textOf(tower.towerId ?? tower.id))
     if (span && !record.towerId && record.lineId === lineId && record.phase === phase) await takeSpan(record, span)
   }
-  /** The design is today's; what the user has typed in place of a length that did not come stays. */
-  async function addLacking(record: R) {
-    const { phase, towerId, observationTower } = record
-    if (!towerId) return
-    const isSame = () => record.observationTower === observationTower && record.phase === phase
-    const sags = await designSags(record)
-    if (sags && isSame()) record.designSags = sags
-    await renewLengths(record)
-  }
   async function renewLengths(record: R) {
     const { lineId, phase, observationTower } = record
     if (!awaitsLengths(method, record)) return
@@ -142,7 +133,6 @@ export function sagForm<R extends Sag>(
         const grade = await orNothing(gradeOfTask(record))
         if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })
       },
-      completeDraft: addLacking,
       measured: () => method.readings,
       judge: record => method.compare(record).result,
       stored,

@@ -69,7 +69,6 @@ export const addTowerSlantCtrl = (params: FormParams<StoredSlant>) =>
       parts: () => [{ title: '测量数据', fields }, closing],
       ofStored: addTowerData,
       ofTask: addTowerData,
-      completeDraft: addTowerData,
       measured: () => measured,
       judge: judgeSlant,
       stored,

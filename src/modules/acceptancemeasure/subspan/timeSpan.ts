@@ -56,13 +56,6 @@ async function ofTask(record: SubSpans) {
   Object.assign(record, ofSpan(span), { subSpans: await orNothing(server.subSpans(span.id)) })
 }
 
-async function addLacking(record: SubSpans) {
-  const { towerId } = record
-  if (!towerId || record.subSpans?.length) return
-  const rows = await orNothing(server.subSpans(towerId))
-  if (record.towerId === towerId) record.subSpans = rows
-}
-
 export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
   measureForm<SubSpans, StoredTimeSpan>(
     {
@@ -77,7 +70,6 @@ export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
       },
       ofStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
       ofTask,
-      completeDraft: addLacking,
       measured: realKeys,
       judge: judgeSubSpans,
       stored,

@@ -123,11 +123,13 @@ const newId = () => `${Date.now()}-${String(++count).padStart(6, '0')}-${page}`
 /** Writes a file down without sending it yet: `sendWaiting` sends it, or the next return of the connection. */
 export function keepFile(what: NewOutgoing, of = account()): Outgoing {
   const known = waitingFor(what.owner).find(entry => entry.file === what.file)
-  if (known?.ahead && !what.ahead) {
-    known.ahead = false
+  if (known) {
+    // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record
+    const fields = known.state === 'sending' || known.unsure ? known.fields : { ...known.fields, ...what.fields }
+    Object.assign(known, { fields, ahead: known.ahead && what.ahead })
     void changed(known)
+    return known
   }
-  if (known) return known
   const id = newId()
   all.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: of, state: 'waiting', share: 0 })
   const entry = all.get(id)!

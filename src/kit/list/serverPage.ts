@@ -24,6 +24,8 @@ export interface PageRequest<R = unknown> extends Request {
   success: string | null | ((answer: Answer, rows: R[]) => boolean)
   /** The status by which this server says that it has no rows, whatever words go with it. */
   none?: string
+  /** For look-ups, where "nothing" has to be sure: an answer without a list is a refusal. */
+  mustList?: boolean
   /** The member of `t` that holds the rows, where that is not `list`. */
   rowsIn?: string
   /** Without it the list comes in one piece. */
@@ -40,7 +42,7 @@ export interface PageRequest<R = unknown> extends Request {
  *     pagedList(pageNo => serverPage<Line>(pageNo, { method: 'post', url, params, success: '0', paging: counted(8) }))
  */
 export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promise<Page<R> | Refusal> {
-  const { success, none, rowsIn = 'list', paging, took, refused, ...request } = what
+  const { success, none, mustList, rowsIn = 'list', paging, took, refused, ...request } = what
   const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
   const answer = await httpBare<Answer>({ ...request, params })
   if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
@@ -48,7 +50,7 @@ export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promi
   const found: R[] | undefined = [answer, answer.t, member(answer.t, rowsIn), member(answer, 'list')].find(
     Array.isArray,
   )
-  const refusal = refusalOf(answer, found, success, paging)
+  const refusal = refusalOf(answer, found, success, mustList || paging?.more === 'counted')
   if (refusal !== undefined) {
     refused?.(answer)
     return { refused: refusal }
@@ -65,13 +67,13 @@ function refusalOf<R>(
   answer: Answer,
   rows: R[] | undefined,
   success: PageRequest<R>['success'],
-  paging?: Paging,
+  mustList: boolean,
 ): string | undefined {
   if (typeof success === 'function') return success(answer, rows ?? []) ? undefined : wordsOf(answer)
   if (success !== null) return ok(answer, success) ? undefined : wordsOf(answer)
   if (rows?.length) return
   // a page that the count has promised must bring a list; elsewhere none is a way to say that there is no more
-  return refusedInWords(answer) ?? (!rows && paging?.more === 'counted' ? '' : undefined)
+  return refusedInWords(answer) ?? (!rows && mustList ? '' : undefined)
 }
 function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] = ['pageNo', 'pageSize'] }: Paging) {
   return { [page]: pageNo === 1 ? first : pageNo, ...(sizeName && { [sizeName]: size }) }

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, busy, choose, notice, once, pick, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
@@ -37,19 +37,25 @@ export function hubCtrl({ edition }: HubParams) {
   context.shTypeIndex ??= all
   const chosen = computed((): Category | undefined => categories[context.shTypeIndex ?? all])
 
-  const toDos = pagedList<Section>(async () =>
-    Object.entries((await load()).t ?? {})
-      .filter(([, rows]) => Array.isArray(rows))
-      .map(([name, rows]) => ({ category: categories.find(({ list }) => list === name), rows })),
-  )
+  const alarmCategory = categories.find(({ list }) => list === 'alarmLists')
+  const alarms = reactive({ rows: [] as Waiting[], failed: false })
   /** Alarms that have just arrived stand above whatever category is shown, until the user chooses one. */
   const alarmed = ref(false)
-  const alarmCategory = categories.find(({ list }) => list === 'alarmLists')
-  const alarms = pagedList(async () => (alarmCategory ? ((await getOrderAlarm()) as Waiting[]) : []), {
-    renewed: rows => (alarmed.value = rows.length > 0),
-  })
-  const doRefresh = async () => void (await Promise.all([toDos.refresh(), alarms.refresh()]))
-  onShown(() => void doRefresh())
+  async function loadAll() {
+    // shown together: alarms that come later would push down what the user is about to tap
+    const [record, latest] = await Promise.allSettled([load(), alarmCategory ? getOrderAlarm() : []])
+    alarms.failed = latest.status === 'rejected'
+    if (latest.status === 'fulfilled') {
+      alarms.rows = latest.value as Waiting[]
+      alarmed.value = alarms.rows.length > 0
+    }
+    if (record.status === 'rejected') throw record.reason
+    return Object.entries(record.value.t ?? {})
+      .filter(([, rows]) => Array.isArray(rows))
+      .map(([name, rows]): Section => ({ category: categories.find(({ list }) => list === name), rows }))
+  }
+  const toDos = pagedList<Section>(loadAll)
+  onShown(() => void toDos.refresh())
 
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
     list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])
@@ -120,7 +126,6 @@ export function hubCtrl({ edition }: HubParams) {
     toDos,
     alarms,
     sections,
-    doRefresh,
     choseSelect,
     toggleSelect,
     ticked,

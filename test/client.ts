@@ -304,6 +304,9 @@ export const toasts = () => feedback.toasts.map(toast => toast.text)
 export const question = () => feedback.questions.at(-1)
 export const sheet = () => feedback.sheets.at(-1)?.buttons.map(button => button.text)
 export async function tapSheet(text: string) {
+  // what it offers may still be asked for
+  for (let turn = 0; turn < 20 && !sheet()?.includes(text); turn++)
+    await (vi.isFakeTimers() ? vi.advanceTimersByTimeAsync(20) : settled())
   const open = feedback.sheets.at(-1)
   const index = open?.buttons.findIndex(button => button.text === text) ?? -1
   if (index < 0) throw new Error(`no button ${text} among ${sheet()}`)

@@ -131,7 +131,10 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
   )
 }
 
-async function answer(request: IncomingMessage, world: World, site: string): Promise<Reply> {
+/** What becomes of the servers' answers before they reach the phone: a test makes them late. */
+type OnWay = (path: string, reply: Reply) => Reply | Promise<Reply>
+
+async function answer(request: IncomingMessage, world: World, site: string, onWay: OnWay): Promise<Reply> {
   const url = new URL(request.url ?? '/', `http://${request.headers.host}`)
   const fromSite = request.method === 'GET' && (await siteFile(site, decodeURIComponent(url.pathname)))
   if (fromSite) return url.searchParams.has('phone') ? withPhone(fromSite) : fromSite
@@ -139,7 +142,7 @@ async function answer(request: IncomingMessage, world: World, site: string): Pro
   if (url.pathname === '/codes') return codesPage(world)
   const came = await readBody(new Uint8Array(await body(request)), request.headers['content-type'])
   const headers = request.headers as Record<string, string>
-  return handle({ method: request.method ?? 'GET', url: url.href, headers, ...came }, world)
+  return onWay(url.pathname, await handle({ method: request.method ?? 'GET', url: url.href, headers, ...came }, world))
 }
 
 async function siteFile(site: string, path: string) {
@@ -179,9 +182,10 @@ function send(reply: Reply, request: IncomingMessage, response: ServerResponse) 
 
 /** Serves the built client in `site` and all stand-in servers. */
 export async function serve(site: string, port: number, world = makeWorld(), host = '127.0.0.1') {
+  let onWay: OnWay = (_, reply) => reply
   const server = createServer((request, response) => {
     if (request.method === 'OPTIONS') return send(new Reply(204), request, response)
-    answer(request, world, normalize(site)).then(
+    answer(request, world, normalize(site), (path, reply) => onWay(path, reply)).then(
       reply => send(reply, request, response),
       failure => {
         // the page has gone in the middle of its request
@@ -194,5 +198,12 @@ export async function serve(site: string, port: number, world = makeWorld(), hos
   serveChat(server, world)
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve))
   const address = server.address() as { port: number }
-  return { url: `http://${host}:${address.port}`, world, server, close: () => server.close() }
+  return {
+    url: `http://${host}:${address.port}`,
+    world,
+    server,
+    /** From here on, all answers go through this. */
+    pass: (through: OnWay) => void (onWay = through),
+    close: () => server.close(),
+  }
 }

@@ -18,8 +18,14 @@ async function openCamera<T = Blob>(props: { round?: ChecklistRound; seconds?: n
 /** One photo for a purpose of its own; it is not kept. */
 export const photograph = (title: string) => openCamera({ title })
 
-/** The first picture of a clip, as a file of its own. */
-async function cover(clip: Blob) {
+/** A clip that was filmed here brings its cover; one from the phone's files has none. */
+type Filmed = Blob & { cover?: Promise<Blob | null> }
+/** The cover of a clip, as a file of its own. */
+async function coverOf(clip: Filmed) {
+  const cover = await clip.cover
+  return cover ? keepPicture(cover) : firstPicture(clip)
+}
+async function firstPicture(clip: Blob) {
   const video = document.createElement('video')
   const loaded = new Promise((resolve, reject) => Object.assign(video, { onloadeddata: resolve, onerror: reject }))
   Object.assign(video, { muted: true, preload: 'auto', src: URL.createObjectURL(clip) })
@@ -52,10 +58,10 @@ export const commands: Commands = {
     return photo ? keepPicture(photo, options, String(options.shuiying) === '1' ? options : undefined) : ''
   },
   async 'Camera recordVideo'(seconds: number) {
-    const clip = await openCamera({ seconds, title: '录像' })
+    const clip = await openCamera<Filmed>({ seconds, title: '录像' })
     if (!clip) return ''
     const fullPath = await files.save(`videos/VID_${Date.now()}.${clip.type.includes('mp4') ? 'mp4' : 'webm'}`, clip)
-    return { fullPath, name: fullPath.split('/').pop(), picPath: await cover(clip).catch(() => undefined) }
+    return { fullPath, name: fullPath.split('/').pop(), picPath: await coverOf(clip).catch(() => undefined) }
   },
   /** The checklist camera: several units in one go. */
   async '10'(text: string) {

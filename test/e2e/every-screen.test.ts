@@ -4,6 +4,7 @@ import { afterAll, beforeAll, test } from 'vitest'
 import { serve } from '../../demo/server'
 import { atRest, backHome, launch, login, newPhone, openState, site } from '../browserPhone'
 import { allStates, type Opening } from '../states'
+import { type Move, watchMoves, weakLine } from './weakLine'
 
 /** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
 const statesInRound = 40
@@ -18,6 +19,10 @@ for (const person of new Set(states.map(state => state.as))) {
   while (own.length) rounds.push(own.splice(0, statesInRound))
 }
 
+/** Another one in each run; SEED=123 repeats one. */
+const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 1000) + 1)
+console.log(`every screen, with SEED=${seed}`)
+
 let browser: Browser
 beforeAll(async () => void (browser = await launch()))
 afterAll(() => browser.close())
@@ -28,7 +33,7 @@ function flaws(name: string) {
   if (top.dataset.screen !== name) return [`shows ${top.dataset.screen}`]
   const typed = [...top.querySelectorAll<HTMLInputElement>('input, textarea')].map(field => field.value)
   const lines = [...document.body.innerText.split('\n'), ...typed]
-  const raw = lines.filter(line => /undefined|NaN|\[object Object\]/.test(line)).map(line => `says "${line}"`)
+  const raw = lines.filter(line => /undefined|NaN|\bnull\b|\[object Object\]/.test(line)).map(line => `says "${line}"`)
   return top.querySelector('h1')?.textContent?.trim() ? raw : ['has no title', ...raw]
 }
 
@@ -70,15 +75,20 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     })
     const seen = watch(page)
     await page.addInitScript({ path: axeFile })
+    await page.addInitScript(watchMoves)
     await page.goto(demo.url)
     await login(page, person)
     await atRest(page)
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
+    demo.pass(weakLine(seed))
     for (const { name, params, prepare } of round) {
       await prepare(page, demo.world)
+      await page.evaluate(`movesOf(${JSON.stringify(name)})`)
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
+      const moves = await page.evaluate<Move[]>('movesOf()')
+      seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
       // what a new start brings is not this screen's doing

@@ -1,0 +1,72 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { Reply } from '../../demo/answers'
+
+/** Without these a record cannot be opened, named or counted: no server leaves them out. */
+const always = /(id|ids|no|name|code|type|num|count|total|size|status|res|flag|success)$/i
+
+/**
+ * Servers at the end of a weak line: each answer takes its own time, so that they come in another order in each run, and
+ * a quarter of the members that may be missing is. The same seed makes the same run.
+ */
+export function weakLine(seed: number) {
+  /** From 0 to 1, the same for the same words. */
+  const share = (...words: string[]) =>
+    ([...words.join(' ')].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0) * seed) % 99_991, seed) % 1000) /
+    1000
+
+  return async (path: string, reply: Reply) => {
+    await pause(50 + 450 * share(path))
+    if (!reply.type.includes('json') || typeof reply.body !== 'string') return reply
+    const isMissing = (key: string, value: unknown) =>
+      !!key && !/^\d+$/.test(key) && typeof value !== 'object' && !always.test(key) && share(path, key) < 0.25
+    const rest = JSON.parse(reply.body || 'null', (key, value) => (isMissing(key, value) ? undefined : value))
+    return new Reply(reply.status, JSON.stringify(rest), reply.type)
+  }
+}
+
+/** A button that has gone down by so many pixels, or up. */
+export interface Move {
+  text: string
+  by: number
+}
+/**
+ * Runs in the page: notes what moves although it could be tapped. A finger needs a while, so what has stood for less than
+ * eight frames does not count.
+ */
+export const watchMoves = `(() => {
+  const seen = new Map()
+  let [moves, wanted] = [[], '']
+  window.movesOf = name => {
+    const found = moves
+    seen.clear()
+    ;[moves, wanted] = [[], name]
+    return found
+  }
+  function placesOn(screen) {
+    const places = new Map()
+    for (const one of screen.querySelectorAll('button, a, [role=button], [role=tab], .van-field, .tappable')) {
+      const { top, height } = one.getBoundingClientRect()
+      const text = (one.textContent || one.getAttribute('aria-label') || '').trim().slice(0, 60)
+      const isInSight = height && top > 50 && top < innerHeight - 20
+      // of two alike nobody can say which has moved
+      if (isInSight && text) places.set(text, places.has(text) ? undefined : top)
+    }
+    return places
+  }
+  function look() {
+    requestAnimationFrame(look)
+    const top = [...document.querySelectorAll('[data-screen]')].at(-1)
+    if (!top || top.dataset.screen !== wanted) return seen.clear()
+    const places = placesOn(top)
+    for (const [text, at] of places) {
+      const before = seen.get(text)
+      const by = Math.round(at - before?.at)
+      if (Math.abs(by) > 24 && before.frames >= 8 && performance.now() - before.since > 120) moves.push({ text, by })
+      if (at === undefined) seen.delete(text)
+      else if (!before || Math.abs(by) > 2) seen.set(text, { at, frames: 0, since: performance.now() })
+      else before.frames++
+    }
+    for (const text of seen.keys()) if (!places.has(text)) seen.delete(text)
+  }
+  addEventListener('DOMContentLoaded', look)
+})()`

@@ -4,7 +4,7 @@ import { reactive, ref } from 'vue'
 import { askLogin } from './assumed'
 import { context } from './context'
 import { getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
-import { alert, busy, pick, showToastTop } from './feedback'
+import { alert, busy, once, pick, showToastTop } from './feedback'
 import { installation } from './installation'
 import { locals } from './locals'
 import { goto, later } from './screens'
@@ -40,7 +40,7 @@ export function loginCtrl() {
     return true
   }
 
-  async function login() {
+  const login = once(async () => {
     if (phone.cutOff()) return showToastTop('请检查一下网络是否连接!')
     if (!deployment()) return
     if (!form.empName.trim() || !form.password) return alert('用户登录', '手机号码或密码不能为空!')
@@ -50,7 +50,7 @@ export function loginCtrl() {
       const accepted = await askLogin(form.empName.trim(), form.password)
       if (accepted) await acceptLogin(accepted)
     })
-  }
+  })
   /** Tries the VPN's addresses one after the other until one connects. */
   async function throughVpn() {
     const { vpnUrlArray, vpnPassword } = await installation()

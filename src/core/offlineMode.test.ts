@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { client, shownScreen, signIn } from '../../test/client'
+import { client, shownScreen, signIn, tapQuestion } from '../../test/client'
 import { saveSetting } from './locals'
 import { centerOffLine, isOffLine, quitOffLine } from './offlineMode'
-import { replaceTable, screen } from './screens'
+import { confirm } from './feedback'
+import { gotoNamed, replaceTable, screen, stack } from './screens'
 
 test('offline mode belongs to the user, lasts, and ends on the plain home', async () => {
   const page = () => Promise.reject(new Error('not drawn'))
@@ -18,4 +19,23 @@ test('offline mode belongs to the user, lasts, and ends on the plain home', asyn
   client.network = 'none'
   await quitOffLine()
   expect({ offline: isOffLine(), screen: shownScreen()?.name }).toEqual({ offline: false, screen: 'index' })
+})
+
+test('who goes offline out of a form does not lose it when he goes online again', async () => {
+  const page = () => Promise.reject(new Error('not drawn'))
+  replaceTable({ index: screen(page, {}, { root: true }), form: screen(page), offlineIndex: screen(page) })
+  signIn('liwei')
+  gotoNamed('index')
+  gotoNamed('form')
+  const form = stack.at(-1)!
+  form.life.holds.add(() => confirm('提示', '确定离开吗？', { cancel: '继续填写' }))
+  centerOffLine()
+  const quitting = quitOffLine()
+  await tapQuestion('继续填写')
+  await quitting
+  expect({ offline: isOffLine(), inFront: stack.at(-1) === form, stale: form.stale }).toEqual({
+    offline: false,
+    inFront: true,
+    stale: undefined,
+  })
 })

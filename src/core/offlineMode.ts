@@ -1,7 +1,7 @@
 import { context } from './context'
 import { confirm } from './feedback'
 import { locals } from './locals'
-import { clearCache, currentScreen, goto, hasState } from './screens'
+import { clearCache, currentScreen, goto, hasState, staysInForm } from './screens'
 import { getMenuData } from './settings'
 
 declare module './locals' {
@@ -38,6 +38,8 @@ function goOnline() {
 export const endOffLine = () => void (isOffLine() && goOnline())
 export async function quitOffLine() {
   goOnline()
+  // the signal may have gone in the middle of a form, which still lies below
+  if (await staysInForm()) return
   clearCache()
   // the home asks for its menus again when they cannot be had now
   await getMenuData().catch(() => {})

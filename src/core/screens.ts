@@ -191,14 +191,29 @@ export const switchTo = switchToNamed as Opens
 export function back() {
   if (stack.length > 1) backTo(stack.length - 2)
 }
+/** Asks about what the user would lose with that screen; false when he stays in it. */
+async function mayClose({ life }: OpenScreen) {
+  for (const hold of life.holds) {
+    const answer = hold()
+    if (answer !== true && !(await answer)) return false
+  }
+  return true
+}
 /** The user's own way back: what the screen would lose by it is asked about first. */
 export async function leave(go: () => unknown = back) {
   const top = stack.at(-1)
-  for (const hold of top?.life.holds ?? []) {
-    const answer = hold()
-    if (answer !== true && !(await answer)) return
-  }
+  if (top?.life.holds.size && !(await mayClose(top))) return
   if (stack.at(-1) === top) await go()
+}
+/** Before all screens close: goes back to the form below whose entries the user wants to keep, and is then true. */
+export async function staysInForm() {
+  const top = stack.at(-1)
+  for (const open of stack.slice(0, -1).reverse()) {
+    if (await mayClose(open)) continue
+    if (stack.at(-1) === top) backTo(stack.indexOf(open))
+    return true
+  }
+  return false
 }
 const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenParams) => {
   const at = stack.findLastIndex(one => one.name === name)
@@ -241,10 +256,8 @@ export function clearCache() {
 
 const life = () => inject(lifeKey, newLife, true)
 
-/** True while a form lies open, on top or below, that would lose what is typed if all screens closed by themselves. */
-export const formOpen = (among: readonly OpenScreen[] = stack) => among.some(({ life }) => life.holds.size > 0)
-/** The same, of the screens below the shown one. */
-export const formBelow = () => formOpen(stack.slice(0, -1))
+/** True while a form lies below that would lose what is typed if all screens closed by themselves. */
+export const formBelow = () => stack.slice(0, -1).some(({ life }) => life.holds.size > 0)
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */
 export function onShown(tell: () => void) {

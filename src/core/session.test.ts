@@ -19,7 +19,8 @@ import { context, type User } from './context'
 import { faceCheck } from './faceCheck'
 import { currentHeaders, http } from './http'
 import { locals, saveSetting, setting } from './locals'
-import { goto, stack } from './screens'
+import { centerOffLine, isOffLine } from './offlineMode'
+import { goto } from './screens'
 import { exitLogin, exitVpnLogin, initPush, isLogin, login, loginTail } from './session'
 
 const day = 24 * 60 * 60 * 1000
@@ -117,12 +118,15 @@ test('a face that is not recognised leaves the session, to be asked again at the
     loggedIn: true,
   })
 })
-test('a renewed face login leaves the form open that is being filled in', async () => {
+test('the daily check of the face leaves the work as it is: the screen in front, and offline mode', async () => {
   signIn()
+  goto('index')
+  centerOffLine()
   goto('modify')
-  stack.at(-1)!.life.holds.add(() => true)
   await loginTail('face')
-  expect(shownScreen()?.name).toBe('modify')
+  expect({ screen: shownScreen()?.name, offline: isOffLine() }).toEqual({ screen: 'modify', offline: true })
+  await loginTail('password')
+  expect({ screen: shownScreen()?.name, offline: isOffLine() }).toEqual({ screen: 'index', offline: false })
 })
 test("a login does not open on the last user's tabs", async () => {
   signIn()

@@ -21,7 +21,7 @@ import {
 import { locals, saveSetting, setting, type StoredKey, storedList } from './locals'
 import { endOffLine } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
-import { formOpen, goto } from './screens'
+import { goto, stack } from './screens'
 import { getAppSetting } from './settings'
 
 /** What the phone keeps of a user who has left: enough to offer him the login. */
@@ -163,13 +163,14 @@ export async function loadCloud() {
 /** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
 export async function loginTail(road: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
-  endOffLine()
+  if (road === 'password') endOffLine()
   void initTakePhotoSetting().catch(() => {})
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
   if (road === 'password') void loadCloud()
-  // the daily check of the face may come while a form is being filled in
-  if (road === 'password' || !formOpen()) goto('index')
+  // the daily check of the face comes in the middle of the work, and leaves it as it is
+  const front = stack.at(-1)
+  if (road === 'password' || !front || front.state.root) goto('index')
 }
 
 /** Binds the push channel to the user; only the Android shell has one. */

@@ -16,6 +16,7 @@ import {
 import { type Fix, phone } from '@/plugins/phone'
 import { context } from './context'
 import { loadProgram, saveProgram } from './deployments'
+import { feedback } from './feedback'
 import { locals, saveSetting, setting, type Settings } from './locals'
 import { centerOffLine, quitOffLine } from './offlineMode'
 import { outbox, sendFile } from './outbox'
@@ -241,6 +242,14 @@ test('when nobody has answered for a while, offline mode is offered once', async
     screen: 'login',
     requests: [],
   })
+})
+test('who is being asked something else is not asked that too', async () => {
+  offline(false)
+  client.network = 'none'
+  await restart()
+  expect(question()?.text).toBe('网络已经断开，是否进入离线模式')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(feedback.questions).toHaveLength(1)
 })
 test.each([
   ['has been answered', 'wifi', { isOffLine: false }],

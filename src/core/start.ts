@@ -4,7 +4,7 @@ import { type Fix, phone, PhoneFault } from '@/plugins/phone'
 import { watch } from 'vue'
 import { account, context, keptAtLogout } from './context'
 import { loadProgram, settingsRenewed } from './deployments'
-import { alert, showToastTop } from './feedback'
+import { alert, feedback, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
@@ -146,6 +146,8 @@ export async function gotoIndex() {
 
 async function offerWhenSilent() {
   if (!context.user.id || !context.serverFlag || userSettings().isOffLine !== false) return
+  // over another question its "退出" would meet the finger that is just saying no to that, and log the user out
+  if (feedback.questions.length) return
   const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
   if ((await offerOffline('系统提示', text, '退出')) !== false) return
   exitVpnLogin()

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
 import { settled, sheet, tapSheet } from '../../../test/client'
 import { fill } from '@/kit/form/fields'
-import { listFilter } from './listFilter'
+import { listFilter, openFilter } from './listFilter'
 
 const conditions = [
   { key: 'name', label: '名称', encode: 'uri' },
@@ -42,6 +43,24 @@ test('an emptied sticky condition stays in force until the reset, which does not
   // the next visit finds what this one left
   expect(context.towerSearchData).toMatchObject({ towerNo: '', status: '1' })
   expect(listFilter(conditions, { search, kept: 'towerSearchData' }).summary()).toBe('在运')
+})
+
+test('a reset counts also when the sheet is closed without a search', async () => {
+  const search = vi.fn()
+  const filter = listFilter(conditions, { search })
+  async function closeSheet(edit = () => {}) {
+    void openFilter(filter)
+    edit()
+    feedback.popups[0].done()
+    await settled()
+  }
+  filter.form.name = '泉东'
+  await filter.search()
+  await closeSheet()
+  await closeSheet(() => (filter.form.name = '东山'))
+  expect(search).toHaveBeenCalledTimes(1)
+  await closeSheet(filter.reset)
+  expect(search).toHaveBeenCalledTimes(2)
 })
 
 test('"全部" among the choices of a condition lifts it again', async () => {

@@ -98,6 +98,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     conditions,
     form,
     button,
+    resetSearches,
     /** The conditions in force, as the request sends them. */
     params: (): Params =>
       Object.fromEntries(
@@ -147,4 +148,10 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
 export type ListFilter = ReturnType<typeof listFilter>
 
 /** Opens the form of the conditions; it searches by itself. */
-export const openFilter = (filter: ListFilter) => openPopup(() => import('./FilterSheet.vue'), { filter })
+export async function openFilter(filter: ListFilter) {
+  const before = JSON.stringify(filter.inForce())
+  const searched = await openPopup<boolean>(() => import('./FilterSheet.vue'), { filter })
+  // reset and closed: the bar must not say "全部" above the rows of the search before
+  const isReset = !searched && !filter.resetSearches && JSON.stringify(filter.inForce()) !== before
+  if (isReset) await filter.search()
+}

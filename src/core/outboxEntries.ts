@@ -1,0 +1,141 @@
+import { reactive } from 'vue'
+import { account, context } from './context'
+import { alert } from './feedback'
+import { locals, storedList } from './locals'
+import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
+import type { Accepted } from './upload'
+
+declare module './locals' {
+  interface Stored {
+    /** Where earlier releases kept the entries. */
+    outbox: (Omit<Outgoing, 'account' | 'accepted'> & { userId: string; accepted: Accepted | 'any' })[]
+    sentFiles: { file: string; id?: string }[]
+  }
+}
+
+/** The entries of all users, oldest first. */
+export const allEntries = reactive(new Map<string, Outgoing>())
+export const isMine = (entry: Outgoing) => entry.account === account()
+/**
+ * Everything recorded on the phone that has to reach a server: photos, recordings, clips. A file is written down here
+ * before it is sent and leaves the phone only when the server has accepted it. What failed is shown as such, can be
+ * sent again, and goes up by itself when the connection is back or the client is started again.
+ */
+export const outbox = {
+  /** What waits of the user who is logged in. */
+  get entries(): Outgoing[] {
+    return [...allEntries.values()].filter(isMine)
+  },
+}
+export const waitingFor = (owner: string) => outbox.entries.filter(entry => entry.owner === owner)
+export const entryOf = (file: string) => outbox.entries.find(entry => entry.file === file)
+
+/** The ids of the entries that this page has made, changed or struck off, until the store knows it too. */
+const unwritten = new Set<string>()
+/** The store is asked one thing at a time, so that nothing read is older than what was written. */
+let lastAsked: Promise<unknown> = Promise.resolve()
+const inOrder = <T>(work: () => Promise<T>) => (lastAsked = lastAsked.then(work, work)) as Promise<T>
+export const plain = <T>(value: T): T => value && JSON.parse(JSON.stringify(value))
+
+/** True once the store has all that was kept so far. On a full phone it stays in this page, and is sent from there. */
+export const written = () =>
+  inOrder(async () => {
+    const changes = new Map([...unwritten].map(id => [id, plain(allEntries.get(id))]))
+    if (!changes.size) return true
+    unwritten.clear()
+    try {
+      // the first may meet a connection that was closed in the background
+      await outboxStore.write(changes).catch(() => outboxStore.write(changes))
+    } catch {
+      for (const id of changes.keys()) unwritten.add(id)
+      return false
+    }
+    outboxStore.tell({})
+    return true
+  })
+/** What changes in one go is written in one transaction. */
+export function changed({ id }: Outgoing) {
+  unwritten.add(id)
+  return written()
+}
+export function forget(entry: Outgoing) {
+  allEntries.delete(entry.id)
+  return changed(entry)
+}
+
+/** Reads what the client's other pages have written; what this one has changed and not written yet stays as it is. */
+export const refresh = () =>
+  inOrder(async () => {
+    const stored = await outboxStore.read()
+    const ids = new Set(stored.map(entry => entry.id))
+    for (const id of allEntries.keys()) if (!ids.has(id) && !unwritten.has(id)) allEntries.delete(id)
+    for (const entry of stored.filter(({ id }) => !unwritten.has(id))) {
+      const known = allEntries.get(entry.id)
+      if (!known) allEntries.set(entry.id, { ...entry, state: 'waiting', share: 0 })
+      else if (known.state !== 'sending') {
+        const { fields, unsure, ahead } = entry
+        Object.assign(known, { fields, unsure, ahead })
+      }
+    }
+  }).catch(failure => console.warn('outbox not read', failure))
+
+/** Reads what the last run left, as a new start does. */
+export async function reloadEntries() {
+  allEntries.clear()
+  unwritten.clear()
+  await Promise.all([takeOver(), refresh()])
+}
+/** Entries of an earlier release name no deployment: they were made on the one that was chosen last. */
+async function takeOver() {
+  const old = storedList('outbox')
+  if (!old.length || !context.serverUrl) return
+  for (const { userId, accepted, ...entry } of old) {
+    const taken = { account: account(userId), accepted: accepted === 'any' ? 'unrefused' : accepted }
+    allEntries.set(entry.id, { ...entry, ...taken, state: 'waiting', share: 0 })
+    unwritten.add(entry.id)
+  }
+  if (await written()) locals.remove('outbox')
+}
+
+/** Ids sort as the files were kept, and no two pages make the same. */
+const page = Math.random().toString(36).slice(2, 8)
+let count = 0
+const newId = () => `${Date.now()}-${String(++count).padStart(6, '0')}-${page}`
+
+/** Writes a file down without sending it yet: `sendWaiting` sends it, or the next return of the connection. */
+export function keepFile(what: NewOutgoing, of = account()): Outgoing {
+  const known = waitingFor(what.owner).find(entry => entry.file === what.file)
+  if (known) {
+    const { recordIn = '', fields } = known
+    const isOnServer = known.state === 'sending' || known.unsure
+    // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record
+    if (!isOnServer) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
+    known.ahead &&= what.ahead
+    void changed(known)
+    return known
+  }
+  const id = newId()
+  allEntries.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: of, state: 'waiting', share: 0 })
+  const entry = allEntries.get(id)!
+  void changed(entry).then(safe => (safe ? undefined : alert('存储空间不足', notWritten)))
+  return entry
+}
+const notWritten = '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。'
+
+/** Takes a file off the list without deleting it; false when it may have reached the server already. */
+export function letGo(file: string) {
+  const entry = entryOf(file)
+  if (entry && (entry.state === 'sending' || entry.unsure)) return false
+  if (entry) void forget(entry)
+  return true
+}
+
+export const idOfSent = (file: string) => storedList('sentFiles').find(sent => sent.file === file)?.id
+/** Only drafts ask, and only of their own few files: the latest are enough. */
+export function noteSent(file: string, id?: string) {
+  try {
+    locals.setObject('sentFiles', [...storedList('sentFiles').slice(-199), { file, id }])
+  } catch {
+    // the phone's store is full: the file has arrived all the same
+  }
+}

@@ -81,7 +81,9 @@ const known = [...tables.flatMap(statesIn), ...made]
   .map(state => ({ ...state, title: titleOf(state) }))
   // those that are called just so come first, and before them the one that the menu calls so
   .sort((a, b) => isIt(b) - isIt(a))
-const asksFor = wanted.startsWith('/') && new Set(files.filter(file => texts.get(file).includes(wanted)))
+// "/bas/chooseTower", or without its first "/"
+const path = wanted.includes('/') && `/${wanted.replace(/^\//, '')}`
+const asksFor = path && new Set(files.filter(file => texts.get(file).includes(path)))
 const withoutEnding = file => file.replace(/\.\w+$/, '')
 const shown = new Set()
 for (const state of known) {

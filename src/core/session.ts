@@ -186,21 +186,22 @@ export async function initPush() {
 
 /** Listed here, as the code of the features that they belong to may not be loaded when the session ends. */
 const emptiedKeys = [
-  'richang_major',
   'user_roleList',
   'menuList',
   'menuListForCommon',
-  'xunshi_index_type',
   'setting_peitongren',
-  'app_index_topmenu_url',
   'setting_YJDangerFlag',
   'setting_dangershownum',
   'searchHistoryList',
-  'queryAllTower',
   'jxpzFlag_setting',
-  'qiandao_qiantui_setting',
   'jiancha_setting',
   'xunshiType_renwu',
+  // earlier releases have written these, and none of the present screens reads them
+  'richang_major',
+  'xunshi_index_type',
+  'app_index_topmenu_url',
+  'queryAllTower',
+  'qiandao_qiantui_setting',
 ]
 /** The tabs that screens remember: a new login starts without them. */
 const tabKeys = ['tiaozhanPage_yj', 'tiaozhanPage_tj', 'queryParams_queryTower']

@@ -1,12 +1,13 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { toBuffer } from 'qrcode'
 import { type TestContext, expect } from 'vitest'
 import { rules } from '../../demo/patrol/patrol'
 import { serve } from '../../demo/server'
-import { filesKept, launch, login, newPhone, site } from '../browserPhone'
+import { filesKept, launch, login, newPhone, site, told } from '../browserPhone'
 
-export { filesKept, login }
+export { filesKept, login, told }
 
 // a visit may be as short as a test makes it
 rules.seconds = 0
@@ -15,7 +16,10 @@ rules.seconds = 0
 let demo: Awaited<ReturnType<typeof serve>>
 /** The files that a worker runs share its browser, which ends with the worker. */
 let browser: Promise<Browser> | undefined
-export const openDemo = async () => void (demo = await serve(site, 0))
+export async function openDemo() {
+  if (!existsSync(join(site, 'index.html'))) throw new Error('no client is built yet: npm run build')
+  demo = await serve(site, 0)
+}
 /** The phones of the test that runs: one that nobody looks at any more would still draw. */
 const phones: Page[] = []
 export async function closePhones({ task }: TestContext) {

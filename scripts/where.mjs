@@ -84,6 +84,22 @@ const known = [...tables.flatMap(statesIn), ...made]
 // "/bas/chooseTower", or without its first "/"
 const path = wanted.includes('/') && `/${wanted.replace(/^\//, '')}`
 const asksFor = path && new Set(files.filter(file => texts.get(file).includes(path)))
+/** As far as their paths stand beside the screen, in its own files or in those that they import from its folder. */
+function requestsOf({ file }) {
+  const own = [file, file.replace(/\.vue$/, '.ts')].filter(one => texts.has(one))
+  const imported = own.flatMap(one =>
+    [...texts.get(one).matchAll(/import \{([^}]*)\} from '(\.[^']+)'/g)].flatMap(([, names, from]) => {
+      const text = texts.get(fileAt(join(dirname(one), from))) ?? ''
+      const words = names.split(',').map(name => name.trim().split(' ')[0])
+      // a file of requests serves several screens: only what is imported counts
+      return text.split(/\n(?=export |\/\*\*)/).filter(part => words.some(word => part.includes(` ${word}`)))
+    }),
+  )
+  const paths = [...own.map(one => texts.get(one)), ...imported].flatMap(
+    text => text.match(/(?<=['"`])\/\w+\/\w+/g) ?? [],
+  )
+  return [...new Set(paths)].slice(0, 12)
+}
 const withoutEnding = file => file.replace(/\.\w+$/, '')
 const shown = new Set()
 for (const state of known) {
@@ -97,6 +113,7 @@ for (const state of known) {
   const beside = controller !== state.file && texts.has(controller) ? ` and ${basename(controller)}` : ''
   console.log(`${state.name}  ${title}\n  ${relative('', state.file)}${beside}`)
   if (asksFor) console.log(`  asked in ${asking.join(', ')}`)
+  else if (requestsOf(state).length) console.log(`  asks for ${requestsOf(state).join(', ')}`)
   const people = [...new Set(entries.map(({ who }) => who))].join(', ')
   if (entries.length) console.log(`  menu: ${entries[0].group} > ${entries[0].name} (${people})`)
   // a kind's own rows say what its screens show

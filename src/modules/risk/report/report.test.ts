@@ -423,7 +423,7 @@ test('a hazard in a channel says where it lies, and waits for its user', async (
     await tapSheet(`220kV泉东线${number}号杆塔`)
   }
   expect(sheet()).toBeUndefined()
-  Object.assign(page.draft.form, { distance: '50', recordRemarks: '吊车施工' })
+  Object.assign(page.draft.entered, { distance: '50', recordRemarks: '吊车施工' })
   await page.next()
   expect(asked(add)).toMatchObject({
     id: first.draft.id,

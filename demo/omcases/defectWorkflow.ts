@@ -43,22 +43,22 @@ const firstDay: Record<string, string> = {
 const runs = part(() => new Map<string, { step: string; flows: Flow[] }>())
 /** Where a record stands, and what has happened to it, oldest first. */
 export function runOf(world: World, danger: Danger) {
-  if (!runs(world).has(danger.id)) {
-    const [review, repair] = danger.dangerRecordType === '2' ? ['jsysh', 'sbzrcl'] : ['aqysh', 'jsycl']
-    const step = firstDay[danger.id] ?? (danger.taskDefinitionKey === 'sbzrcl_simple' ? repair : review)
-    const reported = {
-      current: world.person(danger.recordUserId)?.empName,
-      currentNode: '上报',
-      nextNode: omSteps[step][0],
-      remark: danger.recordRemarks,
-      endTime: danger.recordStartTimeStr,
-    }
-    runs(world).set(danger.id, { step, flows: [reported] })
-  }
-  const run = runs(world).get(danger.id)!
+  const run = runs(world).get(danger.id) ?? begun(world, danger)
   // it may have been closed on the screens of another edition
   if (danger.taskDefinitionKey === 'ybh') run.step = 'ybh'
   return run
+}
+function begun(world: World, danger: Danger) {
+  const [review, repair] = danger.dangerRecordType === '2' ? ['jsysh', 'sbzrcl'] : ['aqysh', 'jsycl']
+  const step = firstDay[danger.id] ?? (danger.taskDefinitionKey === 'sbzrcl_simple' ? repair : review)
+  const reported: Flow = {
+    current: world.person(danger.recordUserId)?.empName,
+    currentNode: '上报',
+    nextNode: omSteps[step][0],
+    remark: danger.recordRemarks,
+    endTime: danger.recordStartTimeStr,
+  }
+  return { step, flows: [reported] }
 }
 
 /** The repair is for the line's own team, the correction for the reporter. */
@@ -105,6 +105,7 @@ export function omAdvance(world: World, danger: Danger, me: Person, { flag = '',
       Object.assign(danger, { [member]: member.endsWith('str') ? decodeURIComponent(value) : value })
   }
   run.step = next
+  runs(world).set(danger.id, run)
   if (next === 'ybh') omClose(world, danger)
   return true
 }

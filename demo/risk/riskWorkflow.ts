@@ -56,8 +56,7 @@ export function flowsOf(
     remark: '请尽快处理',
     endTime: `${recordStartTimeStr.slice(0, 10)} 16:40:00`,
   }
-  flows(world).set(id, taskDefinitionKey === 'sbzrcl_simple' ? [reported, reviewed] : [reported])
-  return flows(world).get(id)!
+  return taskDefinitionKey === 'sbzrcl_simple' ? [reported, reviewed] : [reported]
 }
 
 export const lineOf = (world: World, danger: Danger) =>
@@ -79,13 +78,14 @@ const decided = ['dangerRecordType', 'dangerRange', 'sdss', 'sblx', 'sdsb', 'sbb
 export function advance(world: World, danger: Danger, me: Person, params: Record<string, string>) {
   const next = branches[danger.taskDefinitionKey]?.[params.flag ?? '']
   if (!next || !waitsFor(world, danger, me)) return false
-  flowsOf(world, danger).push({
+  const taken = {
     current: me.empName,
     currentNode: steps[danger.taskDefinitionKey][0],
     nextNode: steps[next][0],
     remark: params.opinion ?? params.riskOpinion ?? '',
     endTime: now(),
-  })
+  }
+  flows(world).set(danger.id, [...flowsOf(world, danger), taken])
   for (const member of decided) if (params[member]) Object.assign(danger, { [member]: params[member] })
   for (const [member, text] of Object.entries(params)) {
     if (/^(sd|sb|fx)\w\w[sS]tr$/.test(member) && text) Object.assign(danger, { [member]: decodeURIComponent(text) })

@@ -194,13 +194,14 @@ export async function classifyByWords(chosen: Classification, words: string, dan
   const label = (one: Entry) => (depth === 2 ? one.typeName : one.name) ?? one.facilitiesName ?? ''
   const entry = await pick('关键字', entries, label)
   if (!entry) return
-  Object.assign(chosen, { sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName })
-  if (depth === 2) Object.assign(chosen, { sblx_value: entry.id, sblx_value_str: entry.typeName })
-  if (depth > 2) Object.assign(chosen, { sblx_value: entry.typeId, sblx_value_str: entry.typeName })
-  if (depth === 3) Object.assign(chosen, { sdsb_value: entry.id, sdsb_value_str: entry.name })
+  const found: Classification = { ...chosen, sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName }
+  if (depth === 2) Object.assign(found, { sblx_value: entry.id, sblx_value_str: entry.typeName })
+  if (depth > 2) Object.assign(found, { sblx_value: entry.typeId, sblx_value_str: entry.typeName })
+  if (depth === 3) Object.assign(found, { sdsb_value: entry.id, sdsb_value_str: entry.name })
   if (depth === 4) {
-    Object.assign(chosen, { sdsb_value: entry.deviceId, sdsb_value_str: entry.deviceName })
-    Object.assign(chosen, { sbbj_value: entry.id, sbbj_value_str: entry.name })
+    Object.assign(found, { sdsb_value: entry.deviceId, sdsb_value_str: entry.deviceName })
+    Object.assign(found, { sbbj_value: entry.id, sbbj_value_str: entry.name })
   }
+  enterInto(chosen, found)
   return label(entry)
 }

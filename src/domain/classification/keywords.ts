@@ -1,5 +1,6 @@
 import { showToastTop } from '@/core/feedback'
 import { ask } from '@/core/screens'
+import { byUser } from '@/kit/form/entries'
 import type { Classification } from './riskLibrary'
 
 interface SearchingForm {
@@ -15,8 +16,8 @@ export function keywordSearch(form: () => SearchingForm, { say = showToastTop, s
   return async () => {
     const keys = form().keys.trim()
     if (!keys) return void say('请输入关键字！')
-    const entity = await ask(state, { keys, retyped: words => (form().keys = words) })
-    if (entity) form().entity = entity
+    const entity = await ask(state, { keys, retyped: words => (byUser(form()).keys = words) })
+    if (entity) byUser(form()).entity = entity
   }
 }
 /** One blank after the last word is enough to begin the next. */

@@ -3,12 +3,16 @@ import { context } from '@/core/context'
 import { busy, confirm, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import type { Position } from '@/core/position'
 import { back } from '@/core/screens'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
+import { byUser } from '@/kit/form/entries'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Photo } from '@/kit/photos/photoList'
 import { pickOne } from '@/kit/pick/pickRows'
+import { reportPlace } from './reportPlace'
 
 /** A tower as lists and maps hand it to a report; a map knows no more than its id and name. */
 export type ReportTower = Pick<Tower, 'id' | 'towerName' | 'basCSection'>
@@ -38,7 +42,7 @@ interface Options<Form> {
   item?: ReportTower
   /** Over the question whether to go on reporting. */
   name?: string
-  draft: { form: Form; renew(form: Partial<Form>): void }
+  draft: { form: Form; photos: { photos: Photo[] }; renew(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
   countUrl?: string
   /** Which of the towers around him he can choose from. */
@@ -62,12 +66,10 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   const title = '选择杆塔'
   const nearby = nearTowers({ title, ask: at => towersNear(at, near) })
   void nearby.look()
+  const placeOfPhoto = reportPlace(draft, () => nearby.at)
+  let lastFix: Position | undefined
   const state = reactive({
     view: 'report' as 'report' | 'defects',
-    /** The fix that the record goes out with. */
-    get position() {
-      return nearby.at
-    },
     allTower: [] as ReportTower[],
     /** How many records there are at the tower. */
     dangerCount: undefined as number | undefined,
@@ -93,12 +95,13 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   watch(() => draft.form.tower?.id, towerDangerCount, { immediate: true })
 
   function take(tower?: ReportTower) {
-    if (tower) draft.form.tower = plain(tower)
+    if (tower) byUser(draft.form).tower = plain(tower)
   }
   const label = (tower: ReportTower) => tower.towerName
   function report() {
     state.view = 'report'
-    // who looks at his reports between two of them may have walked on: where he stood before is no place for the next
+    // who looks at his reports between two of them may have walked on: where he stood before is no place for a new photo
+    lastFix = nearby.at ?? lastFix
     nearby.at = undefined
     void nearby.look()
   }
@@ -108,6 +111,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
 
   return Object.assign(state, {
+    /** Where the report was made. Until a new fix has come, the last one is better than none. */
+    place: () => placeOfPhoto() ?? lastFix,
     chooseTower: async () => take(await nearby.choose()),
     async chooseAllTower() {
       if (!mine.ready) await busy('加载中', 60_000, mine.again)

@@ -129,8 +129,8 @@ describe('the form', () => {
     const steps: [string, () => unknown][] = [
       ['请拍摄照片！', () => form.shoot(2)],
       ['请选择故障所在位置！', () => form.choose(['003', '012', '013'], sheet => sheet.list.loadMore())],
-      ['请填写现场天气情况！', () => (form.draft.form.spotWeather = '晴')],
-      ['请填写排查情况简述！', () => (form.draft.form.profile = '有放电痕迹')],
+      ['请填写现场天气情况！', () => (form.draft.entered.spotWeather = '晴')],
+      ['请填写排查情况简述！', () => (form.draft.entered.profile = '有放电痕迹')],
     ]
     for (const [said, mend] of steps) {
       await form.next('2')
@@ -164,7 +164,7 @@ describe('the form', () => {
     const { chosenFields, draft } = await openForm()
     const labels = () => visible(chosenFields, draft.form).map(field => field.label)
     expect(labels()).toEqual(['是否发现故障', '故障位置'])
-    draft.form.faultFound = '0'
+    draft.entered.faultFound = '0'
     expect(labels()).toEqual(['是否发现故障', '排查区段'])
     expect(foundFacts({ order: order(), place: draft.form, photos: [] })[1][0]).toBe('故障位置')
     expect(foundFacts({ order: { id: '', faultFound: '0' }, place: draft.form, photos: [] })[1][0]).toBe('排查区段')
@@ -174,7 +174,7 @@ describe('the form', () => {
     const first = await openForm()
     await first.shoot(3)
     await first.choose(['001', '002'])
-    Object.assign(first.draft.form, { faultFound: '0', spotWeather: '阴' })
+    Object.assign(first.draft.entered, { faultFound: '0', spotWeather: '阴' })
     await first.next('1')
     await first.leave()
 
@@ -232,6 +232,16 @@ describe('the form', () => {
     expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二'])
   })
 
+  test('an order that the server will not show has no form whose blanks could be saved over it', async () => {
+    answer('GET /faultPatrol/getDetail', () => ({ status: '9', flag: '系统繁忙' }))
+    const { state } = await openForm()
+    expect({ said: toasts().at(-1), ready: state.ready, mayTryAgain: state.failed }).toEqual({
+      said: '系统繁忙',
+      ready: false,
+      mayTryAgain: true,
+    })
+  })
+
   test('a refused save says why and stays; its photos count for the next', async () => {
     answer(save, () => no('单据已撤回'))
     const form = await openForm()
@@ -277,7 +287,7 @@ describe('without signal', () => {
     const first = await openLocal()
     await first.shoot(3)
     await first.choose(['1', '8', '9', '10', '11', '12', '13'])
-    Object.assign(first.draft.form, { spotWeather: '雨', profile: '断股' })
+    Object.assign(first.draft.entered, { spotWeather: '雨', profile: '断股' })
     await first.next('1')
     await first.leave()
     await download()

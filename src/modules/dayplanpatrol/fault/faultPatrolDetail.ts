@@ -18,7 +18,6 @@ export function faultPatrolDetailCtrl(params: FaultParams) {
   const photos = photoList({ to: onPhone(), caption: index => patrol.value?.photos[index]?.name ?? '' })
   const state = loadOnce(async () => {
     patrol.value = await storeOf(params).load()
-    if (!patrol.value) return false
     await photos.showStored(patrol.value.photos)
   })
   return { patrol, photos, state }

@@ -72,8 +72,8 @@ export type SaveType = '1' | '2'
 
 /** Where the patrol of one order is kept: on the server, or in the phone's database. */
 export interface FaultStore {
-  /** Nothing when the server would not give it. */
-  load(): Promise<Patrol | undefined>
+  /** Fails where the server refuses, which the user has been told. */
+  load(): Promise<Patrol>
   /** The towers of the fault's line whose number holds the text. */
   towers(pageNo: number, search: string): Promise<Page<LineTower> | Refusal>
   /** What is said when there are none. */

@@ -66,7 +66,7 @@ async function tap(open: () => unknown, text: string) {
   await tapSheet(text)
 }
 async function classify(ctrl: Form, keys: string, symptom: string) {
-  ctrl.draft.form.keys = keys
+  ctrl.draft.entered.keys = keys
   void ctrl.setKeys()
   const search = openScreen(() => serchKeysCtrl(shownScreen()!.params as never, phoneLibrary)).ctrl
   await settled()
@@ -98,7 +98,7 @@ test('a report is one record with its files, and the next at that tower another'
   await classify(ctrl, ' 绝缘子  破损 ', '伞裙破损3片以上')
   ctrl.changeDangerType(ctrl.kinds[1])
   await tap(ctrl.chooseGrade, '严重')
-  ctrl.draft.form.recordRemarks = 'B相'
+  ctrl.draft.entered.recordRemarks = 'B相'
   ctrl.draft.voices.notes.push({ file: localFile('v.wav'), preview: '', seconds: 2, width: 30 })
   client.script.editPhoto = () => localFile('marked.jpg')
   void ctrl.draft.photos.take()
@@ -128,7 +128,7 @@ test('a report is one record with its files, and the next at that tower another'
 
   await tapQuestion('确认')
   expect(await submit(ctrl)).toBe('请填写描述！')
-  ctrl.draft.form.recordRemarks = 'C相'
+  ctrl.draft.entered.recordRemarks = 'C相'
   expect(await submit(ctrl)).toBe('请拍摄照片！')
   await photograph(ctrl)
   await submit(ctrl)
@@ -148,7 +148,7 @@ test('a report is one record with its files, and the next at that tower another'
 
 test('a save that fails writes nothing, and the draft waits at its own tower', async () => {
   const ctrl = await form('plain', planTower)
-  ctrl.draft.form.recordRemarks = '塔材弯曲'
+  ctrl.draft.entered.recordRemarks = '塔材弯曲'
   await photograph(ctrl)
   await qavdb.transaction([
     { sql: `CREATE TRIGGER no BEFORE INSERT ON danger_file BEGIN SELECT RAISE(FAIL, 'full'); END` },
@@ -171,7 +171,7 @@ test('without a tower the nearby ones are offered, with their whole coordinates'
   expect(Number(ctrl.draft.form.tower!.longitude_gps)).toBeCloseTo(117.05, 4)
 
   const lineless = await form('plain', { id: 't', tower_name: '无线路' })
-  lineless.draft.form.recordRemarks = '锈蚀'
+  lineless.draft.entered.recordRemarks = '锈蚀'
   await photograph(lineless)
   expect(await submit(lineless)).toBe('您所选择的杆塔线路为空，请重新选择！')
 })
@@ -188,7 +188,7 @@ test('the maintenance edition wants type and grade, and stores a defect whatever
   await tap(ctrl.chooseType, '隐患')
   await refused(ctrl, '请选择风险等级！')
   await tap(ctrl.chooseGrade, '一般')
-  ctrl.draft.form.recordRemarks = '螺栓缺失'
+  ctrl.draft.entered.recordRemarks = '螺栓缺失'
   await photograph(ctrl)
   await submit(ctrl)
   expect(await keptDangers()).toMatchObject([{ dangerRecordType: '2', dangerRange: '1' }])
@@ -210,7 +210,7 @@ test('the upgraded edition wants the classification as deep as the deployment ke
   await refused(ctrl, '请选择详细分类...')
   await tap(ctrl.chooseDefectType, '锈蚀')
   await refused(ctrl, '请选择风险等级...')
-  Object.assign(ctrl.draft.form, { grade: ctrl.page.grades[0], recordRemarks: '见麻坑' })
+  Object.assign(ctrl.draft.entered, { grade: ctrl.page.grades[0], recordRemarks: '见麻坑' })
   await photograph(ctrl)
   await submit(ctrl)
   expect(await keptDangers()).toMatchObject([
@@ -237,8 +237,8 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
   expect(sheet()).toEqual(['近'])
   await tapSheet('近')
   await classify(ctrl, '钢帽', '钢帽表面锈蚀')
-  ctrl.draft.form.recordRemarks = '锈蚀'
-  ctrl.draft.form.grade = { value: '1', label: '一般' }
+  ctrl.draft.entered.recordRemarks = '锈蚀'
+  ctrl.draft.entered.grade = { value: '1', label: '一般' }
   await ctrl.page.defects()
   ctrl.page.report()
   expect(ctrl.draft.form.grade).toBeUndefined()

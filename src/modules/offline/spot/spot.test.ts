@@ -86,6 +86,21 @@ test('a clip waits out a missing position and a restart, and keeps its cover and
   expect(client.files.size).toBe(2)
 })
 
+test('a note that is emptied and written anew elsewhere has nothing of the old place', async () => {
+  const first = await capture('text')
+  first.draft.entered.content = '塔材缺失'
+  await settled()
+  first.leave()
+  client.fix = { ...client.fix, latitude: 37 }
+  const { draft, save } = await capture('text')
+  draft.entered.content = ''
+  await settled()
+  draft.entered.content = '线下堆土'
+  await settled()
+  await save()
+  expect(await spotRecords.all()).toMatchObject([{ content: '线下堆土', latitude_gps: '37' }])
+})
+
 test("the list shows the user's own records of one day, newest first", async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2024, 2, 1, 9) })
   const keep = (id: string, pat_time: string) => saveSpotRecord({ id, pat_time }, [])

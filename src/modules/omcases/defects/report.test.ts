@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
 import { goto } from '@/core/screens'
+import { enterInto } from '@/kit/form/entries'
 import { serchKeysCtrl, type SearchParams } from '@/domain/classification/serchKeys'
 import { Reply } from '../../../../demo/answers'
 import {
@@ -38,14 +39,14 @@ async function open(params: DefectReportParams) {
   return screen
 }
 async function search(ctrl: Report) {
-  ctrl.draft.form.keys = ' 伞裙  破损 '
+  ctrl.draft.entered.keys = ' 伞裙  破损 '
   void ctrl.setKeys()
   const page = openScreen(() => serchKeysCtrl(shownScreen()!.params as SearchParams, defectLibrary)).ctrl
   await settled()
   return page
 }
 async function fill(ctrl: Report) {
-  Object.assign(ctrl.draft.form, { recordRemarks: 'B相 破损', more: { phase: '2', dangerCheckType: '1' } })
+  enterInto(ctrl.draft.form, { recordRemarks: 'B相 破损', more: { phase: '2', dangerCheckType: '1' } })
   const page = await search(ctrl)
   page.select(page.groups[0].entries[1])
   await settled()
@@ -97,7 +98,7 @@ test('a defect goes out once with its six levels; the next keeps the tower and t
 test('the first gap is said, and a photo that did not go up follows', async () => {
   const { ctrl } = await open({})
   expect(await said(ctrl)).toBe('请选择杆塔！')
-  ctrl.draft.form.tower = item
+  ctrl.draft.entered.tower = item
   expect(await said(ctrl)).toBe('请选择部件！')
   await fill(ctrl)
   expect(await said(ctrl)).toBe('请拍摄照片！')
@@ -133,7 +134,7 @@ test("a detection's photos are copied once, also over a second visit, and not to
 
 test('who has walked on after a report is offered the towers there, and his next one has the place', async () => {
   const { ctrl } = await open({})
-  ctrl.draft.form.tower = item
+  ctrl.draft.entered.tower = item
   await fill(ctrl)
   await ctrl.draft.photos.put(localFile('a.jpg'))
   void ctrl.next()

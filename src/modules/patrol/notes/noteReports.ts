@@ -1,5 +1,4 @@
 import type { Params } from '@/core/http'
-import type { Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import type { Check } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
@@ -7,7 +6,8 @@ import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { defectFields, defectGaps, defectParams } from '@/domain/report/defectForm'
 import type { Tower } from '@/domain/towers/records'
-import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
+import { caseById, sendCase } from '@/domain/report/hazardCase'
+import { reportById, sendReport } from '@/domain/report/submission'
 import type { QuickNote } from './requests'
 
 /** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */
@@ -17,9 +17,8 @@ export interface ReportForm {
   keys: string
   entity: Classification
   more: Record<string, string>
-  /** The note's files have been filed with the report. */
-  attached: boolean
-  at?: Position
+  /** The note's files have been sent to the report, and may be there. */
+  filing: boolean
 }
 interface ReportKind {
   title: string
@@ -27,15 +26,15 @@ interface ReportKind {
   tower: (note: QuickNote) => Tower | undefined
   /** What is said, in this order, when something is missing. */
   gaps: (form: ReportForm, photos: number) => Check[]
-  url: string
-  /** The status that is supposed to mean success; see `reporting`. */
-  likely?: string
+  /** How it reaches the server, and is looked up there. */
+  send: (id: string, record: Params) => Promise<boolean>
+  lookUp: typeof caseById
   params: (form: ReportForm) => Params
   /** The user's own reports of this kind. */
   listUrl: string
   open: (row: DangerRecord) => void
   /** What the next report from the same form begins with. */
-  stays?: string[]
+  goesOnWith?: string[]
 }
 
 const items = (...labels: string[]) => labels.map((label, index) => ({ value: String(index + 1), label }))
@@ -45,11 +44,12 @@ const defect: ReportKind = {
   fields: defectFields,
   tower: ({ towerId, towerName }) => (towerId ? { id: towerId, towerName: towerName ?? '' } : undefined),
   gaps: defectGaps,
-  url: '/recordYJ/insertDangerous',
+  send: (_, record) => sendReport('/recordYJ/insertDangerous', record),
+  lookUp: id => reportById(id, '/recordYJ/getDangerDetail'),
   params: defectParams,
   listUrl: '/recordYJ/historyDangerList',
   open: row => goto('defectsShenHeDetailYJ', { item: row }),
-  stays: ['dangerCheckType'],
+  goesOnWith: ['dangerCheckType'],
 }
 
 const hazard: ReportKind = {
@@ -73,8 +73,8 @@ const hazard: ReportKind = {
     [!more.simpleRemarks, '请输入隐患简题！'],
     [!more.dangerSources, '请选择隐患来源！'],
   ],
-  url: insertHazardUrl,
-  likely: insertHazardStatus,
+  send: sendCase,
+  lookUp: caseById,
   params: ({ more }) => ({
     dangerRecordType: '1',
     recordTowerSection: uriText(more.recordTowerSection),

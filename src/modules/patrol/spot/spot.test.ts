@@ -12,13 +12,13 @@ import {
   localFile,
   openScreen,
   question,
-  saveUnlisted,
   settled,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
   tapSheet,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { mediaOf } from '@/domain/spot/spotRecord'
@@ -81,7 +81,7 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   const first = await capture('picture')
   await first.ctrl.draft.photos.add()
   await first.ctrl.draft.photos.add()
-  first.ctrl.draft.form.content = '塔材缺失'
+  first.ctrl.draft.entered.content = '塔材缺失'
   answer(record, silence)
   await expect(first.ctrl.upLoad()).rejects.toThrow()
   first.leave()
@@ -146,8 +146,7 @@ test('a record whose answer got lost is found by what it says, also after a rest
   await expect(first.ctrl.upLoad()).rejects.toThrow()
   first.leave()
   const { ctrl } = await capture('picture')
-  expect(await saveUnlisted('POST /pat/findListForOlvuPatRecode', ctrl.upLoad)).toBe('仍要提交')
-  await ctrl.upLoad()
+  await tapThrough(ctrl.upLoad, '是：')
   expect(askedAll(record)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('随手拍记录上传成功！')
 })
@@ -162,11 +161,8 @@ test('what was written after an answer got lost is not thrown away for the recor
   })
   await expect(ctrl.upLoad()).rejects.toThrow()
   answer(record, notes[record])
-  ctrl.draft.form.content = '塔材缺失'
-  const again = ctrl.upLoad()
-  await settled()
-  await tapQuestion('是另一条')
-  await again
+  ctrl.draft.entered.content = '塔材缺失'
+  await tapThrough(ctrl.upLoad, '是：', '现在填写的是另一条')
   // the photo was that of the first
   expect({ photos: ctrl.draft.photos.photos, sent: askedAll(picture).length }).toEqual({ photos: [], sent: 1 })
   await ctrl.draft.photos.add()

@@ -1,20 +1,32 @@
 import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { enterInto } from '@/kit/form/entries'
 import { defectsChannelReportCtrl } from './defectsChannelReport'
 import { defectsReportCtrl } from './defectsReport'
 import { defectsUpgradesReportCtrl } from './defectsUpgradesReport'
 
 const tower = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', basCSection: { basCLine: { xlid: 'l-qd' } } }
 interface Form {
-  draft: { form: object; photos: { photos: unknown[]; put(file: string): Promise<unknown> }; ready(): Promise<unknown> }
+  draft: {
+    form: { recordRemarks: string }
+    photos: { photos: unknown[]; put(file: string): Promise<unknown> }
+    ready(): Promise<unknown>
+  }
 }
 const filled = (entries: object) =>
   async function fill({ draft }: Form) {
     await draft.ready()
-    Object.assign(draft.form, entries)
+    if (!draft.form.recordRemarks) enterInto(draft.form, entries)
     while (draft.photos.photos.length < 2) await draft.photos.put(shot())
+  }
+const next = (entries: object) =>
+  async function write({ draft }: Form) {
+    await draft.ready()
+    enterInto(draft.form, { ...entries, recordRemarks: '吊车施工' })
+    await draft.photos.put(shot())
   }
 const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', category: { id: 'c1', name: '本体' } }
 const between = { towerId: 'l-qd-003', towerName: '003', towerNo: '003' }
+const inChannel = { ...entries, startTower: between, endTower: between, tower: between, distance: '20' }
 
 const roads: Road[] = [
   {
@@ -22,6 +34,7 @@ const roads: Road[] = [
     from: 'index',
     open: () => defectsUpgradesReportCtrl({ item: tower }),
     fill: filled(entries),
+    next: next(entries),
     save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) => (ctrl.draft.filed ? ctrl.uploadImage() : ctrl.next()),
     record: 'POST /dangerUpgrades/insertDangerous',
   },
@@ -30,6 +43,7 @@ const roads: Road[] = [
     from: 'index',
     open: () => defectsReportCtrl({ item: tower }),
     fill: filled(entries),
+    next: next(entries),
     save: (ctrl: ReturnType<typeof defectsReportCtrl>) => ctrl.next(),
     record: 'POST /user/addDangerous',
   },
@@ -37,7 +51,8 @@ const roads: Road[] = [
     name: 'a hazard is reported in a channel',
     from: 'index',
     open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
-    fill: filled({ ...entries, startTower: between, endTower: between, tower: between, distance: '20' }),
+    fill: filled(inChannel),
+    next: next(inChannel),
     save: (ctrl: ReturnType<typeof defectsChannelReportCtrl>) => ctrl.next(),
     record: 'POST /user/addDangerous',
   },

@@ -1,0 +1,34 @@
+import { context } from '@/core/context'
+import { showToastTop } from '@/core/feedback'
+import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
+import { type DangerRecord, taken } from '@/domain/danger/dangerRecord'
+import { byId, carrying, listIn } from '@/kit/draft/lookUps'
+import { wordsOf } from '@/kit/list/serverPage'
+
+// How a new hidden-danger case reaches the server, and how it is looked up there.
+
+/** The user's open cases: they come in one answer. */
+export const openCases = () => ({
+  method: 'get' as const,
+  url: '/olvuHiddenDangerYJ/getDangerRecordList',
+  params: { onFinish: '1', recordUserId: context.user.id },
+  timeout: 15_000,
+})
+const caseOf = async (id: string) => carrying(listIn(await http<DangerRecord[]>(openCases())), { id })
+
+/** Looks up whether a case has arrived, by the id that the phone gave it. */
+export const caseById = (id: () => string) => byId(() => caseOf(id()))
+
+/** True when the server has taken the case; after a refusal the user has been told. */
+export async function sendCase(id: string, record: Params) {
+  const answer = await http({ method: 'post', url: insertHazardUrl, params: record })
+  if (!taken(answer)) return false
+  if (ok(answer, insertHazardStatus)) return true
+  // the status of success is only supposed: after another one the open cases decide
+  const found = await caseOf(id)
+  // they do not say: the case is as one that got no answer
+  if ('refused' in found) throw new RequestFailed(insertHazardUrl, 200)
+  if (!found.rows.length) showToastTop(wordsOf(answer) || '上报失败，请重试!')
+  return found.rows.length > 0
+}

@@ -248,7 +248,7 @@ test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
   const refused = tracking.tailDanger()
   expect(said()).toBe(lacks)
   await refused
-  tracking.draft.form.remark = '已复查'
+  tracking.draft.entered.remark = '已复查'
   await tracking.draft.photos.put(localFile('a.jpg'))
   expect(askedAll('POST /image/upload')).toEqual([])
   await tracking.tailDanger()
@@ -259,4 +259,17 @@ test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
     ...members,
   })
   expect(asked('POST /image/upload')).toMatchObject({ type: 'gzpz', opid: tracking.tailDangerList[0].id })
+})
+
+test('a photo of the repair stays when the details come after it', async () => {
+  const detail = 'GET /defects/getDangerDetail'
+  const answered = client.answers[detail]
+  let arrive = () => {}
+  answer(detail, (...call) => new Promise(resolve => (arrive = () => resolve(answered(...call)))))
+  const ctrl = await open('liwei', () => defectsDetailYJCtrl({ item }))
+  await ctrl.files.repair.put(localFile('repaired.jpg'))
+  arrive()
+  await settled()
+  expect(ctrl.state.record.recordRemarks).toBeTruthy()
+  expect(ctrl.files.repair.photos).toHaveLength(1)
 })

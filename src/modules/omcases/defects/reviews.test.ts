@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { ShownRecord } from '@/domain/review/shownRecord'
+import { find } from '../../../../demo/risk/riskWorkflow'
 import {
   answer,
   asked,
@@ -145,6 +146,24 @@ test('the technician answers everything and may correct the report; a refusal ke
     sizeType: '3@',
   })
   expect(asked(update)).not.toHaveProperty('sdss')
+})
+
+test('a correction of the classification leaves no level below it, and says again where the defect is', async () => {
+  const stored = find(client.world, danger('002'))!
+  Object.assign(stored, { phase: '2', sizeType: '3@', lineDistinction: '999' })
+  const ctrl = await review('sunhao', '002')
+  choose(ctrl, '1', '1', '1')
+  ctrl.panel.report = '1'
+  ctrl.texts.opinion = '属实'
+  await tap(ctrl.hideBottom, '确认')
+  const { chain, where } = feedback.popups.at(-1)!.props
+  expect(where).toEqual({ phase: '2', sizeType: '3#', lineDistinction: '' })
+  await tap(() => chain.select('sblx'))
+  await tapSheet('杆塔')
+  await closeSheet()
+  await tapQuestion('确定')
+  expect(asked(update)).toMatchObject({ phase: '2', sizeType: '3@', lineDistinction: '999' })
+  expect(stored).toMatchObject({ sblxstr: '杆塔', sdsb: '', sbbj: '', sbbjstr: '' })
 })
 
 test('a rejection needs no other answer; the next record shows nothing of it, and the list loses both', async () => {

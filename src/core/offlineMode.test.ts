@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { client, shownScreen, signIn } from '../../test/client'
 import { saveSetting } from './locals'
-import { centerOffLine, isOffLine, quitOffLine } from './offlineMode'
+import { centerOffLine, isOffLine, onOfflineEnd, quitOffLine } from './offlineMode'
 import { replaceTable, screen } from './screens'
 
 test('offline mode belongs to the user, lasts, and ends on the plain home', async () => {
@@ -16,6 +16,9 @@ test('offline mode belongs to the user, lasts, and ends on the plain home', asyn
   signIn('liwei')
   saveSetting('app_index_page', 'indexForDishi')
   client.network = 'none'
+  const feature = vi.fn()
+  onOfflineEnd(feature)
   await quitOffLine()
+  expect(feature).toHaveBeenCalledOnce()
   expect({ offline: isOffLine(), screen: shownScreen()?.name }).toEqual({ offline: false, screen: 'index' })
 })

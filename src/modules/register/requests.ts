@@ -67,7 +67,8 @@ export function at({ what, server }: Register, operation: string): Pick<Request,
   return { server: asked, url: families[what][asked] + operation }
 }
 
-const page = (register: Register, pageNo: number, params: Params, mustList?: boolean) =>
+/** `mustList` for a look-up: an answer without a list is then a refusal. */
+export const recordsPage = (register: Register, pageNo: number, params: Params, mustList = false) =>
   serverPage<RegisterRow>(pageNo, {
     mustList,
     method: 'get',
@@ -76,11 +77,10 @@ const page = (register: Register, pageNo: number, params: Params, mustList?: boo
     success: null,
     paging: whileFull(12),
   })
-export const recordsPage = (register: Register, pageNo: number, params: Params) => page(register, pageNo, params)
 /** Whether a record still waits for the user's review; nothing when the server does not say. */
 export async function awaitsReview(register: Register, id: string) {
   const isIt = (row: RegisterRow) => row.id === id
-  const waiting = await allPages(pageNo => page(register, pageNo, { sheheType: '1' }, true), isIt)
+  const waiting = await allPages(pageNo => recordsPage(register, pageNo, { sheheType: '1' }, true), isIt)
   return 'refused' in waiting ? undefined : waiting.rows.some(isIt)
 }
 

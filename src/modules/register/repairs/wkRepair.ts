@@ -18,7 +18,7 @@ import { photoList } from '@/kit/photos/photoList'
 import { detailOf, type RegisterRow } from '../requests'
 import { showContent } from '../rows'
 import { repairFields, type RepairForm } from './repairFields'
-import { awaitsRepair, getWorkTask, type WorkTask } from './requests'
+import { awaitsRepair, getWorkTask, type RepairingRecord, type WorkTask } from './requests'
 
 export interface RepairParams extends Answers<true> {
   item: WorkTask & { defects: RegisterRow[] }
@@ -92,16 +92,20 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       from: () => true,
       async now() {
         const task = await getWorkTask(item.id)
-        return task && { record: task, at: awaitsRepair(task), by: isEntered(task) ? context.user.id : undefined }
+        const by = task?.repairingRecord && isEntered(task.repairingRecord) ? context.user.id : undefined
+        return task?.taskStatus ? { record: task, at: awaitsRepair(task), by } : undefined
       },
       leave: () => done?.(true),
     }),
   })
-  /** The task has been repaired as the form says. Nobody tells who wrote it down. */
-  const isEntered = ({ repairingRecord: stored = {} }: WorkTask) =>
-    (['workTeams', 'workUser', 'acceptUserId', 'workEndTimeStr'] as const).every(
-      member => !(member in stored) || stored[member] === draft.form[member],
+  /** Nobody tells who wrote a record down: it is the user's when it says what he has entered. */
+  function isEntered(stored: RepairingRecord) {
+    const { workTeams, workUser, acceptUserId, workEndTimeStr } = draft.form
+    const isEnd = !stored.workEndTimeStr || stored.workEndTimeStr === workEndTimeStr
+    return (
+      stored.workTeams === workTeams && stored.workUser === workUser && stored.acceptUserId === acceptUserId && isEnd
     )
+  }
   /** No photo holds the record back; those that are still on the phone follow it. */
   async function sendLeftPhotos() {
     let left = 0

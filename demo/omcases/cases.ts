@@ -153,8 +153,10 @@ const dossier: Answers = {
     yes((risk['POST /user/audioRecorderUpload'](params, world, call) as { t: { id: string } }).t.id),
   'GET /olvuHiddenDangerYJ/getDangerFileTypes': ({ typeId }) => done(dossierTypes(typeId)),
   'POST /olvuHiddenDangerYJ/saveYHXQ': onCase('id', (one, params, world, me) => {
+    const isChanged = Object.entries(params).some(([name, text]) => one[name] !== text)
+    // the same sent again adds nothing to the history
+    if (isChanged) note(world, one.id, me, '填写隐患详情')
     Object.assign(one, params)
-    note(world, one.id, me, '填写隐患详情')
     return done()
   }),
   'GET /olvuHiddenDangerYJ/getDangerRecordFiles': ({ dangerId }, world) =>

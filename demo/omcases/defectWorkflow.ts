@@ -101,7 +101,8 @@ export function omAdvance(world: World, danger: Danger, me: Person, { flag = '',
   const remark = decodeURIComponent(params.opinion ?? '')
   run.flows.push({ current: me.empName, currentNode, nextNode: omSteps[next][0], remark, endTime: now() })
   for (const [member, value] of Object.entries(params)) {
-    if (value && stored.test(member))
+    // of the classification an empty level counts too
+    if (stored.test(member) && (value || /^(sd|sb|fx)/.test(member)))
       Object.assign(danger, { [member]: member.endsWith('str') ? decodeURIComponent(value) : value })
   }
   run.step = next

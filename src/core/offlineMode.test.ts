@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { client, shownScreen, signIn, tapQuestion } from '../../test/client'
-import { saveSetting } from './locals'
-import { centerOffLine, isOffLine, quitOffLine } from './offlineMode'
 import { confirm } from './feedback'
+import { saveSetting } from './locals'
+import { centerOffLine, isOffLine, onOfflineEnd, quitOffLine } from './offlineMode'
 import { gotoNamed, replaceTable, screen, stack } from './screens'
 
 test('offline mode belongs to the user, lasts, and ends on the plain home', async () => {
@@ -17,7 +17,10 @@ test('offline mode belongs to the user, lasts, and ends on the plain home', asyn
   signIn('liwei')
   saveSetting('app_index_page', 'indexForDishi')
   client.network = 'none'
+  const feature = vi.fn()
+  onOfflineEnd(feature)
   await quitOffLine()
+  expect(feature).toHaveBeenCalledOnce()
   expect({ offline: isOffLine(), screen: shownScreen()?.name }).toEqual({ offline: false, screen: 'index' })
 })
 

@@ -23,6 +23,9 @@ export const isOffLine = () => !!context.user.id && userSettings().isOffLine ===
 
 let switched = (_on: boolean) => {}
 export const setOfflineSwitch = (tell: typeof switched) => (switched = tell)
+const returns: (() => unknown)[] = []
+/** What features run when the user leaves offline mode: what needs the network and was left out at his login. */
+export const onOfflineEnd = (work: () => unknown) => void returns.push(work)
 
 export function centerOffLine() {
   save(true)
@@ -33,6 +36,7 @@ export function centerOffLine() {
 function goOnline() {
   save(false)
   switched(false)
+  for (const work of returns) void work()
 }
 /** Who has just logged in has a network: with the mode still on, nothing of his would go up, and no address be known. */
 export const endOffLine = () => void (isOffLine() && goOnline())

@@ -45,11 +45,14 @@ export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, 
     repair,
     repairVoices,
     earlierVoices,
-    /** Shows the files of another record; nothing of the one before is left. */
+    /** Shows what a record has on the server. */
     show({ fxsbList, whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
       reported.show(asList(fxsbList).map(picture))
       reportedVoices.showFiles(asList(whAudioRecorderList))
       earlierVoices.showFiles(asList(whAudioRecordergzList))
+    },
+    /** Nothing of this repair reaches the next record, or the next step. */
+    beginNext() {
       repair.clear()
       repairVoices.clear()
     },

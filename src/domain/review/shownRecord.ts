@@ -80,6 +80,8 @@ export function shownRecord(
       if (!known) showToastTop('没有找到该记录')
       return known
     }
+    // what is taken of a repair while the details are on their way belongs to it
+    if (open.value || found.id !== state.record.id) files.beginNext()
     Object.assign(state, { record: found, flowList: [], ttsh: undefined })
     open.value = true
     begin()
@@ -148,6 +150,7 @@ export function shownRecord(
   /** Nothing more is decided about this record here. */
   function close() {
     open.value = false
+    files.beginNext()
     begin()
   }
 

@@ -9,10 +9,10 @@ import {
   client,
   localFile,
   openScreen,
-  question,
   settled,
+  sheet,
   signIn,
-  tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../test/client'
 import { trackingRecords } from './tracking'
@@ -30,7 +30,7 @@ test('a tracking record is created once, and its files follow it under its own i
   answer('POST /danger/findTailDangerList', () => ({ status: '0', t: [] }))
   answer(create, () => ({ status: '9', flag: '记录已闭环' }))
   await ctrl.tailRecordData({ id: 'r1', towerName: '001号塔' })
-  ctrl.draft.form.remark = '已加固'
+  ctrl.draft.entered.remark = '已加固'
   await ctrl.tailDanger()
   expect(askedAll(create)).toEqual([])
   await ctrl.draft.photos.take()
@@ -55,7 +55,7 @@ test('a tracking record whose answer got lost is not made twice', async () => {
   const create = 'POST /danger/tailDangerous'
   await ctrl.tailRecordData({ id: 'danger-l-qd-002' })
   const save = async () => {
-    ctrl.draft.form.remark = '已加固'
+    ctrl.draft.entered.remark = '已加固'
     await ctrl.draft.photos.take()
     return ctrl.tailDanger()
   }
@@ -74,33 +74,27 @@ test('a tracking record whose answer got lost is not made twice', async () => {
 
 test('neither an old note of the same words nor the first text passes for what is saved after a lost answer', async () => {
   const create = 'POST /danger/tailDangerous'
-  const list = 'POST /danger/findTailDangerList'
   const record = { id: 'danger-l-qd-002' }
   async function opened() {
     const { ctrl } = openScreen(() => trackingRecords())
-    await ctrl.tailRecordData(record).catch(() => {})
-    ctrl.draft.form.remark = '未见变化'
+    await ctrl.tailRecordData(record)
+    ctrl.draft.entered.remark = '未见变化'
     await ctrl.draft.photos.take()
     return ctrl
   }
   await (await opened()).tailDanger()
-  // on the next visit neither the list comes nor the answer
-  answer(list, () => new Reply(-1))
+  // on the next visit the first try never arrives, and the second gets no answer
   answer(create, () => new Reply(-1))
   const ctrl = await opened()
   await ctrl.tailDanger().catch(() => {})
-  answer(list, risk[list])
   answer(create, (...call) => (risk[create](...call), new Reply(-1)))
-  const again = ctrl.tailDanger().catch(() => {})
-  await settled()
-  await tapQuestion('仍要提交')
-  await again
+  await ctrl.tailDanger().catch(() => {})
   expect(askedAll(create)).toHaveLength(3)
 
-  ctrl.draft.form.remark = '已砍伐'
+  ctrl.draft.entered.remark = '已砍伐'
   void ctrl.tailDanger()
   await settled()
-  await tapQuestion('是另一条')
+  await tapSheet('现在填写的是另一条跟踪记录')
   expect(askedAll(create)).toHaveLength(3)
   expect(ctrl.tailDangerList).toHaveLength(2)
   expect(ctrl.draft.form.remark).toBe('已砍伐')
@@ -112,21 +106,21 @@ test('a list that is refused does not tell that a tracking record has not arrive
   const { ctrl } = openScreen(() => trackingRecords())
   const create = 'POST /danger/tailDangerous'
   await ctrl.tailRecordData({ id: 'danger-l-qd-002' })
-  ctrl.draft.form.remark = '已加固'
+  ctrl.draft.entered.remark = '已加固'
   await ctrl.draft.photos.take()
   answer(create, (...call) => (risk[create](...call), new Reply(-1)))
   await expect(ctrl.tailDanger()).rejects.toThrow()
   answer('POST /danger/findTailDangerList', () => ({ status: '9', flag: '系统繁忙' }))
   void ctrl.tailDanger()
   await settled()
-  expect({ sent: askedAll(create).length, asks: question()?.ok }).toEqual({ sent: 1, asks: '仍要提交' })
+  expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual({ sent: 1, asks: '没有成功，再次提交' })
 })
 
 test('each danger record has a tracking note of its own, which waits for its user', async () => {
   const { ctrl } = openScreen(() => trackingRecords())
   answer('POST /danger/findTailDangerList', () => ({ status: '0', t: [] }))
   await ctrl.tailRecordData({ id: 'r1' })
-  ctrl.draft.form.remark = '已加固'
+  ctrl.draft.entered.remark = '已加固'
   await ctrl.draft.photos.take()
   await ctrl.tailRecordData({ id: 'r2' })
   expect(ctrl.draft).toMatchObject({ form: { remark: '' }, photos: { photos: [] } })

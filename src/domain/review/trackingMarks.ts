@@ -3,6 +3,7 @@ import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'
+import { enterInto } from '@/kit/form/entries'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { Note } from './tracking'
 
@@ -16,7 +17,7 @@ export function trackingMarks(hazard: boolean) {
     /** Puts a fence into a note, or takes it out. */
     tapFence(note: Note, { label }: DictItem) {
       const names = marks.devList.map(fence => fence.label)
-      note.fences = names.filter(name => !!note.fences?.includes(name) !== (name === label))
+      enterInto(note, { fences: names.filter(name => !!note.fences?.includes(name) !== (name === label)) })
     },
   })
   const gradeIn = ({ dangerRange }: Note) => dangerRange || marks.dangerRange

@@ -80,9 +80,9 @@ export function faceCtrl() {
     try {
       await busy('加载中...', 120_000, async () => {
         if (!(await files.read(picture.value)).size) throw new Error('an empty picture')
-        if (!deleted) await must(face.unregister(person, company))
-        deleted = true
-        await enrol(false)
+        deleted ||= (await face.unregister(person, company)).status === 'ok'
+        // who has a picture only has no face that could be deleted
+        await enrol(!deleted)
       })
     } catch {
       return alert(title, deleted ? '重新注册未成功，当前没有已注册的人脸，请重新注册!' : '网络不稳定，请重新注册!')

@@ -101,6 +101,14 @@ test('a new face replaces the old one', async () => {
   expect(askedAll('POST /image/uploadImageForNewURL')[0].params.type).toBe('faceSavePic')
 })
 
+test('who has a picture and no face yet can register one', async () => {
+  answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g1' }))
+  void face('/old.jpg', 'unregister').reZhuce()
+  await settled()
+  expect(steps().map(({ does }) => does)).toEqual(['unregister', 'register', 'join'])
+  expect(question()?.text).toBe('注册成功!')
+})
+
 test('the old face stays when the new picture cannot be read', async () => {
   const ctrl = face('/old.jpg')
   client.files.clear()

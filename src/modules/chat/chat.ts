@@ -32,7 +32,7 @@ import { pictureEntry, voiceEntry } from './markup'
 
 const connection = chatConnection(() => context.websocketurl, { opened, arrived, dropped })
 
-/** Runs once for each login; offline it does nothing, and the chat starts when it is first opened with signal. */
+/** Runs once for each login; in offline mode it does nothing, and runs again when that ends. */
 export function startChat() {
   const { id } = context.user
   if (!id || (context.IMConnectionFlag && imObj.currentsession === id) || isOffLine()) return

@@ -49,9 +49,21 @@ test('the home gathers what is around the user and what waits for him', async ()
   expect(ctrl.woderenwuList.rows).toHaveLength(1)
   expect(context.menuListTop?.length).toBeGreaterThan(0)
   expect(context).toMatchObject({ daibanNum_index: 5, wjNum: 12 })
-  await ctrl.doRefresh(true)
+  await ctrl.doRefresh()
   expect(askedAll('GET /xunshi/chooseTowerForIndexTwo')).toHaveLength(2)
   expect(askedAll('GET /danger/getRecordByDistance')).toHaveLength(1)
+})
+
+test('the risks nearby are those of where the user is by now', async () => {
+  signIn('yangfan')
+  const { ctrl } = openScreen(indexCtrl)
+  await settled()
+  const risks = () => askedAll('GET /danger/getRecordByDistance').map(({ params }) => params.recordWdBaidu)
+  client.fix = { ...client.fix, latitude: 36.7 }
+  await ctrl.doRefresh(false, true)
+  expect(risks()).toEqual(['36.66', '36.7'])
+  await ctrl.doRefresh(true)
+  expect(risks()).toHaveLength(3)
 })
 
 test('a failed section keeps what it showed, the others go on', async () => {

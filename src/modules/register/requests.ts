@@ -2,6 +2,7 @@ import { isProvincial } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { type Answer, http, ok, type Params, refusedInWords, type Request, type Server } from '@/core/http'
 import type { Problem } from '@/domain/towers/nearby'
+import { allPages } from '@/kit/draft/lookUps'
 import { serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import type { AssumedMembers } from './assumed'
@@ -66,14 +67,22 @@ export function at({ what, server }: Register, operation: string): Pick<Request,
   return { server: asked, url: families[what][asked] + operation }
 }
 
-export const recordsPage = (register: Register, pageNo: number, params: Params) =>
+/** `mustList` for a look-up: an answer without a list is then a refusal. */
+export const recordsPage = (register: Register, pageNo: number, params: Params, mustList = false) =>
   serverPage<RegisterRow>(pageNo, {
+    mustList,
     method: 'get',
     ...at(register, register.what === 'defect' ? 'getDefectList' : 'getHazardList'),
     params,
     success: null,
     paging: whileFull(12),
   })
+/** Whether a record still waits for the user's review; nothing when the server does not say. */
+export async function awaitsReview(register: Register, id: string) {
+  const isIt = (row: RegisterRow) => row.id === id
+  const waiting = await allPages(pageNo => recordsPage(register, pageNo, { sheheType: '1' }, true), isIt)
+  return 'refused' in waiting ? undefined : waiting.rows.some(isIt)
+}
 
 export async function countOf(register: Register, operation: 'getMyCount' | 'getHistoryCount', params: Params) {
   const answer = await http<number>({ method: 'get', ...at(register, operation), params })

@@ -34,9 +34,11 @@ export function labelOf(record: Pick<Case, CodedMember>, member: CodedMember): s
 }
 
 export const coded = (member: CodedMember, label: string, dict = dicts[member]): Field<CaseForm> => ({
-  key: `${member}Name`,
+  key: member,
+  labelKey: `${member}Name`,
+  knownOnly: true,
   label,
-  offers: async () => (await dict())?.map(item => ({ ...item, value: item.label, also: { [member]: item.value } })),
+  offers: dict,
 })
 /** Buildings, construction sites and trees have particulars of their own; any other hazard may have them all. */
 const only =
@@ -114,7 +116,7 @@ export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
     if (one) sent[member] = shown.includes(one) ? uriText((form[member] ?? '') + (unit ?? '')) : ''
   }
   for (const member of codedMembers) {
-    if (fields.some(({ key, readonly }) => key === `${member}Name` && !readonly)) sent[member] = form[member] ?? ''
+    if (fields.some(({ key, readonly }) => key === member && !readonly)) sent[member] = form[member] ?? ''
   }
   return sent
 }

@@ -14,6 +14,7 @@ import {
   type Case,
   type DossierType,
   get,
+  getAudits,
   getDangerFlows,
   getDangerRecord,
   getDangerRecordFiles,
@@ -51,7 +52,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     const answer = await get<StoredFile[]>('/olvuHiddenDangerYJ/getAllFlowPics', { opid: id }, 10_000)
     return ok(answer, '1') ? asList(answer.t) : []
   })
-  const flows = part(() => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlowsSH', { id }))
+  const flows = part(() => getAudits(id))
   const types = part(async () => {
     const typeId = record.value.defectType
     return typeId ? getRows<DossierType>('/olvuHiddenDangerYJ/getDangerFileTypes', { typeId }) : []

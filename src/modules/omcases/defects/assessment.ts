@@ -14,8 +14,16 @@ const pickers = whereFields.map(({ key, label, dict }): Field<Record<string, str
   key,
   label,
   labelKey: `${key}Label`,
-  offers: async () => [{ label: '/', value: '' }, ...((await dictItems(dict)) ?? [])],
+  knownOnly: true,
+  dict: async () => [{ label: '/', value: '' }, ...((await dictItems(dict)) ?? [])],
 }))
+/** The server has a word for none, and its own way to write "#". */
+const none = '999'
+const written = (value = '') => value.replaceAll('#', '@') || none
+const read = (value: unknown) => (String(value) === none ? '' : String(value ?? '').replaceAll('@', '#'))
+/** Where on the tower a defect was reported. */
+const whereOf = (record: DangerRecord) =>
+  Object.fromEntries(pickers.map(({ key }) => [key, read(Reflect.get(record, key))]))
 
 /** A reviewer's correction of what was reported. Once it is saved it goes with each attempt at the record's step. */
 export function assessment() {
@@ -23,14 +31,15 @@ export function assessment() {
   const chain = classificationChain(() => state.chosen, { library: 'om', rows, dangerType: () => 2 })
   return Object.assign(state, {
     begin: (record: DangerRecord) =>
-      Object.assign(state, { chosen: classifiedAs(record, rows), where: {}, fields: {} }),
+      Object.assign(state, { chosen: classifiedAs(record, rows), where: whereOf(record), fields: {} }),
     /** Opens the sheet; false when the user left it. */
     async saveAssess() {
       if (!(await openPopup(() => import('./AssessSheet.vue'), { chain, pickers, where: state.where }))) return false
       const { sdss: _, sdssstr: __, ...levels } = classificationFields(state.chosen, 'om')
-      // the server's word for none, and its way to write "#"
-      const where = pickers.map(({ key }) => [key, String(state.where[key] ?? '').replaceAll('#', '@') || '999'])
-      state.fields = { ...levels, ...Object.fromEntries(where) }
+      // a level that was emptied with the one above it must not stay on the server
+      const ids = Object.fromEntries(rows.map(level => [level, levels[level] ?? '']))
+      const where = Object.fromEntries(pickers.map(({ key }) => [key, written(state.where[key])]))
+      state.fields = { ...levels, ...ids, ...where }
       return true
     },
   })

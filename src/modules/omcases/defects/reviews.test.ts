@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { ShownRecord } from '@/domain/review/shownRecord'
+import { find } from '../../../../demo/risk/riskWorkflow'
 import {
   answer,
   asked,
@@ -147,6 +148,24 @@ test('the technician answers everything and may correct the report; a refusal ke
   expect(asked(update)).not.toHaveProperty('sdss')
 })
 
+test('a correction of the classification leaves no level below it, and says again where the defect is', async () => {
+  const stored = find(client.world, danger('002'))!
+  Object.assign(stored, { phase: '2', sizeType: '3@', lineDistinction: '999' })
+  const ctrl = await review('sunhao', '002')
+  choose(ctrl, '1', '1', '1')
+  ctrl.panel.report = '1'
+  ctrl.texts.opinion = '属实'
+  await tap(ctrl.hideBottom, '确认')
+  const { chain, where } = feedback.popups.at(-1)!.props
+  expect(where).toEqual({ phase: '2', sizeType: '3#', lineDistinction: '' })
+  await tap(() => chain.select('sblx'))
+  await tapSheet('杆塔')
+  await closeSheet()
+  await tapQuestion('确定')
+  expect(asked(update)).toMatchObject({ phase: '2', sizeType: '3@', lineDistinction: '999' })
+  expect(stored).toMatchObject({ sblxstr: '杆塔', sdsb: '', sbbj: '', sbbjstr: '' })
+})
+
 test('a rejection needs no other answer; the next record shows nothing of it, and the list loses both', async () => {
   const list = await open('sunhao', recordShenHeYJCtrl)
   expect(list.rows.map(row => row.id)).toEqual(['002', '026', '098'].map(danger))
@@ -248,7 +267,7 @@ test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
   const refused = tracking.tailDanger()
   expect(said()).toBe(lacks)
   await refused
-  tracking.draft.form.remark = '已复查'
+  tracking.draft.entered.remark = '已复查'
   await tracking.draft.photos.put(localFile('a.jpg'))
   expect(askedAll('POST /image/upload')).toEqual([])
   await tracking.tailDanger()
@@ -259,4 +278,17 @@ test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
     ...members,
   })
   expect(asked('POST /image/upload')).toMatchObject({ type: 'gzpz', opid: tracking.tailDangerList[0].id })
+})
+
+test('a photo of the repair stays when the details come after it', async () => {
+  const detail = 'GET /defects/getDangerDetail'
+  const answered = client.answers[detail]
+  let arrive = () => {}
+  answer(detail, (...call) => new Promise(resolve => (arrive = () => resolve(answered(...call)))))
+  const ctrl = await open('liwei', () => defectsDetailYJCtrl({ item }))
+  await ctrl.files.repair.put(localFile('repaired.jpg'))
+  arrive()
+  await settled()
+  expect(ctrl.state.record.recordRemarks).toBeTruthy()
+  expect(ctrl.files.repair.photos).toHaveLength(1)
 })

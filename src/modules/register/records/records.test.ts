@@ -10,10 +10,12 @@ import {
   client,
   openScreen,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -128,7 +130,7 @@ test('a refused decision is told and keeps the form; without its record none is 
   expect(recordOf(client.world, 'hazard', 'hazard-l-tq-002')?.reviewUser).toBe('u-sunhao')
 })
 
-test('a decision without an answer is not sent again unless the user says so', async () => {
+test('a decision without an answer is sent again only when the user says so, where no list tells', async () => {
   signIn('wangfang')
   const send = 'POST /bemrDangerRecord/shenheHazard'
   goto('hazardShList')
@@ -136,16 +138,19 @@ test('a decision without an answer is not sent again unless the user says so', a
   const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: 'hazard-l-tq-002' } }))
   ctrl.form.actFlag = '1'
   answer(send, silence)
-  const tap = async (button: string) => {
-    const saving = ctrl.tjshSave().catch(() => {})
-    await settled()
-    await tapQuestion(button)
-    await saving
-    return askedAll(send).length
-  }
   await ctrl.tjshSave().catch(() => {})
-  expect(await tap('取消')).toBe(1)
-  expect(await tap('仍要提交')).toBe(2)
+  // neither a refusal nor an answer without a list says that it waits no more
+  for (const says of [{ flag: '系统繁忙' }, { status: '1' }]) {
+    answer('GET /bemrDangerRecord/getHazardList', () => says)
+    void ctrl.tjshSave()
+    await settled()
+    expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])
+    feedback.sheets.at(-1)!.choose(undefined)
+    await settled()
+  }
+  expect(askedAll(send)).toHaveLength(1)
+  await tapThrough(() => ctrl.tjshSave().catch(() => {}), '没有成功')
+  expect(askedAll(send)).toHaveLength(2)
 })
 
 test("the province's history of defects is asked for in a provincial deployment only", async () => {

@@ -101,6 +101,8 @@ export function registerForm(register: Register, { form, photos, report = false,
     label: level.label,
     required: true,
     placeholder: !index || parentOf(index) ? '请选择' : '',
+    // a part of a tower does not stand below an insulator that a colleague has chosen since
+    together: levels.slice(0, index).flatMap(upper => [upper.key, nameKey(upper)]),
     choose: () => select(level, index),
   })
   const typed = (key: 'title' | 'content', label: string) => ({

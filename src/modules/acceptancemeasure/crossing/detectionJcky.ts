@@ -123,7 +123,7 @@ const leadingTo = (field: Field<CrossingForm>, next: Field<CrossingForm>): Field
   ...field,
   next: () => next,
 })
-const changeTower: Field<CrossingForm> = { ...tower, empties: circuitMembers, changed: record => void getTTSH(record) }
+const changeTower: Field<CrossingForm> = { ...tower, empties: circuitMembers, changed: getTTSH }
 const getLineDatas = leadingTo(
   { ...linesOfGrade(() => void notice('请先选电压等级！', 500)), title: '线路选择' },
   changeTower,

@@ -110,7 +110,7 @@ export function sagForm<R extends Sag>(
     if (!record.temperature || calculateDDesignSag(record)) return
     record.designSags = await loading(() => askDesignSags(record))
   }
-  const place: Field<R>[] = [grade, line, { ...phase, changed: record => void takeTaskSpan(record) }, towers]
+  const place: Field<R>[] = [grade, line, { ...phase, changed: takeTaskSpan }, towers]
 
   return measureForm<R, StoredSag>(
     {

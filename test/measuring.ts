@@ -3,12 +3,13 @@ import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { storeSpans } from '@/domain/local/spans'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
-import { enter, shownText, visible } from '@/kit/form/fields'
+import { change, enter, shownText, visible } from '@/kit/form/fields'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { spanLines } from '../demo/offline/downloads'
 import { client, openScreen, question, settled, tapQuestion } from './client'
 import { download } from './downloads'
 import { tapButton } from './lists'
+import type { Road } from './roads'
 import { choose } from './standardForms'
 
 /** An acceptance measurement's form or detail, of either edition, as a user meets it. */
@@ -71,3 +72,37 @@ export async function downloadNewLine() {
     list => list,
   )
 }
+
+interface Measuring extends Pick<Road, 'name' | 'open' | 'record' | 'meanwhile'> {
+  /** Line and tower, or span, in the order in which they are chosen; and what is then found. */
+  place?: Record<string, object>
+  found?: string[]
+  /** What is typed, and what is chosen. */
+  given: Record<string, string | object>
+}
+/** The road of an online form, from its list. What could not be looked up is, when its place is chosen again. */
+export const measuringRoad = ({ place = {}, found = [], given, ...road }: Measuring): Road<MeasureScreen<object>> => ({
+  as: 'yangfan',
+  from: 'boltRate',
+  state: 'addBoltRate',
+  ...road,
+  async fill({ loading, parts, record }) {
+    if (loading && !loading.ready) await loading.again()
+    const give = (key: string, values: string | object) => {
+      const field = parts()
+        .flatMap(part => part.fields)
+        .find(one => one.key === key)!
+      if (typeof values === 'string') enter(field, record, values)
+      else change(field, record, values)
+    }
+    const lacks = (key: string) => !String(Reflect.get(record, key) ?? '')
+    for (let tries = 0; tries < 2 && found.some(lacks); tries++)
+      for (const [key, values] of Object.entries(place)) {
+        give(key, values)
+        await settled()
+      }
+    for (const [key, values] of Object.entries(given)) if (lacks(key)) give(key, values)
+    await settled()
+  },
+  save: async ({ submit }) => submit!(),
+})

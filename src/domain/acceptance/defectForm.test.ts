@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { showRemarks } from './defect'
 import { enter } from '@/kit/form/fields'
 import { toasts } from '../../../test/client'
-import { defectFields, defectForm, describe, describesAnew, type Library, setRecordFinishRemarks } from './defectForm'
+import { defectFields, defectForm, describe, type Library, setRecordFinishRemarks } from './defectForm'
 
 const tower = { id: 't', lineName: '泉新线', towerNo: '012' }
 const all = { sdsbstr: '种', fxlxstr: '部', fxbxstr: '位1,位2', sdssstr: '点', qxlbstr: '类' }
@@ -35,7 +35,6 @@ test.each([
   const number = defectFields({} as Library, () => form).find(({ key }) => key === 'dangerArea')!
   for (const typed of ['1', '12']) enter(number, form, typed)
   expect(form.recordFinishRemarks).toBe(text)
-  expect(describesAnew(form)).toBe(false)
 })
 
 test('a choice replaces what was written, and says so', () => {

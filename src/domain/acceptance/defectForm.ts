@@ -62,17 +62,10 @@ export function describe(form: DefectForm) {
 const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
 /** Builds the description anew after a choice; who had written one by hand is told. */
 export function setRecordFinishRemarks(form: DefectForm) {
-  if (isWritten(form)) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
+  const written = isWritten(form) && form.recordFinishRemarks
   form.recordFinishRemarks = form.built = describe(form)
-}
-/** True when the defect of a draft has been corrected since by somebody else: a description that was built follows it. */
-export function describesAnew(form: Partial<DefectForm>) {
-  if (form.built === undefined) return false
-  const now = describe(form as DefectForm)
-  if (now === form.built) return false
-  if (!isWritten(form as DefectForm)) form.recordFinishRemarks = now
-  form.built = now
-  return true
+  // when a draft comes back, what was written after the choice stays
+  if (written && form.recordFinishRemarks !== written) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
 /** A number that is typed does not take away what was written. */
 function addNumber(form: DefectForm) {
@@ -80,10 +73,8 @@ function addNumber(form: DefectForm) {
   else setRecordFinishRemarks(form)
 }
 
-export function takeTower<Tower extends YsTower>(form: DefectForm<Tower>, tower: Tower) {
-  Object.assign(form, { tower, towerText: towerText(tower) })
-  setRecordFinishRemarks(form)
-}
+/** A tower as the form holds it. */
+export const ofTower = <Tower extends YsTower>(tower: Tower) => ({ tower, towerText: towerText(tower) })
 
 export const noTower = (form: DefectForm): Check => [!form.tower, '请选择杆塔！']
 /** What a defect needs to be submitted, but for its photos. */
@@ -104,6 +95,8 @@ function some<T>(rows: readonly T[] | undefined, none: string) {
   if (rows?.length === 0) toast(none, 'bottom')
   return rows?.length ? rows : undefined
 }
+/** A part kind means nothing under another part type: whoever chooses one level vouches for all. */
+const together = [...levels.flatMap(level => [level, `${level}str`] as const), 'dangerArea'] as const
 /** A choice of a level takes away all that lies below it. */
 const emptying =
   (...below: Level[]) =>
@@ -129,7 +122,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     return known()?.[list]
   }
   const level = (key: Level, label: string) =>
-    ({ key, label, labelKey: `${key}str`, changed: setRecordFinishRemarks }) as const
+    ({ key, label, labelKey: `${key}str`, together, changed: setRecordFinishRemarks }) as const
   const ofKind = (key: Level, label: string, list: keyof ThirdLevel): Field<DefectForm> => ({
     ...level(key, label),
     when: one => !!one[key] || (!!one.sdsb && known()?.[list].length !== 0),
@@ -160,7 +153,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     },
     several('fxlx', '缺陷部位', 'defectiveParts'),
     { ...several('fxbx', '缺陷位置', 'defectLocation'), empties: ['dangerArea'] },
-    { key: 'dangerArea', label: '塔材编号', required: true, when: dangerAreaFlag, changed: addNumber },
+    { key: 'dangerArea', label: '塔材编号', required: true, when: dangerAreaFlag, together, changed: addNumber },
     {
       ...level('sdss', '具体点位'),
       when: one => isJQ(one) || !!one.sdss,

@@ -66,7 +66,7 @@ export const alwaysEmptying = <R extends object>(field: Field<R>): Field<R> => (
   ...field,
   changed(record) {
     for (const key of field.empties ?? []) Object.assign(record, { [key]: Array.isArray(record[key]) ? [] : '' })
-    field.changed?.(record)
+    return field.changed?.(record)
   },
 })
 

@@ -64,7 +64,7 @@ export function subSpanPlace(source: Source): Field<SubSpans>[] {
   }
   return [
     alwaysEmptying({ ...lineField<SubSpans>(source.spanLines, ['towerTypes', 'rodsNumbers']), changed: dropRows }),
-    { ...spanField<SubSpans, Span>(source, joint, ofSpan), changed: record => void setTimeSpanRecord(record) },
+    { ...spanField<SubSpans, Span>(source, joint, ofSpan), changed: setTimeSpanRecord },
     ...spanFacts,
   ]
 }

@@ -59,7 +59,10 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     const preview = await files.preview(file)
     if (single && all.value.length) await shared.drop(all.value[0])
     const note = join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
-    if (!(await destination.added(note))) toast(notSent ?? destination.why(), 'bottom')
+    if (await destination.added(note)) return
+    // "请重新录音" is for one that was refused: without a connection it waits, and goes up by itself
+    const waits = notSent && destination.unattended && !destination.why('')
+    toast(waits ? '网络不稳定，语音稍后自动上传' : (notSent ?? destination.why()), 'bottom')
   }
 
   return reactive({

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import type { Request } from '@/core/http'
 import type { YsTower } from '@/domain/acceptance/defect'
 import { remover } from '@/domain/danger/attachments'
 import { toRecord } from '@/kit/photos/destinations'
@@ -15,6 +16,12 @@ export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
 
 /** For a `recordDraft`: photos that go up just before their defect or step, and voice notes that go at once. */
 export function ysAttachments({ recordId, tower, recheck, ...options }: Attached) {
+  /** Names the files that the defect has. */
+  const detailOf = (id: string): Request => ({
+    method: 'get',
+    url: '/lineReYs/dangerYsRecordDetail',
+    params: { current: context.user.id, id },
+  })
   return {
     photos: (draftId: () => string) =>
       photoList({
@@ -33,11 +40,7 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
             towerNo: tower()?.towerNo,
             imageId: '',
           }),
-          listed: () => ({
-            method: 'get',
-            url: '/lineReYs/dangerYsRecordDetail',
-            params: { current: context.user.id, id: recordId ?? draftId() },
-          }),
+          listed: () => detailOf(recordId ?? draftId()),
           remove: remover('/danger/deletePicNew'),
         }),
       }),
@@ -59,6 +62,7 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
             trackingId: recheck ? draftId() : '',
             voiceLength: note.seconds,
           }),
+          listed: () => detailOf(recordId ?? draftId()),
           remove: remover('/danger/deleteVideo'),
         }),
       }),

@@ -37,7 +37,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
   watch(
     () => stored().join(),
     now => {
-      if (had !== undefined) draft.form.left = now === had ? undefined : stored()
+      if (had !== undefined) draft.entered.left = now === had ? undefined : stored()
     },
   )
 

@@ -213,7 +213,7 @@ test('a change that was left without being submitted is not lost in silence when
     return text
   }
   const before = await asks()
-  form.editor.draft.form.recordFinishRemarks = '东山线003缺失'
+  form.editor.draft.entered.recordFinishRemarks = '东山线003缺失'
   await settled()
   leave()
   expect([before, await asks()]).toEqual(['确定进行上传吗？', expect.stringContaining('尚未提交的修改')])

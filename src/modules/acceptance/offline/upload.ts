@@ -53,6 +53,11 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
+/** Nothing also where the server cannot say: a defect that goes up twice is better than one that never does. */
+async function onServer(id: string) {
+  const found = await findDefect(id, true)
+  return 'refused' in found ? undefined : found.rows[0]
+}
 function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect
@@ -78,7 +83,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
     id,
     request: { method: 'post', url: '/lineReYs/saveOfflineDanger', params },
     accepted: answer => ok(answer, '0'),
-    lookUp: async () => !changed && !!(await findDefect(id, true)),
+    lookUp: async () => !changed && !!(await onServer(id)),
     strikeOff: () => markDangerPosted(id),
     failed: trouble => (tellRefusal(trouble), goOn(trouble)),
   })
@@ -87,7 +92,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
 /** A post without an answer may have arrived before the user changed the defect: the change then follows it. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
-  const stored = await run.found(id, () => findDefect(id, true))
+  const stored = await run.found(id, () => onServer(id))
   // also where the server cannot say: it would be held for ever
   if (!stored) return uploadYsDangerRecod(defect, run, true)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })

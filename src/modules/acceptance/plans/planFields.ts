@@ -107,7 +107,7 @@ export function planSections(planType: PlanType): { title: string; fields: Field
         if (!panelType) return say('请先选择小组类型！')
         return (await groupsOf(planType, panelType)) ?? say('没有小组名称可选，请联系管理员！')
       },
-      changed: form => void loading(() => takeLastCrew(form)),
+      changed: form => loading(() => takeLastCrew(form)),
     },
     { key: 'teamLeader', label: '小组组长', labelKey: 'teamLeaderName', required: true, choose: chooseLeader },
     { key: 'teamMembers', label: '小组组员', labelKey: 'teamMemberNames', required: true, choose: chooseMemberList },

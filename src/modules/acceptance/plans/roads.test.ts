@@ -1,7 +1,11 @@
+import { enterInto } from '@/kit/form/entries'
+import { plans } from '../../../../demo/acceptance/plans'
+import { client } from '../../../../test/client'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { addAcceptancePlanCtrl } from './addAcceptancePlan'
 
 const plan = { panelType: '1', panelName: '1', teamLeader: 'u-wangfang', teamMembers: 'u-yangfan', driverName: '老张' }
+const stored = (world = client.world) => plans(world).find(({ id }) => id === 'plan-1')!
 const roads: Road<ReturnType<typeof addAcceptancePlanCtrl>>[] = [
   {
     name: 'a group is sent out for an acceptance',
@@ -15,6 +19,17 @@ const roads: Road<ReturnType<typeof addAcceptancePlanCtrl>>[] = [
     },
     save: ({ submit }) => submit(),
     record: 'POST /acceptancePlan/save',
+  },
+  {
+    name: 'the plan of a group is changed',
+    as: 'sunhao',
+    from: 'acceptancePlan',
+    state: 'addAcceptancePlan',
+    open: () => addAcceptancePlanCtrl({ planType: '1', type: '2', item: { ...stored() } }),
+    fill: ({ form }) => void enterInto(form, { remarks: '带齐工具' }),
+    save: ({ submit }) => submit(),
+    record: 'POST /acceptancePlan/save',
+    meanwhile: world => (stored(world).driverName = '老李'),
   },
 ]
 

@@ -100,7 +100,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
           ...lineField<Clamp>(linesWithGrades, ['askedGrade', 'askedGradeName']),
           changed(record) {
             delete record.checkType
-            void orNothing(layOutByLine(record))
+            return orNothing(layOutByLine(record))
           },
         }),
         spanField<Clamp, ServerSpan>(server, spanJoint, ofSpan),

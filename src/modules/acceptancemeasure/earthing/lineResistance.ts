@@ -91,7 +91,7 @@ const place: Field<Earthing>[] = [
     ...lineField<Earthing>(() => server.lines(), circuitMembers),
     changed: record => Object.assign(record, noTower),
   }),
-  { ...towerField(server), empties: circuitMembers, changed: record => void loading(() => addTowerData(record)) },
+  { ...towerField(server), empties: circuitMembers, changed: record => loading(() => addTowerData(record)) },
   ...circuitFields,
 ]
 const parts = earthingParts({

@@ -1,6 +1,5 @@
 import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
-import { http } from '@/core/http'
 import {
   type BasicEngineering,
   faultsOf,
@@ -24,7 +23,7 @@ import { foundationSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { alertPopup, measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { addNames, checkNearTower, orNothing, pickNearTower, server } from '../frame/source'
+import { addNames, checkNearTower, orNothing, pickNearTower, server, unrefused } from '../frame/source'
 
 interface StoredFoundation extends Foundation {
   result?: string
@@ -34,10 +33,12 @@ const stored = ({ result }: StoredFoundation) => foundationVerdicts.byCode(resul
 export const basicInspectListCtrl = () =>
   measureList<StoredFoundation>({ kind: '9', title: '基础检查', lines: faultsOf, stored })
 
-async function askDesign({ lineId, towerId }: Foundation) {
-  const url = '/basicInspect/getBasicEngineering'
-  return (await http<BasicEngineering | undefined>({ method: 'get', url, params: { lineId, towerId } })).t
-}
+const askDesign = ({ lineId, towerId }: Foundation) =>
+  unrefused<BasicEngineering>({
+    method: 'get',
+    url: '/basicInspect/getBasicEngineering',
+    params: { lineId, towerId },
+  })
 async function getBasicEngineering(record: Foundation) {
   const { towerId } = record
   delete record.basicEngineering
@@ -57,7 +58,7 @@ async function chooseNearTower(record: Foundation) {
 
 const place: Field<Foundation>[] = [
   alwaysEmptying(lineField<Foundation>(() => server.lines(), ['basicEngineering'])),
-  { ...towerField(server), changed: record => void loading(() => getBasicEngineering(record)) },
+  { ...towerField(server), changed: record => loading(() => getBasicEngineering(record)) },
 ]
 
 export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>

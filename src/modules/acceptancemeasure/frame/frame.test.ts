@@ -259,6 +259,35 @@ test.each([
   expect(asked(save)).toMatchObject({ boltrate, inspectionDateStr })
 })
 
+test('a reading that is taken to another tower days later has the time of that one', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  const begun = await open({ type: '5', tower })
+  begun.type({ boltrate: '98' })
+  await settled()
+  begun.leave()
+  vi.setSystemTime(new Date(2026, 4, 8, 9))
+  const form = await open({ type: '5', tower })
+  await form.choose('towerId', '010')
+  await form.save()
+  expect(asked(save)).toMatchObject({ towerId: 'l-ds-010', inspectionDateStr: '2026-05-08 09:00:00' })
+})
+
+test.each([
+  ['did not arrive is gone on with', false],
+  ['arrived is no draft any more', true],
+])('a correction without an answer that %s', async (_, arrives) => {
+  const form = await open({ item: { ...records()[0] }, type: '2' })
+  const real = client.answers[save]
+  answer(save, (...call) => (arrives && real(...call), silence()))
+  form.type({ remarks: '已核对' })
+  await form.save()
+  form.leave()
+  answer(save, real)
+  const again = await open({ item: { ...records()[0] }, type: '2' })
+  expect(again.ctrl.draft!.resumed).toBe(!arrives)
+  expect(again.ctrl.record.remarks).toBe('已核对')
+})
+
 test('the list comes in threes, in either order, and after a save begins again by time', async () => {
   const { ctrl, show } = openScreen(boltRateListCtrl)
   await settled()

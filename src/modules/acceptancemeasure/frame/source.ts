@@ -1,6 +1,7 @@
 import type { DictItem } from '@/core/helpers'
-import { http, type Params, RequestFailed } from '@/core/http'
+import { http, type Params, type Request, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
+import { taken } from '@/domain/danger/dangerRecord'
 import { checkCircuit } from '@/domain/detection/sameTower'
 import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
@@ -65,13 +66,19 @@ export interface TowerData {
   spanLength?: string
   nominalHeight?: string
 }
+/** The answer's `t`. A refusal, which the user is told, must not pass for a ledger that has nothing. */
+export async function unrefused<T>(request: Request) {
+  const answer = await http<T | undefined>(request)
+  if (!taken(answer)) throw new RequestFailed(request.url, 200)
+  return answer.t
+}
 /** A tower that the server knows nothing of has none of it. */
 export async function getTowerData(
   id?: string,
   family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant',
 ): Promise<TowerData> {
   const url = `/${family}/getTowerData`
-  return (await http<{ bCTower?: TowerData } | undefined>({ method: 'post', url, params: { id } })).t?.bCTower ?? {}
+  return (await unrefused<{ bCTower?: TowerData }>({ method: 'post', url, params: { id } }))?.bCTower ?? {}
 }
 
 /** For what a form can open without: the user has been told that it did not come. */

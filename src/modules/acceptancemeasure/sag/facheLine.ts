@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import type { FormParams } from '@/domain/measure/kinds'
 import { remarks, shown } from '@/domain/measure/measurement'
 import {
+  awaitsLengths,
   comparison,
   length,
   type Method,
@@ -103,7 +104,12 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       parts: () => solitary.parts,
       lengths,
       ofStored,
-      checks: record => [[!exact(record.temperature), '请输入实测温度！'], temperatureCheck(record)],
+      checks: record => [
+        [!exact(record.temperature), '请输入实测温度！'],
+        temperatureCheck(record),
+        // nobody can add them later
+        [!record.id && awaitsLengths(solitary, record), '未取得观测档距和铁塔呼高，请重新提交！'],
+      ],
       dayLimit: true,
       url,
       sent: ['phaseSeq', ...solitary.ofSpan],

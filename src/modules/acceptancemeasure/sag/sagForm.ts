@@ -97,7 +97,6 @@ export function sagForm<R extends Sag>(
   }
   async function renewLengths(record: R) {
     const { lineId, phase, observationTower } = record
-    if (!awaitsLengths(method, record)) return
     const spans = await orNothing(sagSpans(lineId, phase))
     const span = spans?.find(one => ofSagSpan(one).observationTower === observationTower)
     const found = span && (await orNothing(lengths(record, span)))
@@ -106,11 +105,11 @@ export function sagForm<R extends Sag>(
   /** What got lost on the way must not pass for missing: a sag that fails would be saved without its defect. */
   async function prepare(record: R) {
     if (!record.observationTower) return
-    if (!method.compare(record).measuredSag) await loading(() => renewLengths(record))
+    if (awaitsLengths(method, record)) await loading(() => renewLengths(record))
     if (!record.temperature || calculateDDesignSag(record)) return
     record.designSags = await loading(() => askDesignSags(record))
   }
-  const place: Field<R>[] = [grade, line, { ...phase, changed: record => void takeTaskSpan(record) }, towers]
+  const place: Field<R>[] = [grade, line, { ...phase, changed: takeTaskSpan }, towers]
 
   return measureForm<R, StoredSag>(
     {

@@ -46,7 +46,7 @@ const place: Field<Slant>[] = [
   alwaysEmptying<Slant>({
     ...towerField(server),
     empties: ofTower,
-    changed: slant => void loading(() => addTowerData(slant)),
+    changed: slant => loading(() => addTowerData(slant)),
   }),
   {
     key: 'towerType',

@@ -68,7 +68,7 @@ async function findPartner(record: LocalCrossing) {
 }
 const towerWithPartner: Field<LocalCrossing> = {
   ...towerField<LocalCrossing, PhoneTower>(phone, ({ ttshFlag = '', ttshIds = '' }) => ({ ttshFlag, ttshIds })),
-  changed: record => void findPartner(record),
+  changed: findPartner,
 }
 
 /** What the header says of a crossing; a rangefinder's readings say it again. */

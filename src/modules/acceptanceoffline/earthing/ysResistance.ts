@@ -15,7 +15,7 @@ import { hasFailed, type Part, remarks, shown } from '@/domain/measure/measureme
 import { lineField, towerField } from '@/domain/measure/places'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { membersOf } from '@/kit/form/fields'
+import { change, membersOf } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
 import { phone, type PhoneTower, pickNearTower, placeOf, towerOf } from '../frame/source'
@@ -32,6 +32,7 @@ const fromTower = (tower: PhoneTower): Resistance => ({
   towerTypeStr: tower.towerPropStr || '未知',
 })
 
+const tower = towerField<Resistance, PhoneTower>(phone, fromTower)
 const parts: Part<Resistance>[] = [
   {
     title: '测量位置',
@@ -41,7 +42,7 @@ const parts: Part<Resistance>[] = [
         missing: '请选择杆塔！',
         changed: record => (record.jjxs ||= '0'),
       },
-      towerField<Resistance, PhoneTower>(phone, fromTower),
+      tower,
     ],
   },
   ...earthingParts({ key: 'towerTypeStr', label: '杆塔类型', placeholder: '自动带入', computed: r => r.towerTypeStr }),
@@ -56,8 +57,8 @@ export const ysResistance_addOfflineCtrl = () =>
     parts: () => parts,
     checks: earthingChecks,
     async chooseNearTower(record) {
-      const tower = await pickNearTower([5, 5])
-      if (tower) Object.assign(record, fromTower(tower))
+      const near = await pickNearTower([5, 5])
+      if (near) change(tower, record, placeOf(near), fromTower(near))
     },
     judge: judgeEarthing,
     confirm: verdict => confirm('提示', `测量记录为${hasFailed(verdict) ? '不合格' : '合格'}，确定提交吗？`),

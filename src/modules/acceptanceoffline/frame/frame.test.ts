@@ -104,6 +104,27 @@ test('a measurement that is finished days later keeps its time, one that was har
   other.type({ forntOffset: '61' })
   await other.save()
   expect(await filed()).toEqual(['2026-05-10 09:00:00', '2026-05-08 09:00:00'])
+
+  ;(await slantAt('012', '60')).leave()
+  vi.setSystemTime(new Date(2026, 4, 11, 9))
+  const elsewhere = await openMeasure(slant.offline_addTowerSlantCtrl)
+  await elsewhere.choose('towerId', '013')
+  await elsewhere.save()
+  expect((await filed())[0]).toBe('2026-05-11 09:00:00')
+})
+
+test('a draft of April is judged in July by the design of July', async () => {
+  const form = await openMeasure(earthing.ysResistance_addOfflineCtrl)
+  await form.choose('lineId', line)
+  await form.choose('towerId', '004')
+  form.type({ gaugeda: '7', gaugedb: '7', gaugedc: '7', gaugedd: '7' })
+  expect(form.verdict()).toBe('合格')
+  await settled()
+  form.leave()
+  await qavdb.transaction([towers.update({ id: 'l-ds-004' }, { jd_dz: '5' })])
+  const again = await openMeasure(earthing.ysResistance_addOfflineCtrl)
+  expect(again.shows('towerId', 'design', 'gaugeda')).toEqual(['004', '5', '7'])
+  expect(again.verdict()).toBe('不合格')
 })
 
 test('the upload wants a network and ticks, warns of defects, and takes just the ticked rows off the phone', async () => {

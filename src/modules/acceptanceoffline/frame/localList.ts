@@ -58,11 +58,11 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
   /** Strikes off what an earlier upload has delivered without hearing of it, and answers the rest. */
   async function stillWaiting(chosen: Row[], run: Sending) {
     const { isListed = (row: Row, listed: Listed) => (listed as { id?: string }).id === row.id } = table
-    let asked: Promise<Listed[]> | undefined
+    let asked: ReturnType<typeof latestOf<Listed>> | undefined
     const there: Row[] = []
     for (const row of chosen) {
-      const listed = await run.found(row.id, () => (asked ??= latestOf<Listed>(table.kind, true)))
-      if (listed?.some(one => isListed(row, one))) there.push(row)
+      const listed = await run.found(row.id, () => (asked ??= latestOf<Listed>(table.kind)))
+      if (listed && 'rows' in listed && listed.rows.some(one => isListed(row, one))) there.push(row)
     }
     if (there.length) await deleteRecord(there).then(() => forget(idsOf(there), ['unanswered', 'notTaken']))
     return chosen.filter(row => !there.includes(row))

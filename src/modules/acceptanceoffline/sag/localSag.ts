@@ -6,7 +6,7 @@ import { mine, newestFirst, stamps } from '@/domain/local/measurements'
 import { type Part, remarks, shown } from '@/domain/measure/measurement'
 import type { CheckType } from '@/domain/measure/kinds'
 import { spanName } from '@/domain/measure/places'
-import { addLengths, type Method, ratingChecks, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
+import { type Method, ratingChecks, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
 import { ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
 import { gotoNamed, returnTo, type StateName } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
@@ -85,22 +85,12 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
     sagSpans,
     take: (record, { row }) => Object.assign(record, { designSags: sagsOf(row) }, sag.lengths(row, record)),
   })
-  /** The design of a draft's span may have been downloaded, or corrected, since the draft was left. */
-  async function renewDesign(record: R) {
-    const { lineId = '', phase, towerId, observationTower } = record
-    const rows = await designRows(wireType(phase), lineId)
-    const row = rows.find(one => one.start_tower === towerId && one.end_tower === observationTower)
-    if (!row || record.observationTower !== observationTower || record.phase !== phase) return
-    record.designSags = sagsOf(row)
-    addLengths(method, record, sag.lengths(row, record))
-  }
   const parts: Part<R>[] = [{ title: '测量位置', fields: [grade, line, phase, towers] }, ...method.parts, closing()]
   return localForm<R>({
     title: `新增${sag.name}观测`,
     draft: states.add,
     fresh: { ...sag.fresh, examiner: context.user.id, examinerName: context.user.empName } as Partial<R>,
     parts: () => parts,
-    completeDraft: renewDesign,
     checks: record => ratingChecks(method, record),
     judge: record => method.compare(record).result,
     rows(record, verdict) {

@@ -15,6 +15,7 @@ import {
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { exact } from '@/kit/form/decimals'
+import { change } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
 import { phone, type PhoneTower, pickNearTower, placeOf, towerOf } from '../frame/source'
@@ -27,12 +28,13 @@ const fromTower = (tower: PhoneTower): Slant => ({
 })
 
 const placeholder = '请选择(必填)'
+const tower = towerField<Slant, PhoneTower>(phone, fromTower)
 const parts = [
   {
     title: '测量位置',
     fields: [
       { ...lineField<Slant>(() => phone.lines(), ofTower), placeholder, missing: '请选择杆塔！' },
-      { ...towerField<Slant, PhoneTower>(phone, fromTower), placeholder },
+      { ...tower, placeholder },
       shown<Slant>('towerTypeStr', '杆塔类型'),
     ],
   },
@@ -46,8 +48,8 @@ export const offline_addTowerSlantCtrl = () =>
     parts: () => parts,
     checks: slantChecks,
     async chooseNearTower(slant) {
-      const tower = await pickNearTower([5, 4])
-      if (tower) Object.assign(slant, fromTower(tower))
+      const near = await pickNearTower([5, 4])
+      if (near) change(tower, slant, placeOf(near), fromTower(near))
     },
     judge: judgeSlant,
     rows: (slant, verdict, time) => [

@@ -115,7 +115,7 @@ export const answers: Answers = {
   'POST /olvuDetectionClresistance/save': (sent, world) => {
     const refusal = lacking(
       sent,
-      'towerId towerType design jjxs gaugeflag officeId userId personId imagePath examineTime',
+      'towerId towerType jjxs gaugeflag officeId userId personId imagePath examineTime',
     )
     if (refusal) return refusal
     const id = sent.id || world.newId()

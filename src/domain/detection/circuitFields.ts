@@ -1,3 +1,4 @@
+import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import type { Field, Member } from '@/kit/form/fields'
 import { type Circuit, noCircuit } from './sameTower'
@@ -17,24 +18,36 @@ type Partner = Record<'lineId' | 'lineName' | 'towerId' | 'towerNo', string>
  * that one, the two fields that show it, and what asks for it when the tower under `key` has been chosen.
  */
 export function partnerCircuit<R extends object>(key: Member<R>, names: Record<keyof Partner, Member<R>>) {
+  /** The member that says for which tower the server has answered; a record has it once a tower was chosen here. */
+  const asked = `${key}Asked`
+  const isKnown = (record: R) => [undefined, record[key]].includes(Reflect.get(record, asked))
   const shown = (member: Member<R>, label: string): Field<R> => ({
     key: member,
     label,
-    computed: record => String(record[member] || `无${label}`),
+    computed: record => String(record[member] || (isKnown(record) ? `无${label}` : '')),
   })
   async function getTTSH(record: R) {
     const id = String(record[key])
+    Reflect.set(record, asked, '')
     const { t } = await http<Partial<Partner> | undefined>({
       method: 'get',
       url: '/detect/getTsshInfo',
       params: { id },
     })
-    if (!t || record[key] !== id) return
-    for (const [theirs, ours] of Object.entries(names)) Reflect.set(record, ours, t[theirs as keyof Partner] ?? '')
+    if (record[key] !== id) return
+    Reflect.set(record, asked, id)
+    for (const [theirs, ours] of Object.entries(names)) Reflect.set(record, ours, t?.[theirs as keyof Partner] ?? '')
   }
   return {
     members: Object.values(names),
     fields: [shown(names.lineName, '同塔线路'), shown(names.towerNo, '同塔杆塔')],
     getTTSH,
+    isKnown,
   }
+}
+type PartnerCircuit<R extends object> = ReturnType<typeof partnerCircuit<R>>
+/** Right before a save: asks once more for what got lost, or the tower would be stored without its other circuit. */
+export async function partnersKnown<R extends object>(record: R, ...partners: PartnerCircuit<R>[]) {
+  for (const partner of partners) if (!partner.isKnown(record)) await loading(() => partner.getTTSH(record))
+  return true
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { no, Reply } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
@@ -88,7 +88,6 @@ test.each<[Partial<Earthing>, string]>([
   [{ personId: '', towerId: '' }, '请先选择负责人！'],
   [{ towerId: '' }, '请选择杆塔！'],
   [{ gaugeda: '' }, '请填写接地电阻值！'],
-  [{ design: '' }, '请填写设计电阻值！'],
 ])('nothing is signed with %o', async (changes, text) => {
   const form = await atTower('003')
   Object.assign(form.record, { gaugeda: '5' }, changes)
@@ -104,7 +103,7 @@ test('no tower is judged by the design value of another', async () => {
   expect(form.verdict()?.text).toBe('合格')
   // the ledger has none for this one
   await form.choose('towerId', '013')
-  expect(form.verdict()).toEqual({ text: '请填写设计电阻值！' })
+  expect(form.verdict()).toMatchObject({ text: '不合格' })
 
   let late = (_: string) => {}
   answer('GET /towerTaiZhang/getSjdz', ({ towerId }) =>
@@ -155,7 +154,13 @@ test('a save that brings no id has failed; one whose answer got lost is not made
   expect(shownScreen()?.name).toBe('clresistanceList')
 })
 
-const failed = (towerType: string): Earthing => ({
+/** A record as it is listed and as the server has it. */
+function failed(towerType: string, more?: Earthing) {
+  const record = failedRecord(towerType, more)
+  answer('POST /olvuDetectionClresistance/formForClresistance', () => yes(record))
+  return record
+}
+const failedRecord = (towerType: string, more?: Earthing): Earthing => ({
   id: 'jd-2',
   towerType,
   design: '10',
@@ -166,6 +171,7 @@ const failed = (towerType: string): Earthing => ({
   remarks: '旧备注',
   stantanceStates: '1',
   supperLineName: '泰泉线',
+  ...more,
 })
 
 test.each<[string, Record<string, string>, string]>([
@@ -226,13 +232,32 @@ test('a failed acceptance goes back to retrofit, and names no method', async () 
 
 test('readings that were left in a retrofit are kept for it, and not for its next round', async () => {
   const retrofit = (more?: Earthing) =>
-    openForm(() => gzDetectionClresistanceCtrl({ item: { ...failed('1'), type: '1', ...more } }))
+    openForm(() => gzDetectionClresistanceCtrl({ item: failed('1', { type: '1', ...more }) }))
   const first = await retrofit()
   first.type({ gaugeda: '4' })
   await settled()
   expect((await retrofit()).verdict()?.text).toBe('合格')
   expect((await retrofit({ type: '3', gaugeda2: '12.00' })).verdict()?.text).toBe('请填写接地电阻值！')
 })
+
+test.each(['before the form is opened', 'while it is filled in'])(
+  'a retrofit that a colleague has made %s is not written over',
+  async when => {
+    const row = { ...failed('1'), type: '1' as const }
+    const made = () => failed('1', { type: '2', states: '2' })
+    if (when.startsWith('before')) made()
+    const form = await openForm(() => gzDetectionClresistanceCtrl({ item: row }))
+    if (form.loading.ready) {
+      form.type({ gaugeda: '4' })
+      await form.choose('stantanceStates', '增加接地极')
+      made()
+      await form.save()
+      await tapQuestion('确定')
+    }
+    expect(question()?.text).toMatch('已进入下一步')
+    expect(askedAll(gzsave)).toEqual([])
+  },
+)
 
 test('the list names dates only when they are set, and a deletion resets its search', async () => {
   signIn('wangfang')
@@ -259,7 +284,7 @@ test('the list names dates only when they are set, and a deletion resets its sea
 
 test.each([
   ['a measurement without a design value', () => addDetectionClresistanceCtrl({})],
-  ['a retrofit', () => gzDetectionClresistanceCtrl({ item: { ...failed('1'), type: '1' } })],
+  ['a retrofit', () => gzDetectionClresistanceCtrl({ item: failed('1', { type: '1' }) })],
 ])('%s keeps the day of its reading', async (_, controller) => {
   const days: (string | undefined)[] = []
   for (const [day, typed] of [

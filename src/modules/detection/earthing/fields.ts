@@ -39,7 +39,13 @@ export const towerType: Field<Earthing> = {
   // the self-supporting tower is in old records only
   offers: async () => (await towerTypes())?.filter(({ value }) => String(value) !== '2'),
 }
-export const design: Field<Earthing> = { key: 'design', label: '设计电阻值', type: 'number', unit: 'Ω', required: true }
+export const design: Field<Earthing> = {
+  key: 'design',
+  label: '设计电阻值',
+  type: 'number',
+  unit: 'Ω',
+  placeholder: '不填按不合格处理',
+}
 export const jjxs: Field<Earthing> = { key: 'jjxs', label: '季节系数', step: { by: 0.1, ...coefficients, only: true } }
 export const instrument: Field<Earthing> = {
   key: 'instrument',

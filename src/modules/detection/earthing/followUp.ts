@@ -2,11 +2,13 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { step as taken } from '@/kit/draft/lookUps'
 import type { Check } from '@/kit/form/checks'
+import { textOf } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
 import * as fields from './fields'
 import { allPoints, isCoefficient, isMeasured, judge, ohms, type Point, points } from './judgement'
-import { type Earthing, family, measured } from './requests'
+import { type Earthing, family, tellOver, measured, storedMeasurement } from './requests'
 
 /** The two steps that follow a failed measurement, on the same record. */
 export const steps = {
@@ -46,6 +48,11 @@ function anew(item: Earthing): Earthing {
   }
 }
 
+/** What tells one step of a record from the next; of a failed retrofit that failed again only the time. */
+const standing = ['type', 'states', 'examineTime'] as const
+const isWhereItWas = (now: Earthing, listed: Earthing) =>
+  standing.every(key => listed[key] === undefined || textOf(listed[key]) === textOf(now[key]))
+
 function followUp(step: FollowUp, item: Earthing) {
   const { name, list, form } = steps[step]
   const retrofit = step === '2'
@@ -54,7 +61,11 @@ function followUp(step: FollowUp, item: Earthing) {
     title: `接地电阻${name}`,
     // a tower can come to the same step again: what was measured in an earlier round must not pass it in this one
     draft: [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_'),
-    load: () => anew(item),
+    async load() {
+      const now = await storedMeasurement(item.id)
+      if (!now) return
+      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : tellOver()
+    },
     parts: [
       {
         title: '杆塔',
@@ -97,6 +108,16 @@ function followUp(step: FollowUp, item: Earthing) {
         },
       }),
       success: '1',
+      step: taken({
+        from: () => true,
+        async now() {
+          const record = await storedMeasurement(item.id)
+          // the record names who has measured last
+          const by = record?.userId === context.user.id ? context.user.id : undefined
+          return record && { record, at: isWhereItWas(record, item), by }
+        },
+        leave: () => returnTo(list),
+      }),
     },
     leave: () => returnTo(list),
   })

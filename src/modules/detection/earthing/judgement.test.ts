@@ -40,6 +40,7 @@ test.each<[string, Readings, string]>([
   ['type 4 by what was typed before', tower('4', ['5', '', '', '11']), '1'],
   ['type 2 by C', tower('2', ['5', '5', '0', '5']), '1'],
   ['type 6 by D', tower('6', ['5', '5', '5', '11']), '1'],
+  ['a tower without a design value', tower('1', ['0.5'], { design: '' }), '1'],
   ['a point left out', tower('5', ['5', '', '5', '5']), '0'],
 ])('%s', (_, readings, gaugeflag) => {
   expect(judge(readings)).toEqual({ gaugeflag })
@@ -56,7 +57,6 @@ test.each<[Readings, string]>([
   [tower('1', ['.']), '接地电阻值A不是有效的数字！'],
   [tower('1', ['5'], { jjxs: '' }), '季节系数应在1.4到1.8之间！'],
   [tower('1', ['5'], { jjxs: '1.3' }), '季节系数应在1.4到1.8之间！'],
-  [tower('1', ['5'], { design: '' }), '请填写设计电阻值！'],
   [tower('1', ['5'], { design: '≤10' }), '设计电阻值不是有效的数字！'],
 ])('no verdict for %o', (readings, lacks) => {
   expect(judge(readings)).toEqual({ lacks })

@@ -1,4 +1,5 @@
 import { exact, fixed } from '@/kit/form/decimals'
+import { textOf } from '@/kit/form/fields'
 
 /** The places at a tower's feet where its earthing is measured. */
 export const allPoints = ['a', 'b', 'c', 'd'] as const
@@ -28,6 +29,9 @@ export function ohms(typed?: string) {
   return value?.gte(0) ? value : undefined
 }
 
+/** A tower whose design value nobody knows has none to pass by: it counts as 0. */
+const designOf = ({ design }: Readings) => ohms(textOf(design).trim() || '0')
+
 export const isCoefficient = (jjxs?: string) => Number(jjxs) >= coefficients.min && Number(jjxs) <= coefficients.max
 
 /** The reading times the season's coefficient, with two decimals; empty when either is no number. */
@@ -42,7 +46,7 @@ export function failureAt(
   point: Point,
   value = corrected(readings[`gauged${point}`], readings.jjxs),
 ) {
-  const [resistance, design] = [exact(value), ohms(readings.design)]
+  const [resistance, design] = [exact(value), designOf(readings)]
   if (!resistance || !design || !judgedPoints(readings.towerType).includes(point)) return
   // no earthing is perfect: zero says that the instrument was not connected
   if (resistance.eq(0)) return '换算值为0'
@@ -61,6 +65,6 @@ export function judge(readings: Readings): Judgement {
   if (!own.some(point => measured.includes(point))) return { lacks: '请填写接地电阻值！' }
   if (unreadable) return { lacks: `接地电阻值${unreadable.toUpperCase()}不是有效的数字！` }
   if (!isCoefficient(readings.jjxs)) return { lacks: '季节系数应在1.4到1.8之间！' }
-  if (!ohms(readings.design)) return { lacks: readings.design ? '设计电阻值不是有效的数字！' : '请填写设计电阻值！' }
+  if (!designOf(readings)) return { lacks: '设计电阻值不是有效的数字！' }
   return { gaugeflag: measured.some(point => failureAt(readings, point)) ? '1' : '0' }
 }

@@ -10,10 +10,12 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
 import { firstFailure } from '@/kit/form/checks'
+import { change } from '@/kit/form/fields'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
 import { addInfraredCtrl, addXRryCtrl } from './spotForm'
 import { infraredListCtrl, xRayListCtrl } from './spotList'
@@ -54,6 +56,20 @@ test('an infrared record goes out with its ratio, its people, and the other circ
     remarks: '5%2525',
     detectUserId: 'u-liwei,u-wangfang',
   })
+})
+
+test('the other circuit of a tower that was chosen without signal is asked for once more at the save', async () => {
+  const form = await openForm(() => addInfraredCtrl({}))
+  const key = 'GET /detect/getTsshInfo'
+  const real = client.answers[key]
+  answer(key, silence)
+  change(form.field('towerId'), form.record, tower)
+  await settled()
+  expect(form.field('lineTtName').computed!(form.record)).toBe('')
+  answer(key, real)
+  Object.assign(form.record, spot, heat, { conclusion: '1' })
+  await form.save()
+  expect(asked('POST /detect/saveInfrared')).toMatchObject({ towerId: 'l-qd-005', towerTtId: 'l-tq-247' })
 })
 
 test('an X-ray record escapes "%" everywhere but in its remarks; another line takes tower and partner away', async () => {

@@ -6,7 +6,7 @@ import { kinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
 import { change, membersOf } from '@/kit/form/fields'
-import { partnerCircuit } from '@/domain/detection/circuitFields'
+import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
@@ -88,6 +88,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     station: record => record.officeId,
     checks: kind.checks,
     told: 'alert',
+    confirm: record => partnersKnown(record, partner),
     save: {
       request: record => ({
         method: 'post',

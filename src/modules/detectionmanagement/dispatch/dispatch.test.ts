@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { change, fill } from '@/kit/form/fields'
-import { tapChoice } from '../../../../test/choices'
+import { closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
   asked,
@@ -13,7 +13,7 @@ import {
   shownScreen,
   signIn,
   silence,
-  tapQuestion,
+  tapThrough,
 } from '../../../../test/client'
 import { getTowerListByLineId } from '../lines'
 import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
@@ -93,16 +93,14 @@ test('a task whose answer got lost is given out again only when the user says so
   answer(save, (...request) => (good(...request), silence()))
   await expect(submit()).rejects.toThrow()
   answer(save, good)
-  for (const [button, times] of [
-    ['取消', 1],
-    ['仍要提交', 2],
-  ] as const) {
-    void submit()
-    await tapQuestion(button)
-    await settled()
-    expect(askedAll(save).length).toEqual(times)
-    expect(shownScreen()?.name).toEqual(times === 2 ? 'index' : undefined)
-  }
+  void submit()
+  await settled()
+  await closeChoices()
+  expect(askedAll(save)).toHaveLength(1)
+  expect(shownScreen()).toBeUndefined()
+  await tapThrough(submit, '没有成功')
+  expect(askedAll(save)).toHaveLength(2)
+  expect(shownScreen()?.name).toBe('index')
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {
@@ -131,7 +129,7 @@ test('a form of several kinds begins with what is handed over, and sends them in
     towerIds: 'l-qd-001,gone',
     dispatcheDateStr: '2027-01-05',
   }
-  const kind = { title: '', kpis, several: true, towers: getTowerListByLineId, texts: [], save: saved }
+  const kind = { title: '', kpis, several: true, towers: getTowerListByLineId, texts: [], send: saved }
   const { form, submit } = openScreen(() => dispatchForm(kind, handed)).ctrl
   await settled()
   form.executors.push('u-zhaolei')

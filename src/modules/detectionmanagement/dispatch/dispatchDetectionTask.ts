@@ -1,6 +1,5 @@
 import { alert } from '@/core/feedback'
-import { refusedInWords } from '@/core/http'
-import { booking } from '@/kit/draft/booking'
+import { http, refusedInWords } from '@/core/http'
 import type { Kpi } from '../kpi/requests'
 import { getTowerListByLineId, lookUp } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'
@@ -9,24 +8,22 @@ const getKpiList = async () =>
   (await lookUp<Kpi>('/olvuXjKpiTask/getKpis'))?.map(({ id, name }) => ({ value: id, label: name }))
 
 const encoded = (text: string) => (text.trim() ? encodeURI(text) : '')
-async function saveTask(book: ReturnType<typeof booking>, { kpiName: _, ...task }: Task) {
+async function saveTask({ kpiName: _, ...task }: Task) {
   const params = {
     ...task,
     executiverName: encoded(task.executiverName) || undefined,
     taskName: encoded(task.taskName),
     remarks: encoded(task.remarks),
   }
-  const answer = await book({ method: 'post', url: '/olvuXjKpiTask/saveTask', params })
-  if (answer === undefined) return false
-  const refusal = refusedInWords(answer)
+  const what = { method: 'post', url: '/olvuXjKpiTask/saveTask', params, timeout: 60_000 } as const
+  const refusal = refusedInWords(await http(what))
   if (refusal) void alert('提示', refusal)
   return !refusal
 }
 
 /** Gives out the inspection of one KPI. */
-export function dispatchDetectionTaskCtrl() {
-  const book = booking('提交中！')
-  return dispatchForm({
+export const dispatchDetectionTaskCtrl = () =>
+  dispatchForm({
     title: '巡检任务下达',
     kpis: getKpiList,
     towers: getTowerListByLineId,
@@ -34,6 +31,5 @@ export function dispatchDetectionTaskCtrl() {
       { key: 'taskName', label: '任务名称' },
       { key: 'remarks', label: '备注', type: 'area' },
     ],
-    save: task => saveTask(book, task),
+    send: saveTask,
   })
-}

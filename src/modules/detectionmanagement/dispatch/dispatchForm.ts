@@ -4,6 +4,7 @@ import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { goHome } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
@@ -38,8 +39,10 @@ interface DispatchKind {
   towers(lineId: string): Promise<DictItem[] | undefined>
   /** What is typed, below the towers. */
   texts: Field<DispatchForm>[]
-  /** Sends it under an overlay and says how that went; true when the server has it. */
-  save(task: Task): Promise<boolean>
+  /** Sends it; false when the server refuses, which the user has been told. */
+  send(task: Task): Promise<boolean>
+  /** What is said when the server has it. */
+  done?: string
 }
 
 const blank = (handed: Partial<Task>) => ({
@@ -111,6 +114,13 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
     return { ...chosenKpis(), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
+  // nobody but its executors can look a task up: after a lost answer the user is asked before it is given out again
+  const save = saving({
+    wait: '提交中！',
+    keptAs: `dispatch_${kind.title}`,
+    about: (made: Task) => [made.kpiId, made.lineId],
+    send: kind.send,
+  })
   const submit = once(async () => {
     const made = task()
     const complete = passes(
@@ -124,7 +134,9 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
       ],
       'notice',
     )
-    if (complete && (await kind.save(made))) goHome()
+    if (!complete || !(await save(made))) return
+    if (kind.done) void notice(kind.done, 800)
+    goHome()
   })
 
   return { kind, form, who, where, kpiList, userList, towerList, submit }

@@ -1,6 +1,5 @@
-import { alert, notice } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { booking } from '@/kit/draft/booking'
+import { alert } from '@/core/feedback'
+import { http, ok } from '@/core/http'
 import { dictItems } from '@/kit/form/dictionaries'
 import { towersFrom } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'
@@ -8,27 +7,25 @@ import { dispatchForm, type Task } from './dispatchForm'
 /** What some warnings say of the task that answers them. */
 export type HandedTask = Partial<Omit<Task, 'executiverId' | 'executiverName' | 'taskName'>>
 
-async function saveTask(book: ReturnType<typeof booking>, { taskName: _, ...task }: Task) {
+async function saveTask({ taskName: _, ...task }: Task) {
   const json = { ...task, periodCode: task.kpiId }
-  const answer = await book({ method: 'post', url: '/olvuDetectionWarn/saveTask', json })
-  if (answer === undefined) return false
-  const saved = ok(answer, '1')
-  void (saved ? notice('保存成功！', 800) : alert('保存失败，请重新提交！', ''))
+  const what = { method: 'post', url: '/olvuDetectionWarn/saveTask', json, timeout: 60_000 } as const
+  const saved = ok(await http(what), '1')
+  if (!saved) void alert('保存失败，请重新提交！', '')
   return saved
 }
 
 /** Gives out the detections that warnings have called for. */
-export function xdDetectionTaskCtrl({ jcTaskItme }: { item?: null; jcTaskItme: HandedTask }) {
-  const book = booking('提交中！')
-  return dispatchForm(
+export const xdDetectionTaskCtrl = ({ jcTaskItme }: { item?: null; jcTaskItme: HandedTask }) =>
+  dispatchForm(
     {
       title: '检测任务下达',
       kpis: () => dictItems('JCGL_PERIOD'),
       several: true,
       towers: towersFrom('/olvuDetectionJcky/getTowersByLineId'),
       texts: [],
-      save: task => saveTask(book, task),
+      send: saveTask,
+      done: '保存成功！',
     },
     jcTaskItme,
   )
-}

@@ -21,7 +21,6 @@ export const signPhoto = (owner: () => string) =>
     camera: 'options',
     mark: () => ['巡检签到'],
     gallery: false,
-    single: true,
   })
 
 const voiceUrl = '/xunjian/audioRecorderUpload'

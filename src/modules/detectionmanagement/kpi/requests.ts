@@ -1,6 +1,9 @@
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { carrying, type Rows } from '@/kit/draft/lookUps'
+import type { Page, Refusal } from '@/kit/list/pagedList'
+import { wordsOf } from '@/kit/list/serverPage'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 
 /** What an inspection is about. The server says which items it has. */
@@ -56,14 +59,37 @@ export async function xunjian<T>(name: string, params?: Params) {
 export const findItemTree = (kpiCode?: string) => xunjian<KpiTree>('findOlvuXjKpiItemList', { kpiCode, levlStr: '0' })
 export const findListByDictType = async (type: string) =>
   asList(await xunjian<DictItem[]>('findListByDictType', { type }))
-export const KpiStatData = async (recordId: string) =>
-  asList(await xunjian<StoredValue[]>('findXjKpiStatList', { recordId }))
+/** The values of a record; nothing when the server refuses them. */
+export async function KpiStatData(recordId: string) {
+  const answer = await http<StoredValue[] | undefined>({
+    method: 'post',
+    url: '/xunjian/findXjKpiStatList',
+    params: { recordId },
+  })
+  return ok(answer, '1') ? asList(answer.t) : undefined
+}
 
 const pageSize = 15
-/** One page of a KPI's records of the month "yyyy-MM". */
-export async function findRecords(code: string, month: string, currentPage: number) {
+/** One page of a KPI's records of the month "yyyy-MM". `took` is told of the KPI. */
+export async function findRecords(
+  code: string,
+  month: string,
+  currentPage: number,
+  took = (_: RecordPage) => {},
+): Promise<Page<KpiRecord> | Refusal> {
   const params = { code, signDateStr: month, currentPage }
   const answer = await http<RecordPage | undefined>({ method: 'post', url: '/xunjian/findXjKpiRecordList', params })
-  const rows = ok(answer, '1') ? asList(answer.t?.yList) : []
-  return { answer, rows, more: rows.length >= pageSize && currentPage * pageSize < Number(answer.t?.count) }
+  took(answer.t ?? {})
+  if (!ok(answer, '1')) return { refused: wordsOf(answer) }
+  const rows = asList(answer.t?.yList)
+  return { rows, more: rows.length >= pageSize && currentPage * pageSize < Number(answer.t?.count) }
+}
+interface Named {
+  signPic?: string
+}
+/** The records that name this photo; a server may put a path before the name. */
+export function naming(list: Rows<Named>, signPic: string): Rows<Named> {
+  if ('refused' in list) return list
+  const rows = list.rows.map(row => (row.signPic?.endsWith(signPic) ? { ...row, signPic } : row))
+  return carrying({ rows }, { signPic })
 }

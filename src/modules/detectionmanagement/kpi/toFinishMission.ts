@@ -4,7 +4,8 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { getDetectionList, type TaskRecord } from '../tasks/requests'
-import { kpiForm, type Sent } from './kpiForm'
+import { missionDraft } from './finishedMissions'
+import { kpiForm } from './kpiForm'
 import type { Formula, Kpi } from './requests'
 
 /** Nobody knows in which notation a formula is written: it is shown in its item's field, and the user works it out. */
@@ -14,16 +15,16 @@ async function getgongshi({ id: kpiId }: Kpi) {
   return Object.fromEntries(given.map(one => [one.itemId, `公式：${one.formulaCal}`]))
 }
 
-/** By this inspection, as far as the list names its photo: the task may have been finished in another way. */
-async function isFinished({ id }: TaskRecord, { signPic }: Sent) {
-  const page = await getDetectionList('1')
-  return 'rows' in page && page.rows.some(task => task.id === id && (task.signPic ?? signPic).endsWith(signPic))
+/** The task, once it is finished: by this inspection, or in another way. */
+async function finished({ id }: TaskRecord) {
+  const page = await getDetectionList('1', true)
+  return 'refused' in page ? page : { rows: page.rows.filter(task => task.id === id) }
 }
 
 /** The inspection that a task asks for. Its record names the task's tower, wherever the user says that he stands. */
 export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
   kpiForm({
-    name: `toFinishMission_${task.id}`,
+    name: missionDraft(task),
     kpiCode: task.kpiCode,
     facts: [
       ['任务名称', task.taskName],
@@ -50,6 +51,6 @@ export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
       remarks: encodeURIComponent(remarks),
       location: encodeURIComponent(addr),
     }),
-    arrived: sent => isFinished(task, sent),
+    listed: () => finished(task),
     done: () => returnTo('myDetection'),
   })

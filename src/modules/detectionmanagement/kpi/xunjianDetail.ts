@@ -34,7 +34,7 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
   })
   async function loadValues() {
     // the values are filed under the record, not under its task
-    for (const { itemId, itemValue } of await KpiStatData(task?.recordId || item.id)) values[itemId] = itemValue
+    for (const { itemId, itemValue } of asList(await KpiStatData(task?.recordId || item.id))) values[itemId] = itemValue
   }
 
   return {

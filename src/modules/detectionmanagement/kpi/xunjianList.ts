@@ -1,10 +1,9 @@
 import { reactive } from 'vue'
-import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, wordsOf } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list/serverPage'
 import type { ListedKpi } from './assumed'
 import { findRecords, type KpiRecord } from './requests'
 
@@ -16,11 +15,10 @@ export function xunjianListCtrl({ item }: { item: string }) {
   return listScreen<KpiRecord>({
     title: () => kpi.name,
     period,
-    async pages({ pageNo }) {
-      const { answer, rows, more } = await findRecords(item, period.yearMonth, pageNo)
-      Object.assign(kpi, { name: answer.t?.name ?? kpi.name, code: answer.t?.code ?? kpi.code })
-      return ok(answer, '1') ? { rows, more } : { refused: wordsOf(answer) }
-    },
+    pages: ({ pageNo }) =>
+      findRecords(item, period.yearMonth, pageNo, ({ name = kpi.name, code = kpi.code }) =>
+        Object.assign(kpi, { name, code }),
+      ),
     row: record => ({ title: record.objNames || kpi.name, lines: [spokenTime(record.signDateStr), record.remarks] }),
     open: record => goto('xunjianDetail', { item: record, code: kpi.code }),
     buttons: () => [{ label: '新增记录', look: 'main', run: () => goto('thermometry', { item: kpi.code }) }],

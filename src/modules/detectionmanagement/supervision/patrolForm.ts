@@ -10,8 +10,8 @@ export interface Form {
   detectionResult: string
   instructions: string
   detectionTime: string
-  /** The record under which its new photos have gone up. */
-  photosUnder?: string
+  /** How far a stored record has come. */
+  status?: string
   /** By the parameter's id: its value, and the name of one that is chosen. */
   [key: `${'value' | 'name'}_${string}`]: string
 }
@@ -23,6 +23,8 @@ function fieldOf(parameter: Parameter): Field<Form> {
     label,
     required: String(isRequired) === '1',
     missing: `${label}不可为空！`,
+    // a reading is true at its time
+    together: ['detectionTime'],
   } as const
   if (String(parameterType) === '5') return { ...field, unit, type: 'number', clean: cleanNumber() }
   const items = asList(parameter.paramlValueList).map(({ name, pvalue }) => ({ label: name, value: textOf(pvalue) }))
@@ -41,6 +43,7 @@ export function formOf(parameters: Parameter[], saved?: StoredRecord) {
     detectionResult: textOf(saved?.detectionResult),
     instructions: saved?.instructions ?? '',
     detectionTime: getNowFormatDate(),
+    status: saved?.status,
   }
   for (const { id, parameterType, parameterName } of parameters) {
     const stored = asList(saved?.parametRecordList).findLast(

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { enterInto } from '@/kit/form/entries'
+import { enter } from '@/kit/form/fields'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
 import { no, Reply, yes } from '../../../../demo/answers'
 import {
@@ -115,7 +117,7 @@ async function formAt(towerId = 'l-qd-001') {
   const { ctrl, leave } = openScreen(() => jsjdDayPatrolJianCeCtrl({ item, addr: '泉东路', answer: answered }))
   await ctrl.state.again().catch(() => {})
   const fill = (instructions = '正常') =>
-    Object.assign(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions })
+    enterInto(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions })
   return { ...ctrl, photos: ctrl.draft.photos, answered, fill, leave }
 }
 const sent = () => askedAll(save).map(({ json }) => json.JsjdPatrolRecord)
@@ -229,9 +231,10 @@ test('a draft with a reading opens with the time of that reading, one without wi
     [15, ''],
   ] as const) {
     vi.useFakeTimers({ now: new Date(2026, 11, 21, hour), toFake: ['Date'] })
-    const { draft, leave } = await formAt()
+    const { draft, fields, leave } = await formAt()
     times.push(draft.form.detectionTime)
-    Object.assign(draft.form, value ? { 'value_jd-2-1': value } : { instructions: `${hour}点` })
+    const field = fields.value.find(({ key }) => key === (value ? 'value_jd-2-1' : 'instructions'))!
+    enter(field, draft.form, value || `${hour}点`)
     await settled()
     leave()
   }
@@ -299,7 +302,7 @@ test('what is entered while the saved record cannot be read empties nothing of i
   const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
   answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
   const { draft, state } = await formAt()
-  draft.form.instructions = '复测'
+  enterInto(draft.form, { instructions: '复测' })
   answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
   await state.again()
   expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' })

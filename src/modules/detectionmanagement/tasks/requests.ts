@@ -25,13 +25,14 @@ export interface TaskRecord {
   signPic?: string
 }
 
-/** The user's tasks: "0" those in progress, "1" the finished ones. */
-export const getDetectionList = (status: string) =>
+/** The user's tasks: "0" those in progress, "1" the finished ones. A look-up says `mustList`. */
+export const getDetectionList = (status: string, mustList = false) =>
   serverPage<TaskRecord>(1, {
     method: 'get',
     url: '/olvuXjKpiTask/getDetectionList',
     params: { executiverId: context.user.id, status },
     success: null,
+    mustList,
   })
 
 export function resultOf({ status }: TaskRecord) {

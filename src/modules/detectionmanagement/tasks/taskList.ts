@@ -13,6 +13,8 @@ interface TaskListKind {
   first?: Tab
   /** The buttons of a task that belongs here; a tap on its row does what the first one does. */
   actions(task: TaskRecord, tab: string): (Action | false)[]
+  /** Told of the finished tasks each time they are listed. */
+  finished?(tasks: readonly TaskRecord[]): void
   /** The list to which the tasks belong that have no form here. */
   other: { title: string; has(task: TaskRecord): boolean; open(tab: Tab): void }
 }
@@ -23,7 +25,7 @@ const items = [
 ]
 
 /** The tasks of the user, a row for each tower. Detections and KPI inspections come from the same request. */
-export function taskList({ title, first, actions, other }: TaskListKind) {
+export function taskList({ title, first, actions, finished, other }: TaskListKind) {
   const offered = (task: TaskRecord, tab: string) =>
     other.has(task) ? [] : actions(task, tab).filter(action => !!action)
   return listScreen<TaskRecord>({
@@ -31,7 +33,9 @@ export function taskList({ title, first, actions, other }: TaskListKind) {
     tabs: { items, first },
     async pages({ tab }) {
       const page = await getDetectionList(tab)
-      if ('rows' in page) page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
+      if ('refused' in page) return page
+      page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
+      if (tab === '1') finished?.(page.rows)
       return page
     },
     row: (task, tab) => ({

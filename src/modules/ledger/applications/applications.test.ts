@@ -6,10 +6,12 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { answers as server } from '../../../../demo/ledger/applications'
@@ -151,18 +153,16 @@ test('an application whose answer got lost is not made twice', async () => {
   void form.saveSh().catch(() => {})
   await settled()
   await pickPeople('孙浩')
-  const list = 'POST /dsjTzApply/list'
-  answer(list, (params, ...call) => {
-    // eight others stand before it, and an addition concerns no record
-    const { t } = server[list]({ ...params, pageNo: '1' }, ...call) as { t: { list: object[] } }
-    const pages = [Array(8).fill({ applyId: 'x' }), [{ ...t.list[0], applyId: undefined }]]
-    return { status: '0', t: { list: pages[Number(params.pageNo) - 1], count: 9 } }
-  })
-  void form.saveSh()
+  answer(save, server[save])
+  // another form: he may have closed the first
+  const { ctrl: next } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
+  Object.assign(next.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
+  void next.saveSh()
   await settled()
-  expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
-  await tapQuestion('取消')
-  expect(feedback.popups).toEqual([])
+  await pickPeople('孙浩')
+  expect(sheet()).toEqual([expect.stringMatching(/^是：新装/), '不是，再次提交'])
+  await tapSheet(sheet()![0])
+  expect(question()?.text).toBe('提交成功')
   expect(askedAll(save).length).toBe(1)
 })
 

@@ -1,0 +1,76 @@
+import { account } from '@/core/context'
+import { alert } from '@/core/feedback'
+import { locals, storedList } from '@/core/locals'
+import { stillHere } from '@/core/screens'
+import type { KindCode } from '@/domain/detection/kinds'
+import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
+import { nameOfTower } from '@/domain/towers/records'
+import type { Attempt, Memory } from '@/kit/draft/attempts'
+import type { Member } from '@/kit/form/fields'
+import type { Detection } from './formTable'
+
+interface Failed {
+  record: Detection
+  /** It had been stored before: its problem may be in the library already. */
+  corrected: boolean
+  /** Requests for its problem that got no answer. */
+  attempts: Attempt[]
+}
+declare module '@/core/locals' {
+  interface Stored {
+    /** Under the account and the kind of detection. */
+    [key: `failedDetections_${string}`]: Failed[]
+  }
+}
+
+/**
+ * The failed records of a kind. Each is saved already, and waits for its user to say what becomes of it: a problem, a
+ * defect, or neither. Until then the phone remembers it, and the next form of that kind asks again.
+ */
+export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: readonly Member<R>[]) {
+  const key = `failedDetections_${account()}_${xmCode}` as const
+  const inFront = stillHere()
+  function write(all: Failed[]) {
+    try {
+      if (all.length) locals.setObject(key, all)
+      else locals.remove(key)
+    } catch {
+      // the phone's store is full: he is asked as long as the form is open
+    }
+  }
+  const others = ({ id }: Detection) => storedList(key).filter(({ record }) => record.id !== id)
+  const forget = (record: Detection) => write(others(record))
+
+  /** Asks what is to become of it; `neither` follows when it makes no problem. */
+  async function settle(record: R, corrected: boolean, neither: () => unknown) {
+    let attempts = storedList(key).find(known => known.record.id === record.id)?.attempts ?? []
+    const memory: Memory = {
+      get attempts() {
+        return attempts
+      },
+      set attempts(all) {
+        attempts = all
+        write([...others(record), { record, corrected, attempts }])
+      },
+    }
+    memory.attempts = attempts
+    const imgUrls = photoKeys.length ? imgUrlsOf(record, photoKeys) : undefined
+    const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, attempt: memory, neither })
+    // the sheet also closes when a message that was tapped opens another screen
+    if (!goOn || !inFront()) return
+    forget(record)
+    await goOn()
+  }
+  return {
+    settle,
+    forget,
+    /** Those that a form was closed over, or the client, before their user could say it. */
+    async settleEarlier() {
+      for (const { record, corrected } of storedList(key)) {
+        if (!inFront()) return
+        await alert('提示', `${nameOfTower(record)}上次检测不合格，请选择如何处理`)
+        await settle(record as R, corrected, () => {})
+      }
+    },
+  }
+}

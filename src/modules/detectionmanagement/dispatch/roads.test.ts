@@ -1,0 +1,40 @@
+import type { StateName } from '@/core/screens'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
+import type { DispatchScreen } from './dispatchForm'
+import { xdDetectionTaskCtrl } from './xdDetectionTask'
+
+const given = (name: string, state: StateName, open: () => DispatchScreen, kpiId: string, record: string) => {
+  const road: Road<DispatchScreen> = {
+    name,
+    as: 'wangfang',
+    state,
+    open,
+    async fill({ form, userList }) {
+      Object.assign(form, { kpiId, kpiIds: [kpiId], deptId: 'o-1', lineId: 'l-qd', dispatcheDateStr: '2027-01-05' })
+      Object.assign(form, { executors: ['u-liwei'], towers: ['l-qd-004'] })
+      await userList.restart()
+    },
+    save: ({ submit }) => submit(),
+    record,
+    untold: `${record}: only the executors see a task`,
+  }
+  return road
+}
+
+walkRoads([
+  given(
+    'the inspection of a KPI is given out',
+    'dispatchDetectionTask',
+    dispatchDetectionTaskCtrl,
+    'k-cw',
+    'POST /olvuXjKpiTask/saveTask',
+  ),
+  given(
+    'a detection that is due is given out',
+    'xdDetectionTask',
+    () => xdDetectionTaskCtrl({ jcTaskItme: { kpiId: 'LZJC' } }),
+    'LZJC',
+    'POST /olvuDetectionWarn/saveTask',
+  ),
+])

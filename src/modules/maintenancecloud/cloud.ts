@@ -97,6 +97,10 @@ export interface Posting {
   user?: 'header'
   envelope?: Envelope
 }
+export const picturesIn = (paper: unknown): string[] => JSON.stringify(paper ?? '').match(/data:image[^"]+/g) ?? []
+/** Whether a paper has got a signature since it was opened that was given here: it was the user who has moved it on. */
+export const hasTaken = (given: unknown, opened: readonly string[], now: unknown) =>
+  picturesIn(given).some(picture => !opened.includes(picture) && picturesIn(now).includes(picture))
 /** A paper as it is remembered: its pictures would fill the phone's store, and their lengths tell them apart. */
 export const withoutPictures = <P extends object>(paper: P): P =>
   JSON.parse(

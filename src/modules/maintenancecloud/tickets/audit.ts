@@ -10,7 +10,7 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
-import { cloudRead, cloudSave, isMe, onCloud, uploadLost } from '../cloud'
+import { cloudRead, cloudSave, hasTaken, isMe, onCloud, picturesIn, uploadLost } from '../cloud'
 import type { MemberRow } from './requests'
 
 interface Signed {
@@ -123,13 +123,6 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
 
-  /** A signature that was given here is on the paper by now: it was the user who has moved it on. */
-  function hasTaken(now: P) {
-    const signs = Object.values<Signed | undefined>(entered.signs).map(sign => sign?.image)
-    const given = [...signs, ...entered.members.map(member => member.sign64Url)].filter(image => !!image)
-    const [before, after] = [JSON.stringify(paper.value), JSON.stringify(now)]
-    return given.some(image => after.includes(image!) && !before.includes(image!))
-  }
   const saveSign = saving({
     wait: '正在提交,请稍后...',
     about: () => status.value,
@@ -143,7 +136,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       from: () => status.value,
       async now() {
         const now = await cloudRead<P>(kind.detail, { id })
-        return now && { record: now, at: kind.statusOf(now), by: hasTaken(now) ? context.user.id : undefined }
+        const isOwn = hasTaken(entered, picturesIn(paper.value), now)
+        return now && { record: now, at: kind.statusOf(now), by: isOwn ? context.user.id : undefined }
       },
       leave: back,
     }),

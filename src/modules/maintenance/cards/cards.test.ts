@@ -51,6 +51,17 @@ describe('a control card', () => {
     expect((await card('malin')).dangers.locked()).toBe(locked)
   })
 
+  it("asks for its user's roles again when they got lost, and is locked until then", async () => {
+    const key = 'POST /jxgl/getIsSignRole'
+    const real = client.answers[key]
+    answer(key, silence)
+    const { dangers, roles } = await card('zhouqiang')
+    expect([roles.state.value, dangers.locked()]).toEqual(['failed', true])
+    answer(key, real)
+    await roles.known()
+    expect([roles.state.value, dangers.locked()]).toEqual(['known', false])
+  })
+
   it('saves ticks in the order of the table, and only rows that are filled', async () => {
     const ctrl = await card('zhouqiang')
     const [first, second] = ctrl.dangers.points

@@ -12,39 +12,52 @@ const operated = (point: DangerPoint) => measuresOf(point).filter(one => one.wor
 export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>) {
   const points = reactive<DangerPoint[]>([])
   const ticked = reactive(new Set<string>())
+  /** What the user has done: the ticks of his colleagues stay. */
+  const taps = new Map<string, boolean>()
   const tick = (id: string, on: boolean) => (on ? ticked.add(id) : ticked.delete(id))
   const ids = () =>
     points.flatMap(point => [point, ...measuresOf(point)].map(one => one.id)).filter(id => ticked.has(id))
   let stored = ''
-  const state = loadOnce(async () => {
+  async function load() {
     const danger = (await getZykzkDanger(params)).t?.danger
     // an answer without the table is none: the page offers to ask again
     if (!danger) throw new RequestFailed('getZykzkDanger', 200)
-    points.push(...danger)
-    for (const point of points) for (const { id } of operated(point)) choiceCheckbox(point, id, true)
+    points.splice(0, points.length, ...danger)
+    ticked.clear()
+    for (const point of points) for (const { id } of operated(point)) for (const one of [point.id, id]) ticked.add(one)
     stored = String(ids())
-  })
+    for (const [id, on] of taps) tick(id, on)
+  }
+  const state = loadOnce(load)
 
+  function tap(id: string, on: boolean) {
+    taps.set(id, on)
+    tick(id, on)
+  }
   function changeCheckbox(point: DangerPoint, on: boolean) {
-    for (const { id } of [point, ...measuresOf(point)]) tick(id, on)
+    for (const { id } of [point, ...measuresOf(point)]) tap(id, on)
   }
   function choiceCheckbox(point: DangerPoint, id: string, on: boolean) {
-    tick(id, on)
-    if (on) ticked.add(point.id)
+    tap(id, on)
+    if (on) tap(point.id, true)
   }
   const filled = () => points.some(point => operated(point).length)
 
-  return {
-    state,
-    points,
-    ticked,
-    filled,
-    changeCheckbox,
-    choiceCheckbox,
-    /** The group leader ticks first; from then on it is for the others to complete. */
-    locked: () =>
-      filled() ? roles.has('xzfzr') && !roles.has('yjzjsy') && !roles.has('gzrwdfzr') : !roles.has('xzfzr'),
-    ids,
-    changed: () => String(ids()) !== stored,
+  const changed = () => String(ids()) !== stored
+  /** The group leader ticks first; from then on it is for the others to complete. */
+  function locked() {
+    if (roles.state.value !== 'known') return true
+    return filled() ? roles.has('xzfzr') && !roles.has('yjzjsy') && !roles.has('gzrwdfzr') : !roles.has('xzfzr')
   }
+  /** Right before the save: false when the table is not the user's to tick any more. */
+  async function refresh() {
+    const wasOpen = !locked()
+    await load()
+    if (!wasOpen || !locked() || !changed()) return true
+    taps.clear()
+    await load()
+    return false
+  }
+
+  return { state, points, ticked, filled, changeCheckbox, choiceCheckbox, locked, ids, changed, refresh }
 }

@@ -35,6 +35,9 @@ export type BlockCode = '2' | '3'
 /** Which of the two a record is at. */
 export const blockOf = (wire: Wire): BlockCode => (wire.mountStatus === '3' ? '3' : '2')
 
+/** How far a record has come on the server. */
+export const stageOf = ({ mountStatus, ccSign }: Wire) => (ccSign ? 'removed' : String(mountStatus ?? ''))
+
 export const kindName = (wire: Pick<Wire, 'gpsType'>) => (isSecurityLine(wire) ? '智能保安线' : '接地线')
 
 /** Why the mount cannot be filled yet; nothing when it can, or has been. */

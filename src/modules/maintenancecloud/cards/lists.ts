@@ -1,10 +1,9 @@
-import { context } from '@/core/context'
-import { asList } from '@/core/locals'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
+import type { Rows } from '@/kit/draft/lookUps'
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
-import { cloudFind, isMe } from '../cloud'
+import { isMe, latestPapers } from '../cloud'
 import { paperList } from '../paperList'
 import { safetyList } from './assumed'
 import type { Card } from './card'
@@ -21,17 +20,13 @@ export const lists = {
   trainingList: { list: 'trainingCardList', counts: 'trainingCardNumber', tab: 'trainingCardStatus' },
   workSafetyList: safetyList,
 }
-/** The id of a card that was sent, among the latest of each tab. Two that are begun at one time may be given one number. */
-export async function idOfSent(state: keyof typeof lists, sent: Pick<Card, 'groupTaskId'> & { number?: string }) {
-  const { list, tab } = lists[state]
-  for (const code of ['1', '2', '3']) {
-    const params = { [tab]: code, kvdUserId: context.user.id, pageNum: 1, pageSize: 10 }
-    const found = asList(await cloudFind<Card[]>(list, params, 'status')).find(
-      ({ trainingCardNumber, safetyCardNumber, groupTaskId = sent.groupTaskId }) =>
-        sent.number && sent.number === (trainingCardNumber ?? safetyCardNumber) && groupTaskId === sent.groupTaskId,
-    )
-    if (found) return found.id
-  }
+export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber ?? safetyCardNumber
+/** The card of that number. Two that are begun at one time may be given the same: they are about other tasks. */
+export async function cardsLike(state: keyof typeof lists, sent: Card): Promise<Rows<Card>> {
+  const isSame = (card: Card) =>
+    numberOf(card) === numberOf(sent) && (card.groupTaskId ?? sent.groupTaskId) === sent.groupTaskId
+  const found = numberOf(sent) ? await latestPapers<Card>(lists[state], isSame, 'status') : { refused: '' }
+  return 'refused' in found ? found : { rows: found.rows.filter(isSame) }
 }
 
 export function trainingSteps(card: Card) {

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { enterInto } from '@/kit/form/entries'
 import { repeated } from '@/kit/form/repeated'
 import { cloudRead } from '../cloud'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
@@ -67,7 +68,7 @@ async function begin(card: Card) {
   return true
 }
 async function takeTask(card: Card, task: GroupTaskChoice) {
-  Object.assign(card, {
+  enterInto(card, {
     groupTaskCode: task.ticketCode,
     trainingTeam: task.taskTeamName,
     trainingLeader: task.teamLeader,
@@ -78,7 +79,7 @@ async function takeTask(card: Card, task: GroupTaskChoice) {
   })
   const trainees = await cloudRead<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId }, 'status')
   if (!trainees) noPeople()
-  if (card.groupTaskId === task.groupTaskId) card.trainingUserList = asList(trainees)
+  if (card.groupTaskId === task.groupTaskId) enterInto(card, { trainingUserList: asList(trainees) })
 }
 
 export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>

@@ -6,8 +6,9 @@ import { photoGroup } from '@/kit/photos/photoGroup'
 import type { PhotoListOf } from '@/kit/photos/photoList'
 import { pickOne } from '@/kit/pick/pickRows'
 import { base64Str } from '@/plugins/camera'
-import type { DayRecord, Defect, DefectRow } from './record'
+import type { DayRecord, Defect, DefectRow, EnteredRecord } from './record'
 import { defectTowerList } from './requests'
+import { enterRows } from './storedRows'
 
 const fields: Field<DefectRow>[] = [
   { key: 'towerNo', label: '杆塔号', readonly: true },
@@ -55,7 +56,7 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
     })
     if (!defect) return showToastTop('需要选择杆塔')
     const key = plan ? 'planDefectRecordList' : 'defectRecordList'
-    record()[key] = [...asList(record()[key]), rowOf(record(), defect, plan)]
+    enterRows(record(), { [key]: [...asList(record()[key]), rowOf(record(), defect, plan)] })
   }
 
   /**
@@ -77,7 +78,13 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
   }
 
   return {
-    today: repeated<DayRecord>({ key: 'defectRecordList', label: '消除缺陷', fields, add: () => add(false) }),
+    today: repeated<EnteredRecord>({
+      key: 'defectRecordList',
+      label: '消除缺陷',
+      fields,
+      add: () => add(false),
+      together: ['takenDefects'],
+    }),
     plan: repeated<DayRecord>({ key: 'planDefectRecordList', label: '计划消缺', fields, add: () => add(true) }),
     pictures,
     asSent,

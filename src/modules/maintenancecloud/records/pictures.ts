@@ -1,5 +1,6 @@
 import { alert, busy, choose, confirm, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { enterInto } from '@/kit/form/entries'
 import { type Destination, isFresh, onPhone } from '@/kit/photos/destinations'
 import { photoGroup } from '@/kit/photos/photoGroup'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
@@ -42,12 +43,13 @@ export function pictureGroups(photos: PhotoListOf, holder: Holder, asks: string)
       const type = pictureTypes[(await choose('选择图片类型', pictureTypes, '离开')) ?? -1]
       if (!type) return
       if (groups().some(({ picType }) => picType === type.value)) return showToastTop('该类型已被选中')
-      holder().recordPicTypeList = [...groups(), { picType: type.value, picTypeName: type.text }]
+      const group = { picType: type.value, picTypeName: type.text }
+      enterInto(holder(), { recordPicTypeList: [...groups(), group] })
     },
     async remove(group: PictureGroup) {
       if (!(await confirm(asks, '是否确定删除当前类型内容?'))) return
       for (const photo of within(photos.photos, group)) await photos.drop(photo)
-      holder().recordPicTypeList = groups().filter(other => other !== group)
+      enterInto(holder(), { recordPicTypeList: groups().filter(other => other !== group) })
     },
     /** True when all are on the server. After a failure only the rest is sent again. */
     async upload(text: string) {

@@ -1,16 +1,15 @@
 import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import { asList } from '@/core/locals'
+import { allPages } from '@/kit/draft/lookUps'
 import { wordsOf } from '@/kit/list/serverPage'
-import { cloudAsk, cloudFind, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
+import { cloudAsk, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
 import {
   type DayRecord,
   type Defect,
   type LineTower,
   type Recorder,
   type Section,
-  stageOf,
   type TeamUser,
   type Wire,
 } from './record'
@@ -34,11 +33,12 @@ export const saveRecordTask = (record: Partial<DayRecord>, deed: string) =>
 export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }) =>
   cloudSave('saveRecording', body, { ...posting, deed: '保存' })
 
-/** Whether the record stands among the latest finished ones. */
-export async function isFinished({ id }: DayRecord) {
-  const params = { kvdUserId: context.user.id, appRecordStatus: '3', pageNum: 1, pageSize: 10 }
-  const ended = await cloudFind<DayRecord[]>('recordTaskList', params)
-  return asList(ended).some(record => record.id === id && stageOf(record) === 'finished')
+/** The record, if it has ended; nothing when the cloud does not say. */
+export async function endedRecord({ id }: DayRecord) {
+  const params = { kvdUserId: context.user.id, appRecordStatus: '3', pageSize: 10 }
+  const isIt = (record: DayRecord) => record.id === id
+  const ended = await allPages(pageNum => cloudPage<DayRecord>('recordTaskList', { ...params, pageNum }), isIt)
+  return 'refused' in ended ? undefined : { record: ended.rows.find(isIt) }
 }
 
 /** Finishes or cancels a record as it stands on the server. */

@@ -3,8 +3,9 @@ import { asList } from '@/core/locals'
 import type { Field } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import { pickOne } from '@/kit/pick/pickRows'
-import type { DayRecord, EnteredRecord, LineTower, Section } from './record'
+import type { EnteredRecord, LineTower, Section } from './record'
 import { recordSectionList, zxJcTowerList } from './requests'
+import { endsOf, enterRows } from './storedRows'
 import { towerName } from './towers'
 
 /** The towers at which a further section can end: those that the walked ones have not used up. All, if none is left. */
@@ -33,9 +34,6 @@ export const named = (section: Section): Section => ({
   startTowerName: section.startTowerName || `${section.startTowerNo}#`,
   endTowerName: section.endTowerName || `${section.endTowerNo}#`,
 })
-
-/** How a section is known, which has no id. */
-export const endsOf = ({ startTowerId, endTowerId }: Section) => `${startTowerId} ${endTowerId}`
 
 type End = 'start' | 'end'
 const asEnd = (end: End, tower?: LineTower): Section => ({
@@ -71,7 +69,7 @@ export function sectionFields(record: () => EnteredRecord) {
     takeOwn()
     const key = plan ? 'planSectionList' : 'sectionList'
     const { lineId, lineName } = record()
-    record()[key] = [...asList(record()[key]), { lineId, lineName }]
+    enterRows(record(), { [key]: [...asList(record()[key]), { lineId, lineName }] })
   }
 
   async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
@@ -98,8 +96,9 @@ export function sectionFields(record: () => EnteredRecord) {
       missing: `需要选择${label}内容`,
       choose: row => chooseEnd(row, end, plan),
     })
-    return repeated<DayRecord>({
+    return repeated<EnteredRecord>({
       key: plan ? 'planSectionList' : 'sectionList',
+      together: plan ? [] : ['takenSections'],
       label: plan ? '计划区段' : '走线区段',
       fields: [
         endField('start', '起始杆塔'),

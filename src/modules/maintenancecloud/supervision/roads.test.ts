@@ -1,18 +1,41 @@
-import { type Road, walkRoads } from '../../../../test/roads'
-import { dgDwAddRecordCtrl } from './cards'
+import { recordIn, type Road, walkRoads } from '../../../../test/roads'
+import { dgDwAddRecordCtrl, dgDwShenHeDetailCtrl } from './cards'
 
-const roads: Road<ReturnType<typeof dgDwAddRecordCtrl>>[] = [
+const picture = (who: string) => `data:image/png;base64,${who}`
+const record = 'POST /overhaul/api/overhaul/saveDgwRecord'
+type Form = ReturnType<typeof dgDwAddRecordCtrl>
+type Shown = ReturnType<typeof dgDwShenHeDetailCtrl>
+
+const roads: Road[] = [
   {
     name: 'a supervisor writes his card',
     as: 'wujun',
     from: 'dgDwJdkList',
     open: () => dgDwAddRecordCtrl({ item: { dictLabel: '检修', dictValue: '1' } }),
-    async fill({ checklist, card }) {
+    async fill({ checklist, card }: Form) {
       if (!checklist.ready) await checklist.again()
-      Object.assign(card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,AA' })
+      const signed = { groupTaskId: 'sheet-1', dwCheckUserSign: picture('checker') }
+      // the card is written at the site, also on Thursday
+      Object.assign(card, signed, { longitude: '117.05', latitude: '36.66', workingPlace: '杆塔下' })
     },
-    save: ({ saveRecord }) => saveRecord(),
-    record: 'POST /overhaul/api/overhaul/saveDgwRecord',
+    save: ({ saveRecord }: Form) => saveRecord(),
+    record,
+    next: ({ changeAll }: Form) => changeAll(),
+  },
+  {
+    name: 'the work leader signs a supervision card',
+    as: 'wujun',
+    from: 'dgDwJdkList',
+    open: () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }),
+    async fill({ state, message }: Shown) {
+      if (!state.ready) await state.again()
+      message.workLeaderSign = picture('leader')
+    },
+    save: ({ saveRecord }: Shown) => saveRecord(),
+    record,
+    overtakes(world) {
+      Object.assign(recordIn(world, 'jdk-1'), { jdStatus: '2', workLeaderSign: picture('colleague') })
+    },
   },
 ]
 

@@ -72,7 +72,7 @@ test.each([
   ])
 })
 
-test('an issue whose answer got lost has succeeded when it is repeated', async () => {
+test('an issue whose answer got lost is not sent twice, and nobody calls it saved', async () => {
   const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
   void ctrl.save(ctrl.offered.value[0])
   await settled()
@@ -81,7 +81,13 @@ test('an issue whose answer got lost has succeeded when it is repeated', async (
   answer(key, (...request) => (cloud(...request), silence()))
   const { store } = shownScreen()!.params
   expect(await store(picture('a'))).toBeUndefined()
-  expect(await store(picture('a'))).toEqual(picture('a'))
+  const again = store(picture('a'))
+  await settled()
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+  await tapQuestion(question()!.ok)
+  expect(await again).toBeUndefined()
+  expect(toasts()).toEqual(['签名失败'])
+  expect(shownScreen()?.name).toBe('wospLists')
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
 })
 

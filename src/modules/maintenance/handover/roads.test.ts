@@ -1,0 +1,34 @@
+import { change } from '@/kit/form/fields'
+import { logs } from '../../../../demo/maintenance/handover'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { jjbPlanLogAddCtrl } from './jjbPlanLogAdd'
+
+type Ctrl = ReturnType<typeof jjbPlanLogAddCtrl>
+const road = {
+  as: 'sunhao',
+  from: 'jjbPlanLogSearchList',
+  async fill({ state, draft, sections }: Ctrl) {
+    if (!state.ready) await state.again()
+    const { field } = sections.find(one => one.field.key === 'riskControlList')!
+    if (!draft.form.riskControlList?.length) change(field, draft.form, { riskControlList: [{ content: '跨越高铁' }] })
+  },
+  save: ({ save }: Ctrl) => save('0'),
+  record: 'POST /jjbPlanLog/saveJjbPlanLog',
+} satisfies Partial<Road<Ctrl>>
+
+const roads: Road<Ctrl>[] = [
+  {
+    ...road,
+    name: 'a hand-over log is written',
+    open: () => jjbPlanLogAddCtrl({ dutyDateStr: '2030-01-05' }),
+    single: true,
+  },
+  {
+    ...road,
+    name: 'a hand-over log is corrected',
+    open: () => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }),
+    meanwhile: world => Object.assign(logs(world)[0], { keepElecList: [{ content: '医院保电' }] }),
+  },
+]
+
+walkRoads(roads)

@@ -1,0 +1,39 @@
+import { asList } from '@/core/locals'
+import { enterInto } from '@/kit/form/entries'
+import type { DayRecord, DefectRow, EnteredRecord, LineTower, Section } from './record'
+
+/** How a section is known, which has no id. */
+export const endsOf = ({ startTowerId, endTowerId }: Section) => `${startTowerId} ${endTowerId}`
+
+/** The lists of which the cloud may have rows already: how a row is known, and where the form keeps those it has had. */
+const lists = {
+  sectionList: { idOf: row => endsOf(row), taken: 'takenSections' },
+  towerList: { idOf: row => row.towerId, taken: 'takenTowers' },
+  defectRecordList: { idOf: row => row.id, taken: 'takenDefects' },
+} satisfies Partial<Record<keyof DayRecord, { idOf(row: Row): string; taken: keyof EnteredRecord }>>
+type Row = Section & LineTower & DefectRow
+type Key = keyof typeof lists
+const keys = Object.keys(lists) as Key[]
+const rowsIn = (record: DayRecord, key: Key) => (record[key] ?? []) as Row[]
+
+/** What the form has taken over when it begins with this record. */
+export const takenFrom = (record: DayRecord): Partial<EnteredRecord> =>
+  Object.fromEntries(keys.map(key => [lists[key].taken, rowsIn(record, key).map(lists[key].idOf)]))
+
+/** The user has changed these members: of a list the draft also remembers which of the cloud's rows it has had. */
+export function enterRows(record: EnteredRecord, values: Partial<DayRecord>) {
+  const taken = keys.filter(key => key in values).map(key => [lists[key].taken, asList(record[lists[key].taken])])
+  enterInto(record, { ...values, ...Object.fromEntries(taken) })
+}
+
+/** Adds the cloud's rows that the form has never had: a list may have been begun where there was no signal. */
+export function joinStored(record: EnteredRecord, stored: DayRecord) {
+  for (const key of keys) {
+    const { idOf, taken } = lists[key]
+    const known = [...asList(record[taken]), ...rowsIn(record, key).map(idOf)]
+    const missing = rowsIn(stored, key).filter(row => !known.includes(idOf(row)))
+    if (!missing.length) continue
+    const rows = JSON.parse(JSON.stringify([...missing, ...rowsIn(record, key)]))
+    Object.assign(record, { [key]: rows, [taken]: [...asList(record[taken]), ...missing.map(idOf)] })
+  }
+}

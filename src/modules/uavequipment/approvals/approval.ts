@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
-import { step } from '@/kit/draft/lookUps'
+import { step, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
@@ -130,9 +130,8 @@ export function approvalCtrl(params: ApprovalParams) {
       from: () => taken?.length,
       async now() {
         const now = await stepsTaken()
-        const added = now?.filter(one => !taken?.some(old => JSON.stringify(old) === JSON.stringify(one)))
-        const own = added?.find(({ approverName }) => approverName === context.user.empName)
-        return now && taken && { record: now, at: now.length, by: (own ?? added?.[0])?.approverName }
+        if (!now || !taken) return undefined
+        return { record: now, at: now.length, by: tookNext(taken, now, ({ approverName }) => approverName) }
       },
       leave: hub,
     }),

@@ -9,3 +9,10 @@ export async function signOnTop() {
   await settled()
   return outcome
 }
+/** For a road: signs where a pad has opened, or still lies there after a lost answer; else waits for the save. */
+export async function saveSigned(save: () => Promise<unknown>) {
+  const saved = save()
+  await settled()
+  if (shownScreen()?.name.endsWith('Sign')) await signOnTop()
+  else await saved
+}

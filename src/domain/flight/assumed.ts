@@ -39,9 +39,10 @@ export function recordPost(cloud: boolean, json: FlightPost): Request {
 }
 export const postAccepted = (answer: Answer) => !refusedInWords(answer)
 
-/** The server lists a record's photos only when it has had the record. */
-export async function postArrived(cloud: boolean, opid: string) {
+/** The list of flights has a record only once the server has had it; photos that went ahead of it say nothing. */
+export async function postArrived(cloud: boolean, { id, opuserid, opobjid }: FlightPost) {
   const { server, path } = recordsOf(cloud)
-  const url = `${path}/getPatrolDetail`
-  return asList((await http<object[]>({ method: 'get', server, url, params: { opid }, quiet: true })).t).length > 0
+  const params = { opuserid, opobjid, ...(cloud && { tourCategory: tourCategory.rotor }) }
+  const answer = await http<{ opid?: string }[]>({ method: 'post', server, url: `${path}/list`, params, quiet: true })
+  return asList(answer.t).some(({ opid }) => opid === id)
 }

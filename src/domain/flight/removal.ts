@@ -62,6 +62,7 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
 
 /** After a data upload the records go, and the pilot says whether their pictures do. */
 export async function deleteUploaded(records: readonly FlightRow[], files: Files) {
+  if (!records.length) return
   const withFiles = await confirm('数据上传', '数据已上传成功，是否删除图片?', { ok: '是', cancel: '否' })
   await deleteRecords(records, withFiles ? files : [])
 }

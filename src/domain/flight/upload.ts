@@ -213,7 +213,7 @@ export function flightUploader(edition: UploadEdition) {
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
       // one that an earlier version of the client has sent is there too, but says less than this post
-      lookUp: async () => first && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, id),
+      lookUp: async () => first && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, post),
       async strikeOff() {
         const carried = post.dangers.map(danger => danger.id)
         await uavdb.transaction([flights.update({ id }, { upload_flag: uploadType }), ...removeDangers(carried)])

@@ -3,6 +3,8 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
+import { step, tookNext } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -12,9 +14,10 @@ import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attac
 import { costSources } from '../common/choices'
 import { groupByType, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
-import { recordOf } from '../common/service'
-import { signing } from '../common/signing'
+import { recordOf, rowsOf } from '../common/service'
+import { signAndSave, signingWait, storeSigned } from '../common/signing'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
+import type { StepRow } from './assumed'
 import { type ApprovalType, kinds } from './kinds'
 
 export interface ApprovalParams {
@@ -48,7 +51,17 @@ export function approvalCtrl(params: ApprovalParams) {
   const documents = equipmentDocuments()
   const base = ref('')
 
+  /** The steps that it had taken when it was opened: the next one is this approver's, or a colleague's. */
+  let taken: StepRow[] | undefined
+  async function stepsTaken() {
+    const list = await rowsOf<StepRow>(kinds[type].history, { id })
+    return 'rows' in list ? list.rows : undefined
+  }
   const state = loadOnce(async () => {
+    void stepsTaken().then(
+      steps => (taken = steps),
+      () => {},
+    )
     void attachmentBase().then(found => (base.value = found))
     if (type <= 2) {
       requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
@@ -108,8 +121,25 @@ export function approvalCtrl(params: ApprovalParams) {
       ...(type === 3 && { repairtype: repairType.value }),
     }
   }
-  const sign = signing('approvalSign')
   const hub = () => returnTo('approvalManage')
+  let signUrl = ''
+  const save = saving({
+    wait: signingWait,
+    send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
+    lookUp: step({
+      from: () => taken?.length,
+      async now() {
+        const now = await stepsTaken()
+        if (!now || !taken) return undefined
+        return { record: now, at: now.length, by: tookNext(taken, now, ({ approverName }) => approverName) }
+      },
+      leave: hub,
+    }),
+  })
+  function decide(drawing: string) {
+    signUrl = drawing
+    return save(form, groups, documentsOf(documents))
+  }
   return {
     type,
     title: computed(() => titleOf(type, repairType.value)),
@@ -132,7 +162,7 @@ export function approvalCtrl(params: ApprovalParams) {
       const uncounted = groups.some(({ modelList }) => modelList.some(one => textOf(one.materialNum) === ''))
       if (!passes([[uncounted, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
       if (!(await documents.arrived())) return
-      if (!(await sign(kinds[type].save, decision()))) return
+      if (!(await signAndSave('approvalSign', decide))) return
       toast('保存成功！', 'middle')
       hub()
     }),

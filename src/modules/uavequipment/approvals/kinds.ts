@@ -1,10 +1,34 @@
-/** What is approved. The code is the `orderFlag` of an entry, and the `approvalType` of a request. */
+/** What is approved. The code is the `orderFlag` of an entry, and the `approvalType` of a request. `history` lists the steps taken. */
 export const kinds = {
-  1: { label: '设备领用', title: '设备待我审批', steps: 'sqApprovalRecord', save: 'saveApproval' },
-  2: { label: '耗材领用', title: '耗材待我审批', steps: 'sqApprovalRecord', save: 'saveHcApproval' },
-  3: { label: '维保', title: '', steps: 'wbApprovalRecord', save: 'saveWxApproval' },
-  4: { label: '报废', title: '报废审核', steps: 'bdApprovalRecord', save: 'saveBfApproval' },
-  5: { label: '丢失', title: '丢失审核', steps: 'bdApprovalRecord', save: 'saveBfApproval' },
+  1: {
+    label: '设备领用',
+    title: '设备待我审批',
+    steps: 'sqApprovalRecord',
+    history: 'getSqApprovalRecord',
+    save: 'saveApproval',
+  },
+  2: {
+    label: '耗材领用',
+    title: '耗材待我审批',
+    steps: 'sqApprovalRecord',
+    history: 'getSqApprovalRecord',
+    save: 'saveHcApproval',
+  },
+  3: { label: '维保', title: '', steps: 'wbApprovalRecord', history: 'getWbApprovalRecord', save: 'saveWxApproval' },
+  4: {
+    label: '报废',
+    title: '报废审核',
+    steps: 'bdApprovalRecord',
+    history: 'getbdApprovalRecord',
+    save: 'saveBfApproval',
+  },
+  5: {
+    label: '丢失',
+    title: '丢失审核',
+    steps: 'bdApprovalRecord',
+    history: 'getbdApprovalRecord',
+    save: 'saveBfApproval',
+  },
 } as const
 export type ApprovalType = keyof typeof kinds
 export const approvalTypes = Object.keys(kinds).map(Number) as ApprovalType[]

@@ -11,6 +11,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
@@ -155,10 +156,7 @@ test('a binding that was changed after its answer got lost is shown with the num
   await expect(ctrl.save()).rejects.toThrow()
   await said()
   ctrl.newTask.serialNo = 'SN-4'
-  const saved = ctrl.save()
-  await settled()
-  expect(await said()).toEqual({ title: '提示', text: '上次提交的内容已经保存，此后的修改没有提交。' })
-  await saved
+  await tapThrough(ctrl.save, '放弃修改')
   expect(ctrl.state.bound?.serialNo).toBe('SN-3')
   expect(askedAll(saving)).toHaveLength(1)
 })

@@ -1,4 +1,5 @@
 import { alert } from '@/core/feedback'
+import type { Rows } from '@/kit/draft/lookUps'
 import { lookUp } from '../common/service'
 
 /** A storage location as the service answers it. */
@@ -28,6 +29,13 @@ const notFree: Record<string, [title: string, text: string] | undefined> = {
   '02': ['二维码被绑定', '该二维码已绑定货位'],
   '2': ['二维码无效', '该二维码不存在'],
 }
+/** What a code is bound to now, for a binding whose answer got lost. */
+export async function boundTo(id: string): Promise<Rows<CodeRecord>> {
+  const { status, t } = await lookUp<CodeRecord>('getUavTwoDcode', { id }, { quiet: true })
+  if (String(status) === '0') return { rows: [] }
+  return t && ['01', '02'].includes(String(status)) ? { rows: [t] } : { refused: '' }
+}
+
 /** Asks what a code stands for, and says it when the code is not free. */
 export async function lookUpCode(id: string) {
   const { status, t } = await lookUp<CodeRecord>('getUavTwoDcode', { id })

@@ -1,21 +1,64 @@
 import { type Road, walkRoads } from '../../../../test/roads'
 import { codeText } from '../../../../demo/equipment/stock'
-import { client } from '../../../../test/client'
+import { client, localFile } from '../../../../test/client'
+import { addNewAreaCtrl, uavMaterialAreaCtrl } from './areas'
 import { uavScanBindCtrl } from './binding'
+import { materialInsuranceCtrl } from './insurance'
 
-const roads: Road<ReturnType<typeof uavScanBindCtrl>>[] = [
-  {
-    name: 'a drone gets its code',
-    as: 'tianjing',
-    open: uavScanBindCtrl,
-    async fill({ newTask, scan }) {
-      client.script['BarcodeScanner scan'] = { text: codeText(7) }
-      if (!newTask.qrCode) await scan()
-      Object.assign(newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
-    },
-    save: ({ save }) => save(),
-    record: 'POST /uavMaterialApp/saveMaterialBind',
+const showFreeCode = () => (client.script['BarcodeScanner scan'] = { text: codeText(7) })
+const binding: Road<ReturnType<typeof uavScanBindCtrl>> = {
+  name: 'a drone gets its code',
+  as: 'tianjing',
+  open: uavScanBindCtrl,
+  async fill({ newTask, scan }) {
+    showFreeCode()
+    if (!newTask.qrCode) await scan()
+    Object.assign(newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   },
-]
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveMaterialBind',
+  single: true,
+}
+const location: Road<ReturnType<typeof uavMaterialAreaCtrl>> = {
+  name: 'a location gets its code',
+  as: 'tianjing',
+  from: 'indexForMore',
+  state: 'uavMaterialArea',
+  open: uavMaterialAreaCtrl,
+  async fill({ form, scan }) {
+    showFreeCode()
+    if (!form.qrCodeName) await scan()
+    Object.assign(form, { id: 'ea-8', areaName: '顶层左' })
+  },
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveArea',
+  single: true,
+}
+const newLocation: Road<ReturnType<typeof addNewAreaCtrl>> = {
+  name: 'a new location is made, with its code',
+  as: 'tianjing',
+  from: 'indexForMore',
+  state: 'addNewArea',
+  open: () => addNewAreaCtrl({}),
+  async fill({ form, scan }) {
+    showFreeCode()
+    if (!form.qrCodeName) await scan()
+    Object.assign(form, { id: 'es-3', areaName: '新左', columnNo: '4', rowNo: '4' })
+  },
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveAreaForCode',
+  single: true,
+}
+const insurance: Road<ReturnType<typeof materialInsuranceCtrl>> = {
+  name: 'the insurance of a drone is written down',
+  as: 'tianjing',
+  open: () => materialInsuranceCtrl('SN2600021'),
+  async fill({ form, documents }) {
+    Object.assign(form, { insuranceNo: 'PD-1', sDate: '2027-01-01' })
+    if (!documents.photos.length) await documents.put(localFile('policy.pdf'), { source: 'document' })
+  },
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveInsurance',
+}
 
-walkRoads(roads)
+walkRoads([binding, location, newLocation, insurance])

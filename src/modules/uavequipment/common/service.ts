@@ -2,6 +2,8 @@ import { alert, busy } from '@/core/feedback'
 import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellNothing } from '@/core/http'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
+import { listIn } from '@/kit/draft/lookUps'
+import { type Saving, saving } from '@/kit/draft/saving'
 import { wordsOf } from '@/kit/list/serverPage'
 
 /** The equipment service lies on the main server, in every edition. */
@@ -9,10 +11,11 @@ const address = (operation: string) => `/uavMaterialApp/${operation}`
 export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
 /** A look-up that answers quickly, unless it may take its time; its failures are told as everywhere. */
-export const lookUp = <T>(operation: string, params?: Params, { slow = false } = {}) =>
-  http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000 })
+export const lookUp = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
+  http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
-async function told<T>(work: () => Promise<T>) {
+/** Says it when the service did not answer. */
+export async function told<T>(work: () => Promise<T>) {
   try {
     return await work()
   } catch (failure) {
@@ -41,10 +44,12 @@ export async function listOf<R>(operation: string, params?: Params) {
   const answer = await post<R[]>(operation, { params })
   const refusal = refusedInWords(answer)
   if (!refusal) return asList(answer.t)
-  // taken for an empty list, it would let an application that has arrived be sent a second time
   void alert('提示', refusal)
   throw new RequestFailed(operation, 200)
 }
+/** The same for a look-up after a lost answer, where only a proper list says that a record is missing. */
+export const rowsOf = async <R>(operation: string, params?: Params) =>
+  listIn<R>(await http<R[]>(equipmentRequest(operation, { params })))
 /** The record of a screen; nothing when the service did not give it. */
 export async function recordOf<T>(operation: string, params: Params, success?: string) {
   const answer = await post<T>(operation, { params })
@@ -70,9 +75,14 @@ export async function sendRecord(operation: string, body: Body) {
   if (typeof answer === 'object') return answer
   throw new RequestFailed(operation, 200, String(answer))
 }
-/** How a form's record is saved, for `saving`: true when the service has it, else the user has been told why not. */
-export const storing = {
-  wait: '保存中,请稍候...',
-  send: async (operation: string, body: Body, rules?: SaveRules) =>
-    judgeSave(await told(() => sendRecord(operation, body)), rules) === 'saved',
+/** Sends a form's record; a refusal is said. True when the service has it. */
+export const store = async (operation: string, body: Body, rules?: SaveRules) =>
+  judgeSave(await sendRecord(operation, body), rules) === 'saved'
+export const storingWait = '保存中,请稍候...'
+
+type Stored = Parameters<typeof store>
+/** Makes what saves the record of a form without a draft, and only once; see `saving`. */
+export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}) {
+  const save = saving({ wait: storingWait, send: store, ...how })
+  return (...given: Stored) => told(() => save(...given))
 }

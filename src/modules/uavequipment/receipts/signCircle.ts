@@ -1,9 +1,10 @@
 import { context } from '@/core/context'
 import { goto, onShown } from '@/core/screens'
+import { carrying } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
-import { listOf } from '../common/service'
+import { listOf, rowsOf } from '../common/service'
 import { receiptStatus } from './assumed'
 
 /** What the store has issued to the user. */
@@ -25,10 +26,15 @@ const open = (row: Listed) =>
     else goto(signed ? 'ckOrderDet' : 'qsCkDetail', { ckId: row.id })
   })
 
+const mine = () => ({ operatorId: context.user.id })
+/** Signed orders, among which a signature is found whose answer got lost: nobody but the receiver signs. */
+export const signedOrder = async (id?: string) =>
+  carrying(await rowsOf<Listed>('getCkOrder', mine()), { id, status: receiptStatus.signed })
+
 export function signCircleCtrl() {
   /** Both tabs are parts of it. */
   let orders: Listed[] | undefined
-  const load = () => listOf<Listed>('getCkOrder', { operatorId: context.user.id })
+  const load = () => listOf<Listed>('getCkOrder', mine())
   onShown(() => (orders = undefined))
   const screen = listScreen<Listed>({
     title: '签收流转',

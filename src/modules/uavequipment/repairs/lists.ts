@@ -4,18 +4,20 @@ import { toast } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { isWithApplicant } from '../common/applying'
+import { isWithApplicant, submitting, withNumbers } from '../common/applying'
 import { saveType } from '../common/assumed'
 import { numbered, type RepairApplication, repairStages, stageOf } from '../common/papers'
-import { act, listOf } from '../common/service'
-import { signing } from '../common/signing'
+import { act, listOf, rowsOf } from '../common/service'
+import { signAndSave } from '../common/signing'
 import { keywordList, statusList } from '../common/statusList'
 
 /** One of the user's applications; what the service does not say of it is left out. */
 type Listed = RepairApplication & { id: string }
 const me = () => ({ operatorId: context.user.id })
 
-export const myRepairs = (params?: Params) => listOf<Listed>('getRepairOrder', { ...me(), ...params })
+const myRepairs = (params?: Params) => listOf<Listed>('getRepairOrder', { ...me(), ...params })
+/** The same for a look-up after a lost answer. */
+export const ownRepairs = async () => withNumbers(await rowsOf<Listed>('getRepairOrder', me()), 'repairNo')
 
 /** The steps that its applicant can take follow from its status. */
 export const mayOf = ({ status }: RepairApplication) => ({
@@ -29,12 +31,12 @@ export const cancleApply = (id?: string) =>
   act('cancleRepair', { params: { id } }, { wait: '正在消单,请稍候...' }).then(() => true)
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const
 
-/** Makes what hands in an application that was only kept. */
+/** What submits an application that was only kept. */
+export const submission = (id?: string) => ({ id, ...me(), saveType: saveType.submitted })
 function committing() {
-  const sign = signing('uavMaterialSign')
+  const submit = submitting('saveRepair', ownRepairs)
   return async (id: string) => {
-    const record = { id, ...me(), saveType: saveType.submitted }
-    if (!(await sign('saveRepair', record))) return false
+    if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id), drawing)))) return false
     toast('保存成功！', 'middle')
     return true
   }

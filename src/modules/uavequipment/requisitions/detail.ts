@@ -1,15 +1,14 @@
 import { reactive, ref } from 'vue'
-import { context } from '@/core/context'
 import { confirm, once, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { isWithApplicant } from '../common/applying'
-import { type Kind, saveType } from '../common/assumed'
+import { isWithApplicant, submitting } from '../common/applying'
+import type { Kind } from '../common/assumed'
 import { groupByType, type TypeGroup } from '../common/groups'
 import { act } from '../common/service'
-import { signing } from '../common/signing'
-import { kinds, type Requisition, requisitionOf } from './requests'
+import { signAndSave } from '../common/signing'
+import { kinds, ownRequisitions, type Requisition, requisitionOf, submission } from './requests'
 
 export interface DetailParams {
   kind: Kind
@@ -29,7 +28,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     groups.splice(0, Infinity, ...groupByType(found.modelList ?? []))
   })
   guardUnsaved(() => groups, state)
-  const sign = signing('uavMaterialSign')
+  const submit = submitting(kinds[kind].save, ownRequisitions)
   const id = () => record.value.id ?? applyId ?? item
   const status = () => String(record.value.status)
   return {
@@ -40,8 +39,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     maySubmit: () => isWithApplicant(record.value),
     mayCancel: () => ['0', '1', '3'].includes(status()),
     commitApply: once(async () => {
-      const what = { id: id(), matList: groups, saveType: saveType.submitted, operatorId: context.user.id }
-      if (!(await sign(kinds[kind].save, what))) return
+      if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id(), groups), drawing)))) return
       toast('保存成功！', 'middle')
       returnTo('reqApply')
     }),

@@ -4,9 +4,9 @@ import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { isWithApplicant } from '../common/applying'
+import { isWithApplicant, withNumbers } from '../common/applying'
 import { numbered, type ScrapApplication, scrapStages, stageOf } from '../common/papers'
-import { listOf } from '../common/service'
+import { listOf, rowsOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { kinds, type ScrapKind } from './kinds'
 
@@ -33,8 +33,11 @@ const table = (kind: ScrapKind) => {
     deleteApply: deletes && (({ id }: Listed) => goto(deletes, { item, scrapId: id })),
   }
 }
-export const myScraps = (kind: ScrapKind, params?: Params) =>
+const myScraps = (kind: ScrapKind, params?: Params) =>
   listOf<Listed>(kinds[kind].load, { operatorId: context.user.id, ...params })
+/** The same for a look-up after a lost answer. */
+export const ownScraps = async (kind: ScrapKind) =>
+  withNumbers(await rowsOf<Listed>(kinds[kind].load, { operatorId: context.user.id }), 'scrapNo')
 
 /** The user's applications to scrap devices, or to write off lost ones. */
 export function applyCtrl({ kind }: ListParams) {

@@ -1,7 +1,8 @@
+import { enterInto } from '@/kit/form/entries'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { codeText } from '../../../../demo/equipment/stock'
-import { client, localFile, settled, shownScreen } from '../../../../test/client'
-import { signOnTop } from '../../../../test/signature'
+import { client, localFile } from '../../../../test/client'
+import { saveSigned } from '../../../../test/signature'
 import { bfAddApplyCtrl } from './application'
 
 const roads: Road<ReturnType<typeof bfAddApplyCtrl>>[] = [
@@ -12,17 +13,16 @@ const roads: Road<ReturnType<typeof bfAddApplyCtrl>>[] = [
     open: () => bfAddApplyCtrl({}),
     async fill({ draft, files, scan }) {
       await draft.ready()
-      draft.form.accident.weatherCondition = '大风'
+      enterInto(draft.form.accident, { weatherCondition: '大风' })
       client.script['BarcodeScanner scan'] = { text: codeText(18) }
       while (!draft.form.modelList.length) await scan()
       if (!files.accident.photos.length) await files.accident.put(localFile('a.jpg'))
     },
-    async save({ save }) {
-      const saved = save()
-      await settled()
-      if (shownScreen()?.name === 'bfSign') await signOnTop()
-      else await saved
+    async next({ draft, files }) {
+      enterInto(draft.form, { reason: '另一架' })
+      await files.accident.put(localFile('next.jpg'))
     },
+    save: ({ save }) => saveSigned(save),
     record: 'POST /uavMaterialApp/bfSignSave',
   },
 ]

@@ -1,12 +1,12 @@
 import { ref } from 'vue'
-import { alert, busy, once } from '@/core/feedback'
+import { alert, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { type Field, textOf } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
-import { post } from '../common/service'
+import { type Body, sendRecord, store } from '../common/service'
 import { requisitionFacts } from '../requisitions/facts'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
@@ -30,7 +30,17 @@ export function hcChukuCtrl(applyId: string) {
       materialNum: within(row, row.materialNum),
     }))
   })
-  const { photos, files, save } = issuing('saveCkFile')
+  /** The stock is asked after the look-up: a try that did arrive has already lowered it, and would fail the check. */
+  async function issue(operation: string, body: Body) {
+    const stock = await sendRecord('checkHcNum', body)
+    if (!ok(stock, '1')) return store(operation, body)
+    void alert('提示', `${(stock as { params?: string }).params ?? ''}:此型号下备品备件库存不足`)
+    return false
+  }
+  const { photos, files, save } = issuing('saveCkFile', {
+    granted: { kind: 'consumable', order: () => order.value },
+    send: issue,
+  })
   guardUnsaved(() => [rows.value, photos.photos.length], state)
 
   return {
@@ -53,10 +63,7 @@ export function hcChukuCtrl(applyId: string) {
       const filed = await files()
       if (!filed) return
       const modelList = rows.value.map(row => ({ ...row, materialNum: within(row, row.materialNum) }))
-      const record = storeOutRecord(applyId, modelList, filed)
-      const stock = await busy('保存中,请稍候...', 60_000, () => post('checkHcNum', { json: record }))
-      if (ok(stock, '1')) return void alert('提示', `${stock.params ?? ''}:此型号下备品备件库存不足`)
-      await save('saveHcCk', record)
+      await save('saveHcCk', storeOutRecord(applyId, modelList, filed))
     }),
   }
 }

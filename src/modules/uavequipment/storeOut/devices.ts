@@ -12,14 +12,14 @@ import { checkCodeByMaterial, scanCycle } from '../common/scanning'
 import { post, recordOf } from '../common/service'
 import { choseCtMat } from '../common/sets'
 import { requisitionFacts } from '../requisitions/facts'
-import { requisitionOf } from '../requisitions/requests'
+import { type Requisition, requisitionOf } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
 
 type Facts = readonly (readonly [label: string, value: unknown])[]
 interface Way {
   placing: 'getUavMaterialCk' | 'getYjUavMaterialCk'
   photos: 'saveCkFile' | 'saveYJFile'
-  load: () => Promise<{ facts: Facts; rows?: IssuedRow[] } | undefined>
+  load: () => Promise<{ facts: Facts; rows?: IssuedRow[]; order?: Requisition } | undefined>
 }
 
 /** What the page draws. */
@@ -30,16 +30,18 @@ export type DeviceIssue = ReturnType<typeof shebchukuCtrl> &
 function deviceIssue({ placing, photos: operation, load }: Way) {
   const facts = ref<Facts>([])
   const rows = ref<IssuedRow[]>([])
-  const issue = issuing(operation)
+  let order: Requisition = {}
+  const granted = placing === 'getUavMaterialCk'
+  const issue = issuing(operation, { granted: granted ? { kind: 'device', order: () => order } : undefined })
   const state = loadOnce(async () => {
     const found = await load()
     if (!found) return false
+    if (found.order) order = found.order
     facts.value = found.facts
     rows.value = found.rows ?? []
   })
   guardUnsaved(() => [rows.value, issue.photos.photos.length], state)
 
-  const granted = placing === 'getUavMaterialCk'
   async function place(tdCode: string) {
     const answer = await post<IssuedRow[]>(placing, { json: { tdCode, modelList: rows.value } })
     // in an emergency any status may come with the new rows
@@ -59,7 +61,7 @@ export function shebchukuCtrl(applyId: string) {
     photos: 'saveCkFile',
     async load() {
       const order = await requisitionOf('device', applyId)
-      return order && { facts: requisitionFacts(order), rows: order.modelList }
+      return order && { order, facts: requisitionFacts(order), rows: order.modelList }
     },
   })
   return {

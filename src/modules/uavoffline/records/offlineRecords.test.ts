@@ -91,6 +91,18 @@ test("the city's files stay; a refused part order is told beside the flights' su
   expect(await partOrders.all()).toEqual([{ ...order, user_id: 'u-liwei' }])
 })
 
+test('towers whose flights go up before their list was opened are done all the same', async () => {
+  const screen = await open(false)
+  const mine = { user_id: 'u-chenfei' }
+  await qavdb.transaction([
+    planTowers.update(mine, { status: '0' }),
+    dayTasks.update(mine, { c_tower_num: 0, status: '1' }),
+  ])
+  await tap(screen, '数据上传', ['a', 'b'], '确定')
+  expect(await flightsLeft()).toEqual([])
+  expect((await planTowers.all(mine)).map(({ status }) => status)).toEqual(['2', '2'])
+})
+
 test("a province's plan leaves the phone with its last record, and each check as it is accepted", async () => {
   const screen = await open(true)
   const at = { check_user: 'u-gaolin', tower_id: 'l-qd-001', now_longitude_gps: '117', now_latitude_gps: '36' }

@@ -18,6 +18,7 @@ import {
 import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
 import { givenUp } from '@/plugins/phone'
+import { updateTowerStatus } from '../towers/planProgress'
 import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
 const title = '数据上传'
@@ -83,6 +84,8 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     const end = await upload(chosen, { kind: 2, base })
     if (end !== 'done') return screen.whenStopped(end)
     try {
+      // the client may have been closed while they were flown: their towers are done before nothing says so any more
+      for (const planId of new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))) await updateTowerStatus(planId)
       await leavePhone(chosen)
       // a part order that is refused must not hide that the flights have gone up
       const told = !province && chosen.length > 0

@@ -12,6 +12,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   toasts,
 } from '../../../../test/client'
 import { auditCtrl, type AuditParams } from './audit'
@@ -160,10 +161,10 @@ test.each<[AuditParams['kind'], Paper, string, string]>([
   expect(posts()).toEqual([])
 })
 
-test.each<[AuditParams['kind'], Paper, string, string | undefined]>([
-  ['order', { planId: 'cloud-order-1' }, 'POST /plantask/app/backLogNew/planWorkTaskAudit', undefined],
-  ['cityOrder', { id: 'order-1', status: '01' }, 'POST /mouthPlanReview/tjUavPlanWorkTicketReview', '仍要提交'],
-])('%s: a decision whose answer got lost does not decide the next step too', async (kind, item, key, asks) => {
+test.each<[AuditParams['kind'], Paper, string]>([
+  ['order', { planId: 'cloud-order-1' }, 'POST /plantask/app/backLogNew/planWorkTaskAudit'],
+  ['cityOrder', { id: 'order-1', status: '01' }, 'POST /mouthPlanReview/tjUavPlanWorkTicketReview'],
+])('%s: a decision whose answer got lost does not decide the next step too', async (kind, item, key) => {
   const { decide } = await open(kind, item)
   const choice = kind === 'order' ? '1' : '03'
   const server = (kind === 'order' ? client.cloudAnswers : client.answers)[key]
@@ -172,9 +173,12 @@ test.each<[AuditParams['kind'], Paper, string, string | undefined]>([
   answer(key, server)
   void decide(choice)
   await settled()
-  expect(question()?.ok).toEqual(asks)
+  // the servers do not say whose it was
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+  await tapQuestion('确定')
   expect(askedAll(key)).toHaveLength(1)
-  expect(shownScreen()?.name).toBe(asks ? 'newYearDetail' : 'backLog')
+  expect(toasts()).not.toContain('审核成功')
+  expect(shownScreen()?.name).toBe(kind === 'order' ? 'backLog' : 'dshwjlistDangerRecord')
 })
 
 test('a plan change of the city is a batch of one', async () => {

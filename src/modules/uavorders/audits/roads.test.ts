@@ -1,16 +1,17 @@
+import { orderOf } from '../../../../demo/uavorders/orders'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { auditCtrl } from './audit'
 
 const roads: Road<ReturnType<typeof auditCtrl>>[] = [
   {
     name: 'a flight order is reviewed',
-    as: 'liuyang',
+    as: 'sunhao',
     from: 'dshwjlistDangerRecord',
     open: () => auditCtrl({ kind: 'cityOrder', item: { id: 'order-1', status: '01' } }),
     fill: ({ form }) => void Object.assign(form, { choice: '02', auditOpinion: '重写' }),
     save: ({ submit }) => submit(),
     record: 'POST /mouthPlanReview/tjUavPlanWorkTicketReview',
-    untold: 'whether the order has been decided',
+    overtakes: world => Object.assign(orderOf(world, false, 'order-1')!, { status: '03' }),
   },
   {
     name: 'a flight order of the province is reviewed',
@@ -24,6 +25,7 @@ const roads: Road<ReturnType<typeof auditCtrl>>[] = [
     },
     save: ({ submit }) => submit(),
     record: 'POST /plantask/app/backLogNew/planWorkTaskAudit',
+    overtakes: world => Object.assign(orderOf(world, true, 'cloud-order-1')!, { status: '03' }),
   },
 ]
 

@@ -149,6 +149,20 @@ test('a batch that was decided although its answer got lost is not sent again', 
   expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')
 })
 
+test('a batch whose answer got lost is not sent again before the list could be loaded anew', async () => {
+  const { ctrl } = await tickedPlans(0)
+  const [decided, listed] = [client.answers[batch], client.answers[list]]
+  answer(batch, (...call) => (decided(...call), silence()))
+  answer(list, silence)
+  await ctrl.reviewNext(monthPlans, '1').catch(() => {})
+  await ctrl.reviewNext(monthPlans, '1').catch(() => {})
+  expect(askedAll(batch)).toHaveLength(1)
+  answer(list, listed)
+  await ctrl.reviewNext(monthPlans, '1')
+  expect(askedAll(batch)).toHaveLength(1)
+  expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')
+})
+
 test('plans that wait to be published are not returned', async () => {
   plans(client.world).month[0].status = 8
   const { ctrl } = await tickedPlans()

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, choose, notice, once, pick, toast } from '@/core/feedback'
+import { alert, busy, choose, loading, notice, once, pick, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { beforeLeaving, onShown } from '@/core/screens'
@@ -106,14 +106,23 @@ export function hubCtrl({ edition }: HubParams) {
     const others = ticked(batch).filter(({ id }) => id !== row.id)
     context[batch.ticked] = isTicked(batch, row) ? others : [...others, row]
   }
+  /** A decision got no answer: until the list has been loaded anew, nobody knows whether these plans still wait. */
+  let inDoubt = false
+  async function renewed() {
+    await toDos.refresh()
+    inDoubt = toDos.failed
+    return !inDoubt
+  }
   const reviewNext = once(async (batch: PlanReview, decision: string) => {
+    if (inDoubt && !(await loading(renewed))) return
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
     const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
     if (answer === undefined) {
       toast('请求失败！', 'bottom')
       // it may have been decided all the same: what is not listed any more is not sent again
-      return toDos.refresh()
+      inDoubt = true
+      return void (await renewed())
     }
     context[batch.ticked] = []
     toast(answer.flag || (ok(answer, '0') ? '审核成功' : '审核失败'), 'bottom')

@@ -279,21 +279,17 @@ test('a change of towers is sent in the order of ticking, stays when refused, an
   expect(noticed()).toBe('工单仅允许变更一次！')
 })
 
-test.each([
-  ['as it was', '', undefined],
-  ['another by now', '改', '上次提交的内容已经保存，此后的修改没有提交。'],
-])('a change whose answer got lost is not sent again: %s', async (_what, changeDescription, told) => {
+test('a change whose answer got lost is not sent again, nor called saved: a colleague may have made it', async () => {
   const item = orderOf(client.world, true, 'cloud-order-4')!
   const { form, submit } = await open(() => provinceChangeWorkTaskCtrl({ item: { ...item }, changeType: 1 }), '1')
   form.planEndDate = '2027-01-09'
   const change = client.cloudAnswers[`POST ${cloud}/changeWorkTask`]
   answer(`POST ${cloud}/changeWorkTask`, (...sent) => (change(...sent), silence()))
   await confirmed(submit)
-  Object.assign(form, { changeDescription })
   const again = confirmed(submit)
   await settled()
-  expect(question()?.text).toBe(told)
-  if (told) await tapQuestion('确定')
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的结果。')
+  await tapQuestion('确定')
   await again
   expect(askedAll(`POST ${cloud}/changeWorkTask`)).toHaveLength(1)
   expect(shownScreen()?.name).toBe('provinceGzrwdlistDangerRecord')

@@ -81,6 +81,14 @@ export function jobLinesPage(pageNo: number, jobCode: string, lineName: string) 
   const params = { ...ofJob(jobCode), lineName }
   return serverPage<JobLine>(pageNo, { ...posted, url: '/uav/recordJobLineList', params, paging: counted(linesAPage) })
 }
+/** It is the job's first line that says which job it is, who leads it and who permits it. */
+export const factsOfJob = (first: JobLine) => ({
+  planJobId: first.jobId,
+  workWriter: first.workLeader ?? '',
+  workWriterName: first.workLeaderName ?? '',
+  workLicensors: first.permitUser ?? '',
+  workLicensorsName: first.permitUserName ?? '',
+})
 export function towersPage(pageNo: number, { lineId, startOrderNum, endOrderNum }: JobLine, towerNo: string) {
   const params = { lineId, towerNo, startOrderNum, endOrderNum }
   return serverPage<LineTower>(pageNo, { ...posted, url: '/uav/recordLineTowerList', params, paging: counted(12) })

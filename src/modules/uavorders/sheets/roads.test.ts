@@ -1,4 +1,5 @@
-import { localFile } from '../../../../test/client'
+import { recordSheets } from '../../../../demo/uavorders/sheets'
+import { client, localFile } from '../../../../test/client'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { recordSheetFormCtrl } from './recordSheetForm'
 
@@ -10,11 +11,28 @@ const roads: Road<ReturnType<typeof recordSheetFormCtrl>>[] = [
     open: () => recordSheetFormCtrl({}),
     async fill({ draft }) {
       await draft.ready()
-      draft.form.flights = '3'
+      draft.entered.flights ||= '3'
       if (!draft.photos.photos.length) await draft.photos.put(localFile('sheet.jpg'))
+    },
+    async next({ draft }) {
+      draft.entered.flights = '4'
+      await draft.photos.put(localFile('next.jpg'))
     },
     save: ({ sumbit }) => sumbit(),
     record: 'POST /uav/saveRecordSheet',
+  },
+  {
+    name: 'a record sheet is corrected',
+    as: 'chenfei',
+    from: 'recordSheetList',
+    open: () => recordSheetFormCtrl({ item: { ...recordSheets(client.world)[0] } }),
+    async fill({ draft }) {
+      await draft.ready()
+      draft.entered.flights = '5'
+    },
+    save: ({ sumbit }) => sumbit(),
+    record: 'POST /uav/saveRecordSheet',
+    meanwhile: world => Object.assign(recordSheets(world)[0], { otherInformation: '备用电池两块' }),
   },
 ]
 

@@ -15,6 +15,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -151,13 +152,13 @@ test('a photo that has not arrived holds the save back', async () => {
 })
 
 test.each([
-  ['是同一条', ['3', '2'], 1],
-  ['是另一条', ['3', '2', '2'], 2],
+  ['把修改补到这一条', ['3', '2'], 1],
+  ['现在填写的是另一条记录单', ['3', '2', '2'], 2],
 ])('a sheet written over one whose answer got lost: %s', async (choice, flights, numbers) => {
   const first = await openForm()
-  first.draft.form.flights = '2'
+  first.draft.entered.flights = '2'
   await first.draft.photos.put(localFile('a.jpg'))
-  Object.assign(first.draft.form, { signPath: '/s.png' })
+  first.draft.entered.signPath = '/s.png'
   const works = client.answers[save]
   answer(save, (...call) => (works(...call), silence()))
   await first.sumbit().catch(() => {})
@@ -167,17 +168,14 @@ test.each([
 
   // he sees it in the list, and begins the next
   const { draft, sumbit } = await openForm()
-  draft.form.flights = '3'
-  const saving = sumbit()
-  await settled()
-  await tapQuestion(choice)
-  await saving
-  if (choice === '是另一条') await sumbit()
+  draft.entered.flights = '3'
+  await tapThrough(sumbit, choice)
+  if (numbers > 1) await sumbit()
   const sheets = recordSheets(client.world)
   expect(sheets.map(sheet => sheet.flights)).toEqual(flights)
   const made = sheets.slice(0, numbers)
   expect(new Set(made.map(sheet => sheet.recordCode)).size).toBe(numbers)
-  expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(choice === '是另一条' ? [false, true] : [true])
+  expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(numbers > 1 ? [false, true] : [true])
 })
 
 test('a signature under a sheet whose answer got lost is sent too', async () => {
@@ -186,21 +184,20 @@ test('a signature under a sheet whose answer got lost is sent too', async () => 
   answer(save, (...call) => (works(...call), silence()))
   await sumbit().catch(() => {})
   answer(save, works)
-  draft.form.signPath = '/s.png'
-  void sumbit()
-  await settled()
-  await tapQuestion('是同一条')
+  draft.entered.signPath = '/s.png'
+  await tapThrough(sumbit, '把修改')
   expect(asked(save)!['uavRecordIssue.picPath']).toBe('/s.png')
 })
 
 test('a sheet that is gone on with later has a number of its own', async () => {
   const first = await openForm()
-  first.draft.form.flights = '2'
+  first.draft.entered.flights = '2'
   await settled()
   first.leave()
-  const { draft } = await openForm()
+  const { draft, sections } = await openForm()
   expect(draft.form.flights).toBe('2')
-  expect(draft.form.recordCode).not.toBe(first.draft.form.recordCode)
+  const numberOf = ([{ fields }]: typeof sections) => fields[0].computed!({} as never)
+  expect(numberOf(sections)).not.toBe(numberOf(first.sections))
 })
 
 test('a sheet that was begun without signal gets its number before it is sent', async () => {

@@ -1,3 +1,4 @@
+import { tickets } from '../../../../demo/uavorders/tickets'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { ticketDetailCtrl } from './ticketDetail'
 
@@ -13,6 +14,11 @@ const roads: Road<ReturnType<typeof ticketDetailCtrl>>[] = [
     },
     save: ({ decide }) => decide(false),
     record: 'POST /uav/ticketAudit',
+    overtakes(world) {
+      const ticket = tickets(world).find(({ id }) => id === 'ticket-1-audit0')!
+      ticket.issueList!.push({ actTaskDefKey: 'audit0', userName: '王芳', actComment: '同意' })
+      Object.assign(ticket, { actTaskId: 'task-next', actTaskDefKey: 'audit' })
+    },
   },
 ]
 

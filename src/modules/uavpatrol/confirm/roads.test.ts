@@ -1,4 +1,6 @@
 import { context, forgetUser } from '@/core/context'
+import { enterInto } from '@/kit/form/entries'
+import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { localFile } from '../../../../test/client'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { planDayConfirmCtrl } from './planDayConfirm'
@@ -17,12 +19,13 @@ const roads: Road<ReturnType<typeof planDayConfirmCtrl>>[] = [
     },
     async fill({ draft }) {
       await draft.ready()
-      Object.assign(draft.form.site, { weather: '晴天', windScale: '2级', isAffectFlight: '否', otherProblems: '无' })
+      enterInto(draft.form.site, { weather: '晴天', windScale: '2级', isAffectFlight: '否', otherProblems: '无' })
       for (let slot = draft.photos.lacking(); slot; slot = draft.photos.lacking())
         await draft.photos.put(localFile(`${slot}.jpg`), { slot })
     },
     save: ({ save }) => save(),
     record: 'POST /flightTaskDay/saveTaskDayConfirm',
+    overtakes: world => Object.assign(dayPlan(world, 'dp-8')!, { status: '1' }),
     untold: 'POST /flightTaskDay/upload: nobody lists the photos of a confirmation',
   },
 ]

@@ -11,7 +11,7 @@ import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/fl
 import { type FlightRecord, flownOffline, isAutonomous, myFlights, needsDownload } from '@/domain/local/flights'
 import { wordsOf } from '@/kit/list/serverPage'
 import { sentRecords } from './sentRecords'
-import { beginUpload, continueDownload } from './shared'
+import { beginUpload, continueDownload, leaving } from './shared'
 
 export const cityUpload: UploadEdition = {
   cloud: () => false,
@@ -55,10 +55,10 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return local.whenStopped(end)
-    if (kind === 2) await deleteUploaded(chosen, edition.files)
+    if (kind === 2) await deleteUploaded(leaving(chosen, run), edition.files)
     else {
       void alert('记录上传', '巡视记录上传成功')
-      await deleteRecords(chosen.filter(isAutonomous), edition.routeFiles)
+      await deleteRecords(leaving(chosen.filter(isAutonomous), run), edition.routeFiles)
     }
     await local.whenFinished()
   }

@@ -27,6 +27,15 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
       : await confirm(title, '确定进行上传吗？', { emphasis })
   return goes ? ({ kind, base, card } satisfies FlightRun) : undefined
 }
+/**
+ * Those that may leave the phone after an upload. Full photos that are still on the drone can only be fetched by their
+ * record: without it they would be lost.
+ */
+export function leaving(sent: FlightRecord[], { card }: FlightRun) {
+  const all = sent.filter(record => card || !record.photos.noFull)
+  if (all.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
+  return all
+}
 /** The two uploads differ in what goes up, and in whether the record stays on the phone. */
 function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
   const leaving = chosen.filter(record => isFinal(record, kind))

@@ -12,7 +12,7 @@ import { type FlightRecord, flights, isFinished, myFlights } from '@/domain/loca
 import { wordsOf } from '@/kit/list/serverPage'
 import type { RoutedTower } from '../requests'
 import { cityUpload } from './patrolRecordList'
-import { beginUpload, confirmContinue, dangersWaiting, deleteAction } from './shared'
+import { beginUpload, confirmContinue, dangersWaiting, deleteAction, leaving } from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -48,7 +48,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
-    await deleteUploaded(chosen, thumbnails)
+    await deleteUploaded(leaving(chosen, run), thumbnails)
     await screen.whenFinished()
   }
   async function jixuXunshi(chosen: FlightRecord[]) {

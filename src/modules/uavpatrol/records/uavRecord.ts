@@ -9,7 +9,7 @@ import { deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, isFinished, myFlights, needsDownload } from '@/domain/local/flights'
 import type { OfferedTower } from '../requests'
-import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction } from './shared'
+import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction, leaving } from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -67,8 +67,7 @@ export function uavRecordCtrl() {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
-    // a photo that is still on the drone keeps its thumbnail
-    if (kind === 2) await deleteUploaded(chosen, ['filepath', 'smallfile'])
+    if (kind === 2) await deleteUploaded(leaving(chosen, run), ['filepath', 'smallfile'])
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()
   }

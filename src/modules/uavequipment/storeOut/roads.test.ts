@@ -1,0 +1,56 @@
+import { codeText } from '../../../../demo/equipment/stock'
+import { client, localFile } from '../../../../test/client'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { hcChukuCtrl } from './consumables'
+import { shebchukuCtrl, yjChukuCtrl } from './devices'
+
+/** The keeper shows one label to the scanner, and then closes it. */
+function showLabel() {
+  const labels = [codeText(11)]
+  client.script['BarcodeScanner scan'] = () => ({ text: labels.shift() ?? '' })
+}
+const granted: Road<ReturnType<typeof shebchukuCtrl>> = {
+  name: 'the devices of a requisition are issued',
+  as: 'tianjing',
+  from: 'deviceOut',
+  open: () => shebchukuCtrl('er-1'),
+  async fill({ state, rows, scan, photos }) {
+    if (!state.ready) await state.again()
+    showLabel()
+    if (!rows.value.some(row => row.materialList?.length)) await scan()
+    if (!photos.photos.length) await photos.put(localFile('a.jpg'))
+  },
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveMaterialCk',
+  single: true,
+}
+const consumables: Road<ReturnType<typeof hcChukuCtrl>> = {
+  name: 'the consumables of a requisition are issued',
+  as: 'tianjing',
+  from: 'deviceOut',
+  open: () => hcChukuCtrl('er-5'),
+  async fill({ state, photos }) {
+    if (!state.ready) await state.again()
+    if (!photos.photos.length) await photos.put(localFile('a.jpg'))
+  },
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveHcCk',
+  single: true,
+}
+const urgent: Road<ReturnType<typeof yjChukuCtrl>> = {
+  name: 'a drone is issued in an emergency',
+  as: 'tianjing',
+  from: 'deviceOut',
+  open: yjChukuCtrl,
+  async fill({ state, rows, scan, photos }) {
+    if (!state.ready) await state.again()
+    showLabel()
+    if (!rows.value.length) await scan()
+    if (!photos.photos.length) await photos.put(localFile('a.jpg'))
+  },
+  save: ({ save }) => save(),
+  record: 'POST /uavMaterialApp/saveMaterialYjck',
+  single: true,
+}
+
+walkRoads([granted, consumables, urgent])

@@ -251,8 +251,11 @@ const dropFresh = async (one: Attachment) => isFresh(one) && deleteOurs(one)
 interface MemberTarget<T> extends Target<T> {
   /** The path within the server's answer; else the answer is the path. */
   path?: (answer: UploadAnswer) => string | undefined
-  /** Writes into the form: given those that have their path, each time one arrives or goes. */
-  set: (arrived: (T & { path: string })[]) => void
+  /**
+   * Writes into the form: given those that have their path, each time one arrives or goes. Without it the form reads them
+   * from the list when it is sent.
+   */
+  set?: (arrived: (T & { path: string })[]) => void
 }
 /** Each goes up at once, and the path that is answered becomes a member of the form, whose save awaits `arrived()`. */
 export const toMember =
@@ -263,7 +266,7 @@ export const toMember =
       arrived()
         .map(one => one.path)
         .join('\n')
-    watch(paths, () => set(arrived()), { flush: 'sync' })
+    if (set) watch(paths, () => set(arrived()), { flush: 'sync' })
     function took(answer: UploadAnswer) {
       if (!path(answer)) throw new UploadRefused(answer)
       return { path: path(answer) }

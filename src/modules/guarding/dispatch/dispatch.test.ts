@@ -17,6 +17,8 @@ import {
   tapQuestion,
   tapSheet,
   toasts,
+  sheet,
+  tapThrough,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
@@ -149,8 +151,8 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
-  expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('仍要提交')
-  await ctrl.sumbit()
+  expect(await saveUnlisted('GET /dunshou/findolvuDundianLocationList', ctrl.sumbit)).toBe('返回填写')
+  await tapThrough(ctrl.sumbit, '是：')
   expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)?.palyers).toBe('')
   expect(shownScreen()?.name).toBe('dunShouTask')
@@ -166,23 +168,19 @@ test('where the server lists no more of a point than its name, the user says whe
   answer('GET /dunshou/findolvuDundianLocationList', () => [{ id: 'x', locationName }])
   void ctrl.sumbit()
   await settled()
-  expect(question()?.ok).toBe('仍要提交')
+  expect(sheet()).toEqual([`是：${locationName}`, '不是，再次提交'])
   expect(askedAll(save)).toHaveLength(1)
 })
 
-test('a guard chosen after a lost answer does not pass for the one who was sent', async () => {
+test('a guard chosen after a lost answer makes another point, if the user says so', async () => {
   const { ctrl, take } = await filled()
   const make = client.answers[save]
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
   await take('userId', '王芳')
-  const saving = ctrl.sumbit()
-  await settled()
-  expect(question()?.text).toBe('上次提交的蹲守点已保存成功，但不含此后的修改。现在填写的是另一条蹲守点吗？')
-  expect(askedAll(save)).toHaveLength(1)
-  await tapQuestion('是另一条')
-  await saving
+  await tapThrough(ctrl.sumbit, '是：', '现在填写的是另一条')
+  expect(askedAll(save)).toHaveLength(2)
   expect(asked(save)?.userId).toBe('u-wangfang')
   expect(shownScreen()?.name).toBe('dunShouTask')
 })
@@ -228,7 +226,7 @@ test('a task that never arrived is not taken for an earlier one of the same name
   await ctrl.sumbit().catch(() => {})
   void ctrl.sumbit()
   await settled()
-  expect(question()?.ok).toBe('仍要提交')
+  expect(sheet()).toEqual(['是：元旦保电', '不是，再次提交'])
 })
 
 test('a robot is bound to a position, which then leaves the list; a refusal leaves it there', async () => {

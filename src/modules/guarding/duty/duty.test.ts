@@ -150,7 +150,7 @@ test('a guard signs in once however often he taps, and his photos go up under th
   await tapQuestion('确定')
 
   answer(create, () => yes('record-1'))
-  ctrl.draft.form.remarks = '吊车作业'
+  ctrl.draft.entered.remarks = '吊车作业'
   await ctrl.qianDao(ctrl.visit.places[0])
   expect(asked(create)).toEqual({
     taskId: 'gt-1',
@@ -261,7 +261,7 @@ test('outside the window, and without the weather, there is no sign-in', async (
 
 test('a sign-in whose answer got lost is found at the next visit, not made again', async () => {
   const ctrl = await arrive()
-  ctrl.draft.form.remarks = '吊车作业'
+  ctrl.draft.entered.remarks = '吊车作业'
   const make = client.answers[create]
   answer(create, (...call) => (make(...call), silence()))
   await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
@@ -270,7 +270,7 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   const next = await arrive()
   expect(next.draft.form.remarks).toBe('吊车作业')
   const again = () => next.qianDao(next.visit.places[0])
-  expect(await saveUnlisted('POST /dunshou/getDunDianRecord', again)).toBe('仍要提交')
+  expect(await saveUnlisted('POST /dunshou/getDunDianRecord', again)).toBe('返回填写')
   await again()
   expect(askedAll(create)).toHaveLength(1)
   expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)

@@ -45,6 +45,7 @@ export interface Duty {
 /** One sign-in, with the photos that followed it. */
 export interface GuardingRecord {
   id?: string
+  userId?: string
   picList?: AnyPicture[]
   createDate?: string
   position?: string

@@ -20,7 +20,7 @@ const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
     open: () => dunShouQianDaoCtrl(duty),
     fill({ draft }) {
       client.script['Camera takePicture'] = () => localFile('shot.jpg')
-      draft.form.remarks ||= '吊车作业'
+      draft.entered.remarks ||= '吊车作业'
     },
     async save({ state, visit, qianDao, takePhoto }) {
       if (state.failed) await state.again()
@@ -28,6 +28,7 @@ const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
       if (visit.recordId) await takePhoto()
     },
     record: 'POST /dunshou/createDunDianRecord',
+    onSite: true,
   },
 ]
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
 import { no, yes } from '../../../../demo/answers'
 import {
   answer,
@@ -13,6 +14,8 @@ import {
   silence,
   tapQuestion,
   toasts,
+  sheet,
+  tapThrough,
 } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
 import { goto } from '@/core/screens'
@@ -168,12 +171,13 @@ test('a refused step can be sent again; one whose answer got lost does not decid
   answer('GET /fenraDundian/yjDsTaskDetail', () => no('系统繁忙'))
   void ctrl.submit('申请终结')
   await settled()
-  expect(question()?.ok).toBe('仍要提交')
-  await tapQuestion('取消')
+  expect(sheet()).toContain('没有成功，再次提交')
+  feedback.sheets.at(-1)!.choose(undefined)
+  await settled()
   answer('GET /fenraDundian/yjDsTaskDetail', task)
   await ctrl.submit('申请终结')
   expect(askedAll(save)).toHaveLength(2)
-  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(toasts().at(-1)).toBe('上次提交已保存成功！')
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
@@ -184,13 +188,9 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   const make = client.answers[save]
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.submit('同意').catch(() => {})
-  void ctrl.submit('退回')
-  await settled()
+  await tapThrough(() => ctrl.submit('退回'), '放弃修改')
   expect(askedAll(save)).toHaveLength(1)
-  expect(question()?.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
-  expect(toasts()).toEqual([expect.stringMatching('网络超时')])
-  await tapQuestion('确定')
-  expect(toasts()).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('上次提交已保存成功！')
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 

@@ -13,6 +13,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
@@ -51,7 +52,7 @@ async function choose(screen: ChecklistScreen, label: string, choice: string) {
 async function begin(screen: ChecklistScreen) {
   await choose(screen, '作业类型', '检修作业')
   await choose(screen, '附近杆塔', '220kV泉东线001号杆塔')
-  screen.header!.draft.form.remark = '更换绝缘子 50%'
+  screen.header!.draft.entered.remark = '更换绝缘子 50%'
   await screen.header!.submit()
 }
 /** Judges all points of the node and goes on. */
@@ -117,7 +118,7 @@ test('without a type nothing else can be chosen; a type that was not set up cann
   expect(question()!.text).toBe('请联系管理员配置项目!')
   await tapQuestion('确定')
   await choose(screen, '附近杆塔', '220kV泉东线001号杆塔')
-  draft.form.remark = '巡视'
+  draft.entered.remark = '巡视'
   await submit()
   expect(question()!.text).toBe('请联系管理员配置项目!')
   expect(asked('POST /security/saveRecord1')).toBeUndefined()
@@ -166,9 +167,8 @@ test('what was changed after an answer got lost does not pass for saved', async 
   answer(saveNode.company, (...given) => (save(...given), silence()))
   await next(screen).catch(() => {})
   await screen.nodes.points[0].photos.add()
-  await next(screen)
-  expect(question()!.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
-  await tapQuestion('确定')
+  await tapThrough(() => next(screen), '放弃修改')
+  expect(askedAll(saveNode.company)).toHaveLength(1)
   expect(screen.title).toBe('作业终结')
 })
 

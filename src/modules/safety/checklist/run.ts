@@ -4,7 +4,7 @@ import { getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { SceneRef } from '../projectRoles'
-import { type Edition, newestRecords, ofCompany, ofScene, ofType } from './editions'
+import { type Edition, ofCompany, ofScene, ofType } from './editions'
 import { type HeaderOptions, headerStep } from './headerStep'
 import { nodeStep } from './nodeStep'
 import { getUnfinished, nodesOf } from './requests'
@@ -12,7 +12,7 @@ import { getUnfinished, nodesOf } from './requests'
 const notSaved = '保存失败，请联系管理员！'
 const jobContent = { label: '作业内容', missing: '请填写作业内容！' }
 
-interface Making extends Omit<HeaderOptions, 'family' | 'newest' | 'begun'> {
+interface Making extends Omit<HeaderOptions, 'edition' | 'begun'> {
   title: string
   refused?: string
   /** What the supervisor has to know before. */
@@ -22,7 +22,7 @@ interface Making extends Omit<HeaderOptions, 'family' | 'newest' | 'begun'> {
 function making(edition: Edition, { title, refused = notSaved, measures, ...own }: Making) {
   const { family, toList } = edition
   const nodes = nodeStep({ family, refused, done: toList })
-  const header = headerStep({ ...own, family, newest: () => newestRecords(edition), begun: nodes.begin })
+  const header = headerStep({ ...own, edition, begun: nodes.begin })
   return reactive({
     title: computed(() => nodes.node?.name ?? title),
     state: undefined,

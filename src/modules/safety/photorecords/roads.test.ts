@@ -10,7 +10,7 @@ const roads: Road<ReturnType<typeof XunshiSbCtrl>>[] = [
     open: () => XunshiSbCtrl({}),
     async fill({ state, draft, steps }) {
       if (!state.ready) await state.again()
-      draft.form.remark ||= '夜间巡视'
+      draft.entered.remark ||= '夜间巡视'
       for (const { item, photos } of steps) {
         client.script['Camera takePicture'] = () => localFile(`shot-${item.fileType}.jpg`)
         if (!photos.photos.length) await photos.add()

@@ -5,6 +5,7 @@ import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
+import { carrying, listIn } from '@/kit/draft/lookUps'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 
@@ -99,19 +100,23 @@ export async function whoOf({ deptId, userId }: Partial<Scene>) {
   }
 }
 
+/** A row of the list of scenes, or of reports. */
+export type Listed = Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>
 /** The scene or report that has these photos, as no other has them; it is among the newest. */
-export async function findByPhotos(
+export async function withPhotos(
   list: 'findScenePage' | 'findDayReportPage',
   { startFiles, ...params }: Params & { startFiles: string },
 ) {
   const asked = { ...params, pageNo: 1, pageSize: 12 }
-  const { t } = await post<{ list?: Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>[] } | undefined>(list, asked)
-  return t?.list?.find(row => row.startFiles === startFiles)
+  const newest = await post<{ list?: Listed[] } | undefined>(list, asked)
+  return carrying(listIn(newest), { startFiles })
 }
+/** For a stored record that could not be read again before it is changed. */
+export const notSaved = () => void notice('保存失败，请联系管理员！')
 /** True when the server has taken it. */
 export async function saved(name: 'saveScene' | 'saveDayReport', params: Params) {
   if (ok(await post(name, params), '1')) return true
-  void notice('保存失败，请联系管理员！')
+  notSaved()
 }
 
 /** Deletes a project or a scene; when the server does not let him, the user reads why. */

@@ -1,8 +1,10 @@
-import { recordIn, type Road, walkRoads } from '../../../../test/roads'
-import { client, localFile } from '../../../../test/client'
-import { addDayReportCtrl } from './dayReportForm'
-import { addProjectCtrl } from './projectForm'
-import { modifySceneCtrl } from './sceneForm'
+import { enterInto, entriesOf } from '@/kit/form/entries'
+import { recordIn, type Road, shot, walkRoads } from '../../../../test/roads'
+import { client } from '../../../../test/client'
+import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
+import type { PartsScreen } from './partsScreen'
+import { addProjectCtrl, modifyProjectCtrl } from './projectForm'
+import { addSceneCtrl, modifySceneCtrl } from './sceneForm'
 
 const entered = {
   lineId: 'l-qd',
@@ -18,50 +20,102 @@ const entered = {
   jobType: '3',
   status: '1',
 }
+/** Gives those values that he has not given yet. */
+function enterOnce<R extends object>(record: R, values: Partial<R>) {
+  const given = entriesOf(record).flatMap(entry => Object.keys(entry.values))
+  const lacking = Object.entries(values).filter(([key]) => !given.includes(key))
+  if (lacking.length) enterInto(record, Object.fromEntries(lacking) as Partial<R>)
+}
 const project: Road<ReturnType<typeof addProjectCtrl>> = {
   name: 'a project is entered',
   as: 'sunhao',
   from: 'olvuJobProjectList',
   state: 'addProject',
   open: addProjectCtrl,
-  fill: ({ form }) => void Object.assign(form, entered),
+  fill: ({ form }) => enterOnce(form, entered),
+  next: ({ form }) => void enterInto(form, { content: '更换地线' }),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveJobProject',
 }
-const scene: Road<ReturnType<typeof modifySceneCtrl>> = {
+const projectChange: Road<ReturnType<typeof modifyProjectCtrl>> = {
+  name: 'a project is changed',
+  as: 'sunhao',
+  from: 'olvuJobProjectList',
+  state: 'modifyProject',
+  open: () => modifyProjectCtrl({ item: 'pj-1' }),
+  async fill({ state, form }) {
+    if (!state.ready) await state.again()
+    enterOnce(form, { content: '更换地线' })
+  },
+  save: ({ save }) => save(),
+  record: 'POST /olvuJobRec/saveJobProject',
+  meanwhile: world => Object.assign(recordIn(world, 'pj-1'), { percent: '60', controlMeasures: '设专人监护' }),
+}
+
+/** Fills in what is empty, and takes a photo for that part of the form. */
+async function write<F extends object>({ state, draft, parts }: PartsScreen<F>, values: Partial<F>, part: number) {
+  if (!state.ready) await state.again()
+  enterOnce(draft.form, values)
+  const photos = parts[part].photos!
+  client.script['Camera takePicture'] = shot
+  if (!photos.photos.length) await photos.add()
+}
+const scene: Road<ReturnType<typeof addSceneCtrl>> = {
+  name: 'a site joins a project',
+  as: 'wangfang',
+  from: 'olvuJobSenceList1',
+  state: 'addScene',
+  open: () => addSceneCtrl({ item: 'pj-2' }),
+  fill: screen =>
+    write(
+      screen,
+      { deptId: 'o-1', userId: 'u-liwei', jobRemarks: '浇筑', jobType: '1', status: '2', startRemarks: '到位' },
+      1,
+    ),
+  async next({ draft, parts }) {
+    enterInto(draft.form, { jobRemarks: '回填' })
+    await parts[1].photos!.add()
+  },
+  save: ({ save }) => save(),
+  record: 'POST /olvuJobRec/saveScene',
+}
+const sceneEnd: Road<ReturnType<typeof modifySceneCtrl>> = {
   name: 'the work on a site is ended',
   as: 'zhouqiang',
   from: 'olvuJobSenceList1',
   state: 'modifyScene',
   open: () => modifySceneCtrl({ item: 'sc-1' }),
-  async fill({ state, draft, parts }) {
-    if (!state.ready) await state.again()
-    Object.assign(draft.form, { endRemarks: '已清理' })
-    const photos = parts[2].photos!
-    client.script['Camera takePicture'] = () => localFile('end.jpg')
-    if (!photos.photos.length) await photos.add()
-  },
+  fill: screen => write(screen, { endRemarks: '已清理' }, 2),
   save: ({ save }) => save(),
   record: 'POST /olvuJobRec/saveScene',
   meanwhile: world => Object.assign(recordIn(world, 'sc-1'), { percent: '60', jobRemarks: '更换绝缘子串' }),
 }
-const report: Road<ReturnType<typeof addDayReportCtrl>>[] = [
-  {
-    name: 'the day of a project is reported',
-    as: 'zhouqiang',
-    from: 'olvuJobDayReportList1',
-    open: () => addDayReportCtrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }),
-    async fill({ state, draft, parts }) {
-      if (!state.ready) await state.again()
-      Object.assign(draft.form, { percent: '50', remarks: '完成放线' })
-      const photos = parts[0].photos!
-      client.script['Camera takePicture'] = () => localFile('shot.jpg')
-      if (!photos.photos.length) await photos.add()
-    },
-    save: ({ save }) => save(),
-    isDone: ({ draft }) => !draft.form.percent,
-    record: 'POST /olvuJobRec/saveDayReport',
+const report: Road<ReturnType<typeof addDayReportCtrl>> = {
+  name: 'the day of a project is reported',
+  as: 'zhouqiang',
+  from: 'olvuJobDayReportList1',
+  open: () => addDayReportCtrl({ item: { id: 'sc-1', dutyId: 'pj-1' } }),
+  fill: screen => write(screen, { percent: '50', remarks: '完成放线' }, 0),
+  async next({ draft, parts }) {
+    enterInto(draft.form, { remarks: '完成紧线' })
+    await parts[0].photos!.add()
   },
-]
+  save: ({ save }) => save(),
+  isDone: ({ draft }) => !draft.form.percent,
+  record: 'POST /olvuJobRec/saveDayReport',
+}
+const reportChange: Road<ReturnType<typeof modifyDayReportCtrl>> = {
+  name: 'the report of a day is changed',
+  as: 'zhouqiang',
+  from: 'olvuJobDayReportList1',
+  state: 'modifyDayReport',
+  open: () => modifyDayReportCtrl({ item: 'dr-1', scene: { id: 'sc-1', dutyId: 'pj-1' } }),
+  fill: screen => write(screen, { nextDayPlan: '更换008号塔' }, 0),
+  save: ({ save }) => save(),
+  record: 'POST /olvuJobRec/saveDayReport',
+  onSite: true,
+  meanwhile: world =>
+    Object.assign(recordIn(world, 'dr-1'), { remarks: '完成004至007号塔', endFiles: 'img/photo.jpg,b.jpg' }),
+}
 
-walkRoads([project, scene, ...report])
+walkRoads([project, projectChange, scene, sceneEnd, report, reportChange])

@@ -21,6 +21,8 @@ import {
   silence,
   tapQuestion,
   toasts,
+  sheet,
+  tapThrough,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
 import { alarmPatrolCtrl } from './alarmPatrol'
@@ -141,7 +143,7 @@ test('a disposal goes out after all its photos, under one id however often it is
   void save(false)
   await settled()
   expect(noticed()).toBe('请输入处置描述！')
-  draft.form.disposalDescription = ' '
+  draft.entered.disposalDescription = ' '
   await settled()
   for (const name of ['a.jpg', 'b.jpg', 'c.jpg']) await draft.photos.put(localFile(name))
 
@@ -174,7 +176,7 @@ test('a disposal goes out after all its photos, under one id however often it is
 
 test('what was begun for one order waits there, and shows in no other', async () => {
   const first = await form()
-  first.draft.form.disposalDescription = '已劝离'
+  first.draft.entered.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
   await settled()
   first.leave()
@@ -192,7 +194,7 @@ test('photos that went up by themselves after a failed save are those of the nex
     return file
   })
   const first = await form()
-  first.draft.form.disposalDescription = '已劝离'
+  first.draft.entered.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
   const takes = client.answers[upload]
   answer(upload, () => no('上传失败'))
@@ -211,7 +213,7 @@ test('photos that went up by themselves after a failed save are those of the nex
 
 test('a disposal whose answer got lost is not made twice, and leads on to the hazard', async () => {
   const { draft, save } = await form()
-  draft.form.disposalDescription = '已劝离'
+  draft.entered.disposalDescription = '已劝离'
   await draft.photos.put(localFile('a.jpg'))
   const takes = client.answers[disposal]
   answer(disposal, (...sent) => (takes(...sent), silence()))
@@ -226,17 +228,14 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
 
 test('what is written over a disposal that has arrived unanswered is one of its own, with its own photo', async () => {
   const { draft, save } = await form()
-  draft.form.disposalDescription = '已劝离'
+  draft.entered.disposalDescription = '已劝离'
   await draft.photos.put(localFile('a.jpg'))
   const takes = client.answers[disposal]
   answer(disposal, (...sent) => (takes(...sent), silence()))
   await save(false).catch(() => {})
   answer(disposal, takes)
-  draft.form.disposalDescription = '已劝离，已立警示牌'
-  const again = save(false)
-  await settled()
-  await tapQuestion('是另一条')
-  await again
+  draft.entered.disposalDescription = '已劝离，已立警示牌'
+  await tapThrough(() => save(false), '现在填写的是另一条')
   await draft.photos.put(localFile('b.jpg'))
   await save(false)
   const photos = order().disposals.map(one => [one.disposalDescription, one.fileList.length])
@@ -261,8 +260,9 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   answer(`GET ${family}/getAlarmPatrolDetail`, () => no('系统繁忙', '0'))
   void ctrl.decide(false)
   await settled()
-  expect(question()?.ok).toBe('仍要提交')
-  await tapQuestion('取消')
+  expect(sheet()).toEqual(['没有成功，再次提交'])
+  feedback.sheets.at(-1)!.choose(undefined)
+  await settled()
   answer(`GET ${family}/getAlarmPatrolDetail`, detail)
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')

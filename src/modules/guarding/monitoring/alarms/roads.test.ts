@@ -10,8 +10,12 @@ const roads: Road<ReturnType<typeof alarmPatrolCtrl>>[] = [
     open: () => alarmPatrolCtrl(order),
     async fill({ draft }) {
       await draft.ready()
-      draft.form.disposalDescription ||= '已劝离'
+      draft.entered.disposalDescription ||= '已劝离'
       while (draft.photos.photos.length < 2) await draft.photos.put(localFile(`shot-${draft.photos.photos.length}.jpg`))
+    },
+    async next({ draft }) {
+      draft.entered.disposalDescription = '已立警示牌'
+      await draft.photos.put(localFile('next.jpg'))
     },
     save: ({ save }) => save(false),
     record: 'POST /gdglAlarmPatrol/alarmDisposal',

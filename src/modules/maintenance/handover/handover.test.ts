@@ -200,6 +200,18 @@ test.each([
   expect(askedAll('POST /jjbPlanLog/signSave')[0].timeout).toBe(120_000)
 })
 
+test('a signature whose answer got lost stands on the log once, and its page closes', async () => {
+  const ctrl = await signaturePage()
+  const key = 'GET /jjbPlanLog/savePlanLogSig'
+  const real = client.answers[key]
+  answer(key, (...call) => (real(...call), silence()))
+  await ctrl.saveSignature().catch(() => {})
+  answer(key, real)
+  await ctrl.saveSignature()
+  expect([askedAll(key), askedAll('POST /jjbPlanLog/signSave')].map(all => all.length)).toEqual([1, 1])
+  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+})
+
 test('opened with `tiaozhuanflag`, the page of a tablet leads home after the signature, without a message', async () => {
   await (await signaturePage({ tablet: true, item: { id: 'log-1', tiaozhuanflag: true } })).saveSignature()
   expect(shownScreen()?.name).toBe('index')

@@ -111,11 +111,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     loaded.value = now
     return entries()
   }
-  /** A new record is on its sheet until all have signed it; most are given their id before they are filled. */
+  /** A new record is on its sheet until all have signed it; some are given their id before they are filled. */
   function lookUp(): LookUp<[], ControlRecord> {
     const { id, rwdId } = item.value
     if (id || !rwdId) return repeatable
-    if (kind.numbered) return byId(async () => carrying(await unsigned(kind, rwdId), { id: draft.form.id }))
+    if (draft.form.id) return byId(async () => carrying(await unsigned(kind, rwdId), { id: draft.form.id }))
     return alike({
       sent: () => wording(kind, record.value),
       list: sent => unsignedLike(kind, rwdId, sent),

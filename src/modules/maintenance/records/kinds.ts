@@ -25,8 +25,6 @@ export interface Kind {
     /** A photo can be taken off the record again. */
     removable?: boolean
   }
-  /** A new one comes with its id. */
-  numbered?: boolean
   /** The record to be filled, and the one to be signed; nothing when the server has none. */
   toFill(item: RecordItem): Promise<ControlRecord | undefined>
   toSign(item: RecordItem): Promise<ControlRecord | undefined>
@@ -60,7 +58,6 @@ const lightning: Kind = {
   // only the date is required: signing saves the record again, and must not ask for texts that the server did not keep
   fields: [time('workDate', '工作日期'), ...installed.map(field => ({ ...field, required: false }))],
   photos: { photoCode: '01', groups: lightningGroups },
-  numbered: true,
   toFill: getLightningRecord,
   toSign: getLightningRecord,
   save(entered, loaded) {
@@ -75,7 +72,7 @@ const lightning: Kind = {
   signatures: 'groupSignList',
 }
 
-interface Accessory extends Omit<Kind, 'toFill' | 'toSign' | 'save' | 'saved' | 'signatures' | 'numbered'> {
+interface Accessory extends Omit<Kind, 'toFill' | 'toSign' | 'save' | 'saved' | 'signatures'> {
   /** `workDeviceInstall` asks for a new record's task data, `workDeviceInstallRecordSelectOne` for a stored record. */
   name: string
   saveUrl: string
@@ -88,7 +85,6 @@ function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
   const times = own.fields.filter(field => field.date).map(field => field.key)
   return {
     ...own,
-    numbered: prepared,
     async toFill({ id, rwdId }) {
       const task = (await post(name, { id: prepared ? '' : undefined, leaderId: context.user.id, rwdId })).t
       if (!task) return

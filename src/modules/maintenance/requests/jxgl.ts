@@ -1,10 +1,14 @@
 import { context } from '@/core/context'
-import { busy, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
+import { byId, carrying, type LookUp, repeatable } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { replaceSign, saveSign } from '../assumed'
 import type { Business } from '../correction'
+import { askUser, type SheetDetail } from '../sheets/requests'
 import { type SignRequest, type TicketMess, ticketSigns } from './signRequest'
 
 export interface JxglParams {
@@ -12,16 +16,43 @@ export interface JxglParams {
   signType?: '2'
 }
 
+type Look = LookUp<[string], NonNullable<SheetDetail['signList']>[number]>
 /** The picture goes straight to its record; the screen below loads that again. */
-const storing = (send: (base64Str: string) => Promise<Answer>): Pick<Signing, 'store' | 'answer'> => ({
-  answer: back,
-  async store(base64Str) {
-    const answer = await busy('签名提交中,请稍候...', 60_000, () => send(base64Str))
-    if (!ok(answer, '0')) return void toast(answer.flag || '保存签名失败!', 'bottom')
-    toast('保存签名成功!', 'bottom')
-    return base64Str
-  },
-})
+function storing(
+  send: (base64Str: string) => Promise<Answer>,
+  lookUp: Look | undefined,
+): Pick<Signing, 'store' | 'answer'> {
+  const save = saving({
+    wait: '签名提交中,请稍候...',
+    async send(base64Str: string) {
+      const answer = await send(base64Str)
+      if (!ok(answer, '0')) toast(answer.flag || '保存签名失败!', 'bottom')
+      return ok(answer, '0')
+    },
+    lookUp,
+  })
+  return {
+    answer: back,
+    async store(base64Str) {
+      if (!(await save(base64Str))) return
+      toast('保存签名成功!', 'bottom')
+      return base64Str
+    },
+  }
+}
+/**
+ * How it is found out whether a signature has arrived whose answer got lost. Briefings, control cards and the leader's place
+ * on a line card take the same one again. A ticket would refuse it, and those on the tower would stand there twice.
+ */
+function lookUpOf(item: JxglParams['item']): Look | undefined {
+  if ('ticketId' in item || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
+  if (item.pushType !== 'workSign') return repeatable
+  const { id, workStatus, currentUserName: personName = context.user.empName } = item
+  return byId(async () => {
+    const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)
+    return t ? carrying({ rows: asList(t.signList) }, { workStatus, personName }) : { refused: '' }
+  })
+}
 
 const captionOf = (item: JxglParams['item']) =>
   'ticketId' in item
@@ -32,11 +63,11 @@ const captionOf = (item: JxglParams['item']) =>
 export const JxglCtrl = ({ item, signType }: JxglParams): Signing => ({
   title: '签名',
   caption: captionOf(item).filter(Boolean).join(' '),
-  ...storing(base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str })),
+  ...storing(base64Str => saveSign({ ...item, signType, userId: context.user.id, base64Str }), lookUpOf(item)),
 })
 
 /** Takes a new signature in place of a stored one. */
 export const updateSignCtrl = ({ item }: { item: Business }): Signing => ({
   title: '修改签名',
-  ...storing(base64Str => replaceSign({ ...item, userId: context.user.id, base64Str })),
+  ...storing(base64Str => replaceSign({ ...item, userId: context.user.id, base64Str }), repeatable),
 })

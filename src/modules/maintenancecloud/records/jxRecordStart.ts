@@ -25,7 +25,7 @@ import {
   statuses,
   type WireRecord,
 } from './record'
-import { endedRecord, jdxRecordList, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
+import { jdxRecordList, recordOn, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
 import { named, sectionFields } from './sections'
 import { endsOf, enterRows, joinStored, takenFrom } from './storedRows'
 import { isAmong } from './towers'
@@ -179,7 +179,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     lookUp: step({
       from: () => 'started',
       async now() {
-        const ended = await endedRecord(item)
+        const ended = await recordOn('ended', item)
         return ended && { record: ended.record ?? item, at: ended.record ? stageOf(ended.record) : 'started' }
       },
       leave: () => returnTo('jxRecordTask'),

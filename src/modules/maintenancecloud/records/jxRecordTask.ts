@@ -1,10 +1,11 @@
-import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
+import { busy, confirm, loading, openPopup, showToastTop } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
 import { confirmFinish, type DayRecord, nameOf, stageOf, statuses } from './record'
-import { saveRecordTask, updateRecordTask } from './requests'
+import { recordOn, saveRecordTask, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
 declare module '@/core/context' {
@@ -16,6 +17,10 @@ declare module '@/core/context' {
 
 const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
 
+function noAnswer(failure: unknown) {
+  if (!(failure instanceof RequestFailed)) throw failure
+  return false as const
+}
 async function start(record: DayRecord) {
   if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
   if (!(await confirm('开工提示', '是否确定开工?'))) return
@@ -30,7 +35,13 @@ async function start(record: DayRecord) {
       ...(await weatherAt(at)),
     }
   })
-  if (!(await busy('正在提交中,请稍后...', 120_000, () => saveRecordTask(begun, '开工')))) return
+  // one that got no answer has told the user
+  const send = () => saveRecordTask(begun, '开工').catch(noAnswer)
+  if (!(await busy('正在提交中,请稍后...', 120_000, send))) {
+    // the day may have begun all the same: its row then offers what comes next
+    const now = await loading(() => recordOn('underway', record)).catch(noAnswer)
+    return void Object.assign(record, now && now.record)
+  }
   showToastTop('开工成功!')
   Object.assign(record, begun)
 }

@@ -111,6 +111,15 @@ test.each([
   expect(posted()).not.toHaveProperty('weather')
 })
 
+test('a day whose start got no answer goes on to its record', async () => {
+  const save = client.cloudAnswers[key('saveRecordTask')]
+  answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
+  const list = await start()
+  expect(question()?.text).toBe('失败，请稍后尝试重新尝试')
+  await vi.waitFor(() => expect(labels(list.actions(list.rows[0]))).toContain('填写记录'))
+  expect(toasts()).toEqual([])
+})
+
 test("another day's record is not started", async () => {
   await start(1)
   expect(toasts()).toEqual(['暂未到开工日期，不能进行开工!'])

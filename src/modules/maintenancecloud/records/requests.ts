@@ -33,12 +33,12 @@ export const saveRecordTask = (record: Partial<DayRecord>, deed: string) =>
 export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }) =>
   cloudSave('saveRecording', body, { ...posting, deed: '保存' })
 
-/** The record, if it has ended; nothing when the cloud does not say. */
-export async function endedRecord({ id }: DayRecord) {
-  const params = { kvdUserId: context.user.id, appRecordStatus: '3', pageSize: 10 }
+/** The record, if it is on the tab of those that are under way, or have ended; nothing when the cloud does not say. */
+export async function recordOn(tab: 'underway' | 'ended', { id }: DayRecord) {
+  const params = { kvdUserId: context.user.id, appRecordStatus: tab === 'ended' ? '3' : '2', pageSize: 10 }
   const isIt = (record: DayRecord) => record.id === id
-  const ended = await allPages(pageNum => cloudPage<DayRecord>('recordTaskList', { ...params, pageNum }), isIt)
-  return 'refused' in ended ? undefined : { record: ended.rows.find(isIt) }
+  const found = await allPages(pageNum => cloudPage<DayRecord>('recordTaskList', { ...params, pageNum }), isIt)
+  return 'refused' in found ? undefined : { record: found.rows.find(isIt) }
 }
 
 /** Finishes or cancels a record as it stands on the server. */

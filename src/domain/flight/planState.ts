@@ -1,19 +1,21 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { type FlightRow, flights } from '@/domain/local/flights'
+import { type FlightRow, flights, isAutonomous } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { otherCircuits } from './circuits'
 
 // What becomes of a downloaded plan when its flights leave the phone. Two pilots may each have a copy of it there.
 
-/** The record's tower is to be flown again, with its other circuit. */
-export async function reopenTower({ dayTaskTowerId }: FlightRow) {
+/** The record's tower is to be flown again, with its other circuit where one route has flown both. */
+export async function reopenTower(record: FlightRow) {
+  const { dayTaskTowerId } = record
   const user_id = context.user.id
   const tower = await planTowers.one({ id: dayTaskTowerId, user_id })
   if (!tower) return
   const { day_task_id, tower_id, ttsh_flag, ttsh_ids } = tower
-  const others = ttsh_flag === '1' ? otherCircuits({ ttshIds: ttsh_ids }).filter(id => id !== tower_id) : []
+  const others =
+    ttsh_flag === '1' && isAutonomous(record) ? otherCircuits({ ttshIds: ttsh_ids }).filter(id => id !== tower_id) : []
   const again = [tower_id, ...others.slice(0, 1)]
   const done = await planTowers.all({ day_task_id, user_id, status: '2' })
   const c_tower_num = done.filter(one => !again.includes(one.tower_id)).length

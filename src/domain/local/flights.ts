@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { uavdb } from '@/core/database'
+import { DatabaseFailed, type LocalDatabase, uavdb, type Value } from '@/core/database'
 import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
 
@@ -8,7 +8,19 @@ import { type RowOf, table } from '@/core/tables'
 const texts = <const Names extends string[]>(...names: Names) =>
   Object.fromEntries(names.map(name => [name, 'text'])) as Record<Names[number], 'text'>
 const pilot = texts('opobjid', 'opobjname', 'opuserid', 'opusername', 'dept_id', 'company_id')
-const theirs = { db: uavdb, native: true }
+/** On a phone that has never flown, the flight app has made no tables yet: nothing is in them. */
+const unlessNone =
+  <T>(nothing: T) =>
+  (failure: unknown) => {
+    if (failure instanceof DatabaseFailed && /no such table/i.test(failure.message)) return nothing
+    throw failure
+  }
+const flightDb: LocalDatabase = {
+  ...uavdb,
+  all: <T>(sql: string, params?: Value[]) => uavdb.all<T>(sql, params).catch(unlessNone<T[]>([])),
+  count: (sql, params) => uavdb.count(sql, params).catch(unlessNone(0)),
+}
+const theirs = { db: flightDb, native: true }
 
 /** One tower of one flight. */
 export const flights = table(
@@ -113,7 +125,7 @@ const noPhotos: Tally = { all: 0, full: 0, small: 0, noFull: 0, noSmall: 0, noPa
 export async function myFlights(where: Parameters<typeof flights.all>[0] = {}): Promise<FlightRecord[]> {
   const opuserid = context.user.id
   const rows = await flights.all({ ...where, opuserid }, { order: 'OPSTATUS, INTIME, rowid' })
-  const tallies = await uavdb.all<Tally & { opid: string }>(
+  const tallies = await flightDb.all<Tally & { opid: string }>(
     `SELECT OPID AS opid, ${tallied} FROM olvu_flight_opfile
       WHERE OPID IN (SELECT ID FROM olvu_flight_op WHERE OPUSERID = ?) GROUP BY OPID`,
     [opuserid],
@@ -125,7 +137,7 @@ export async function myFlights(where: Parameters<typeof flights.all>[0] = {}): 
 export const needsDownload = ({ photos }: FlightRecord) => photos.noFull + photos.noSmall > 0
 
 /** The whole rows of a record's track, whatever their columns are. */
-export const trackOf = (opid: string) => uavdb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
+export const trackOf = (opid: string) => flightDb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
 
 /**
  * The user's defects that go up with a record: those entered from its photos, and those of its tower whose photos have

@@ -101,7 +101,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     const all = await applications()
     // what was only kept can be kept once more
     const found = id ? submittedOnly(carrying(all, { id })) : carrying(all, { number: sent })
-    if ('rows' in found) [earlier] = found.rows
+    earlier = 'rows' in found ? found.rows[0] : undefined
     return found
   }
   const save = draft.saving({
@@ -128,7 +128,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
       signUrl = ''
       return told(() => save(files()))
     },
-    /** For `signed`. */
+    /** For `signAndSave`. */
     async submit(drawing: string) {
       signUrl = drawing
       const saved = draft.filed || (await save(files()))

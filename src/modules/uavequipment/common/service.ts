@@ -14,12 +14,14 @@ export type Body = { params?: Params; json?: undefined; contentType?: string } |
 export const lookUp = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
-/** Says it when the service did not answer. */
+const said = new WeakSet<object>()
+/** Says it, once, when the service did not answer. */
 export async function told<T>(work: () => Promise<T>) {
   try {
     return await work()
   } catch (failure) {
-    tellNothing(failure)
+    if (!said.has(failure as object)) tellNothing(failure)
+    said.add(failure as object)
     throw failure
   }
 }

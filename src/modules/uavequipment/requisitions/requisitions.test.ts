@@ -158,6 +158,14 @@ test('a requisition that was submitted, though its answer got lost, is not put b
   expect(requisitions(client.world).at(-1)!.status).toBe('1')
 })
 
+test('a stored requisition that cannot be read again is not sent, and that is said once', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
+  answer('POST /uavMaterialApp/getApplyDeatil', silence)
+  await expect(form.zhSave()).rejects.toThrow()
+  expect(feedback.questions.map(({ text }) => text)).toEqual(['网络错误！'])
+  expect(askedAll(saveDevices)).toEqual([])
+})
+
 test('each try has a number of its own, also after one that never arrived', async () => {
   const tries = () => askedAll(saveDevices).map(({ json }) => json.applyNo)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))

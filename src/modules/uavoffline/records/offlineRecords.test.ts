@@ -143,6 +143,19 @@ test('a deleted record opens its tower again, whatever else is ticked', async ()
   ])
 })
 
+test('a deleted record leaves the other circuit alone where that was flown by hand', async () => {
+  const { list } = await open(true)
+  await qavdb.transaction([
+    planTowers.update({ id: 'p1' }, { ttsh_flag: '1', ttsh_ids: 'l-qd-002' }),
+    planTowers.update({ id: 'p2' }, { ttsh_flag: '1', ttsh_ids: 'l-qd-001' }),
+  ])
+  void list.actions(list.rows[0])[0].tap()
+  await settled()
+  await tapQuestion('确认')
+  const mine = await planTowers.all({ user_id: context.user.id })
+  expect(mine.map(({ status }) => status)).toEqual(['0', '2'])
+})
+
 test('all ticked records are fetched again, also one whose plan is gone', async () => {
   const screen = await open(false, { id: 'c', tower: 3, dayTaskTowerId: 'gone', onDrone: 1 })
   saveSetting('machineParams_uav', { config: { speed: 5 } })

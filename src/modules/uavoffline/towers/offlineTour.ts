@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { context } from '@/core/context'
 import { pick } from '@/core/feedback'
 import { getPosition, utils } from '@/core/position'
 import { goto } from '@/core/screens'
@@ -28,6 +29,8 @@ async function queryDistance(towers: OfflineTower[], within: number, limit: numb
 /** A downloaded day plan: its towers that are still to be flown. */
 export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typeof editions }) {
   const edition = editions[kind]
+  // what is reported from now on was found on this flight
+  context.dayTaskId = item.id
   const tabs = [toPatrol, unfinished]
   const towerDistance = ref(3000)
   const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async (chosen, before) => {

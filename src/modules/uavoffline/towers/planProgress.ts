@@ -128,12 +128,9 @@ export async function updateTowerStatus(planId: string) {
     tell(failure)
   }
 }
-/** The plan's flights that are over; on a phone that has never flown there is no table of them. */
-export const finishedFlights = (dayTaskId?: string) =>
-  flights.all({ dayTaskId, opstatus: '2' }).then(
-    all => all.map(({ id }) => id),
-    () => [],
-  )
+/** The plan's flights that are over. */
+export const finishedFlights = async (dayTaskId?: string) =>
+  (await flights.all({ dayTaskId, opstatus: '2' })).map(({ id }) => id)
 /**
  * After a flight of any kind over these towers. What was finished `before` says nothing of it: when one circuit's record
  * has been deleted to fly both again, that of the other would close them though the pilot has turned back.

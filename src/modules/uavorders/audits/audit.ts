@@ -73,8 +73,12 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         if (!toDos.t) return undefined
         const rows = Object.values(toDos.t).flatMap<Partial<Paper>>(asList)
         const row = rows.find(isEntry)
-        const now = loading.ready && audit.loadData ? await audit.loadData(entry) : row
-        return { record: entry, at: row && now ? waiting(entry.status || audit.loadData ? now.status : '') : 'decided' }
+        if (!row) return { record: entry, at: 'decided' }
+        const hasDetail = loading.ready && !!audit.loadData
+        const now = hasDetail ? await audit.loadData!(entry) : row
+        // an entry that was opened without its status is only looked for
+        const status = hasDetail || entry.status !== undefined ? now?.status : undefined
+        return { record: entry, at: waiting(status) }
       },
       leave: () => returnTo(audit.list),
     }),

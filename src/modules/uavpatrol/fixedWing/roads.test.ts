@@ -24,6 +24,7 @@ const roads: Road<ReturnType<typeof provinceFixPlanDayRecordAddCtrl>>[] = [
         inXxdz: '村口',
         uavUserName: '高琳',
       }),
+    next: ({ draft }) => enterInto(draft.form, { remark: '第二架次' }),
     save: ({ submit }) => submit(),
     record: 'POST /plantask/app/patrolRecord/uploadRecord',
   },

@@ -2,7 +2,7 @@ import { isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { callphone } from '@/core/helpers'
-import { type Answer, jxHttp, ok, RequestFailed } from '@/core/http'
+import { type Answer, jxHttp, ok, RequestFailed, tellNothing } from '@/core/http'
 import { asList } from '@/core/locals'
 import { utils } from '@/core/position'
 import { getAppSetting } from '@/core/settings'
@@ -36,7 +36,9 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
 export const offlineInCity = (plan: FlightPlan) =>
   offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), status: 1 }))
 export const offlineInProvince = (plan: FlightPlan) =>
-  offlineFlight(plan, () => uploadTaskDayConfirm(plan, { status: 1 }))
+  offlineFlight(plan, () =>
+    uploadTaskDayConfirm(plan, { status: 1 }).catch(failure => void tellNothing(failure, () => {})),
+  )
 
 const terminations: Record<string, string | undefined> = {
   0: '空域终结成功!',

@@ -67,8 +67,8 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   void screen.open(screen.rows[0])
   await settled()
   expect(shownScreen()?.name ?? question()?.text).toBe(brought)
-  // what is reported during a flight belongs to no plan that was walked
-  if (brought?.endsWith('Tour')) expect(context.dayTaskId).toBeUndefined()
+  // only the flight itself takes the plan from who is walking one
+  expect(context.dayTaskId).toBe('on foot')
 })
 
 test('a search by days narrows all tabs but the first; the next list opens on the same tab; a tap shows the other type', async () => {

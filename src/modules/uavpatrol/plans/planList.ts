@@ -130,11 +130,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     if (!opens(plan)) return
     const opened = { item: plan, type: type.value }
     const status = String(plan.status)
-    if (status === '1') {
-      // the plan that was worked on foot is over
-      context.dayTaskId = undefined
-      return edition.fly(opened)
-    }
+    if (status === '1') return edition.fly(opened)
     if (status === '0') return goto(edition.confirm, opened)
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }

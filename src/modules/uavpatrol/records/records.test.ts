@@ -12,7 +12,6 @@ import {
   flights,
   projectStatus,
 } from '@/domain/local/flights'
-import { dayTasks, planTowers } from '@/domain/local/plans'
 import { fill } from '@/kit/form/fields'
 import { no, Reply } from '../../../../demo/answers'
 import { answers as server, sentFlights, terminatedPlans } from '../../../../demo/flights/records'
@@ -494,16 +493,9 @@ describe('the flights on routes', () => {
     const photos = [{ id: 'a-0', partname: '塔全貌', imgName: expect.stringMatching(/jpg$/) }]
     expect(sentFlights(client.world)[0].dangers).toMatchObject([{ ...danger, photos }])
   })
-  test('one that was made without a network opens its tower in the downloaded plan when it is deleted', async () => {
-    const user_id = 'u-chenfei'
-    const screen = await onRoutes({ id: 'a', spare_tab1: '1', dayTaskId: 'plan', dayTaskTowerId: 'p1' })
-    await qavdb.transaction([
-      dayTasks.insert({ id: 'plan', user_id, plan_tower_num: 1, c_tower_num: 1, status: '2' }),
-      planTowers.insert({ id: 'p1', user_id, day_task_id: 'plan', tower_id: 'l-qd-001', status: '2' }),
-    ])
-    await tap(screen, ['删除', 'a'], '确定')
-    expect(await planTowers.one()).toMatchObject({ status: '0' })
-    expect(await dayTasks.one()).toMatchObject({ c_tower_num: 0, status: '1' })
+  test('one that was made without a network is sent from its own list', async () => {
+    const screen = await onRoutes({ id: 'a', spare_tab1: '1' }, { id: 'b', tower: 2 })
+    expect(screen.list.rows.map(({ id }) => id)).toEqual(['b'])
   })
   test('one that is marked finished after the server has had it goes again', async () => {
     const screen = await onRoutes({ id: 'a', opstatus: '1', parts: [], upload_flag: '2' })

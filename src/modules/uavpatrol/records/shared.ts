@@ -1,17 +1,20 @@
 import { context } from '@/core/context'
 import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
-import { reopenTower } from '@/domain/flight/planState'
 import { type RecordList, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
-import { flightDangers, type FlightRecord, flownOffline, needsDownload } from '@/domain/local/flights'
+import { flightDangers, type FlightRecord, flownOffline, myFlights, needsDownload } from '@/domain/local/flights'
 import { flight } from '@/plugins/flight'
 import { givenUp } from '@/plugins/phone'
 
 // What the online lists of flights have alike.
 
 const uploadTitles = { 1: '记录上传', 2: '数据上传' } as const
+
+/** The user's flights of one type. Those that were made without a network go up from a list of their own. */
+export const onlineFlights = async (flightType: string) =>
+  (await myFlights({ flightType })).filter(record => !flownOffline(record))
 
 /** What an upload begins with; nothing when it is not to be. With `cards`, photos may be read off the drone's card. */
 export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, cards: boolean) {
@@ -88,8 +91,6 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
       ? '确认删除此条巡视记录吗？该杆塔为同塔多回，会将该杆塔关联的同塔记录一并删除!'
       : '确定删除本条巡视记录吗？'
   if (!(await confirm(title, text))) return
-  // one that was made without a network is of a downloaded plan, whose tower is to be flown again
-  for (const one of records.filter(flownOffline)) await reopenTower(one)
   await deleteRecords(records)
   await screen.whenFinished()
   showToastTop('删除成功！')

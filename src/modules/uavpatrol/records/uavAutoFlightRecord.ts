@@ -8,11 +8,11 @@ import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
 import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
 import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
-import { type FlightRecord, flights, isFinished, myFlights } from '@/domain/local/flights'
+import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
 import { wordsOf } from '@/kit/list/serverPage'
 import type { RoutedTower } from '../requests'
 import { cityUpload } from './patrolRecordList'
-import { beginUpload, confirmContinue, dangersWaiting, deleteAction, leaving } from './shared'
+import { beginUpload, confirmContinue, dangersWaiting, deleteAction, leaving, onlineFlights } from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -67,7 +67,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
 
   const screen: RecordList = recordList({
     title,
-    records: () => myFlights({ flightType: '2' }),
+    records: () => onlineFlights('2'),
     tabs: {
       kept: 'isfinsh_uav',
       items: [

@@ -7,9 +7,17 @@ import { tourPartsFor } from '@/domain/flight/parts'
 import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
 import { deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
-import { type FlightRecord, isFinished, myFlights, needsDownload } from '@/domain/local/flights'
+import { type FlightRecord, isFinished, needsDownload } from '@/domain/local/flights'
 import type { OfferedTower } from '../requests'
-import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction, leaving } from './shared'
+import {
+  beginUpload,
+  confirmContinue,
+  continueDownload,
+  dangersWaiting,
+  deleteAction,
+  leaving,
+  onlineFlights,
+} from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -84,7 +92,7 @@ export function uavRecordCtrl() {
 
   const screen: RecordList = recordList({
     title: '机巡记录',
-    records: () => myFlights({ flightType: '1' }),
+    records: () => onlineFlights('1'),
     tabs: {
       kept: 'jiluType_uav',
       items: [

@@ -72,6 +72,8 @@ describe('the list', () => {
     await vi.waitFor(() => expect(screen.counts).toEqual({ 0: 3, 1: 1, 2: patrolled }))
     await screen.show('2')
     expect(screen.rows.map(row => row.opid)).toEqual(['by-hand', 'photos-sent', 'pair'])
+    // a danger that is reported now was found on this flight
+    expect(context.dayTaskId).toBe('dp-8')
   })
 
   test('pages by ten, and keeps the ticks', async () => {

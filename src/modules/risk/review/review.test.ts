@@ -369,8 +369,8 @@ test('a tracking record grades a hazard as its deployment does, and says what wa
   saveSetting('danger_grade', 1)
   client.script['Camera takePicture'] = () => localFile('track.jpg')
   const begun = await open({ item: danger('010'), type: '1' })
-  begun.tracking.draft.form.opconten = '已告知'
-  begun.tracking.draft.form.dangerRange = '3'
+  begun.tracking.draft.entered.opconten = '已告知'
+  begun.tracking.draft.entered.dangerRange = '3'
   const [first, second] = begun.extra!.devList
   for (const fence of [second, first]) begun.extra!.tapFence(begun.tracking.draft.form, fence)
   await settled()

@@ -113,10 +113,7 @@ export const answers: Answers = {
     return record ? yes(named(world, record)) : no('记录不存在')
   },
   'POST /olvuDetectionClresistance/save': (sent, world) => {
-    const refusal = lacking(
-      sent,
-      'towerId towerType jjxs gaugeflag officeId userId personId imagePath examineTime',
-    )
+    const refusal = lacking(sent, 'towerId towerType jjxs gaugeflag officeId userId personId imagePath examineTime')
     if (refusal) return refusal
     const id = sent.id || world.newId()
     keepDetection(world, asDetection({ ...(decoded(sent, texts) as Earthing), id } as Stored))

@@ -8,10 +8,11 @@ import { beforeLeaving } from '@/core/screens'
  *
  *     guardUnsaved(() => form)
  *     guardUnsaved(() => form, state) // `state` is the `loadOnce` of its record: what that brings is not the user's
+ *     guardUnsaved(() => form, undefined, fresh) // what an earlier visit has left in it counts as entered
  */
-export function guardUnsaved(entered: () => unknown, loading = { ready: true }) {
+export function guardUnsaved(entered: () => unknown, loading = { ready: true }, empty?: unknown) {
   const now = () => JSON.stringify(entered(), plain)
-  let kept = now()
+  let kept = empty ? JSON.stringify(empty, plain) : now()
   const saved = () => void (kept = now())
   watch(() => loading.ready, saved, { flush: 'sync' })
   beforeLeaving(() => {

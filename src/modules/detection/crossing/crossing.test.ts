@@ -267,7 +267,8 @@ test('a main crossing takes towers, partners and positions side by side, and is 
   await form.choose('kyDTowerId', '006')
   await screen.getPosition('kyD')
   const bkyPhone = '0531-82345678转801，13812345678'
-  form.type({ acrossName: '京沪高铁', bkyPhone })
+  form.type({ acrossName: '京沪高铁', bkyPhone, remarks: '长'.repeat(500) })
+  expect(form.record.remarks).toHaveLength(84)
   await form.save()
   expect(asked('POST /detect/saveAcross')).toMatchObject({
     kyDJd: String(client.fix.longitude),

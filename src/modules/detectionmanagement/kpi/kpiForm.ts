@@ -14,6 +14,7 @@ import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { labelOf } from './assumed'
 import { jsonData, kpiFields, type Values } from './kpiFields'
+import { fresh, type Inspection } from './inspection'
 import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 import { towerFields } from './kpiTowers'
 import { findItemTree, findListByDictType, type Kpi, type KpiItem, type KpiTree, naming } from './requests'
@@ -23,21 +24,6 @@ interface Sent {
   signPic: string
   signDateStr: string
 }
-const fresh = () => ({
-  /** When and where the user has checked in. */
-  signDateStr: '',
-  addr: '',
-  /** The towers, as a record of this KPI names them. */
-  objIds: '',
-  objNames: '',
-  owner: '',
-  values: {} as Values,
-  kpiStatis: '',
-  conclusion: '',
-  remarks: '',
-  lateControl: '',
-})
-export type Inspection = ReturnType<typeof fresh>
 
 /** In what an inspection of the user's own accord and one for a task differ. */
 interface KpiFormKind {

@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import type { Field } from '@/kit/form/fields'
 import { pickAmong, pickMany } from '@/kit/pick/pickRows'
-import type { Inspection } from './kpiForm'
+import type { Inspection } from './inspection'
 
 interface NearTower {
   id: string

@@ -3,7 +3,8 @@ import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import { allPages } from '@/kit/draft/lookUps'
 import type { ListedKpi } from './assumed'
-import { type Inspection, kpiForm } from './kpiForm'
+import type { Inspection } from './inspection'
+import { kpiForm } from './kpiForm'
 import { findRecords } from './requests'
 
 const fields = ({ objIds, objNames, signDateStr, remarks }: Inspection, at: Position) => ({

@@ -18,6 +18,7 @@ import { answers as server } from '../../../../demo/ledger/applications'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { enterInto } from '@/kit/form/entries'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
@@ -46,7 +47,7 @@ const conductorId = 'dsjDaoxian-l-tq-001'
 test('a change goes to its approver, comes back, goes again under its name, and changes the ledger', async () => {
   signIn('liwei')
   const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
-  form.record.sbxh = '新型号'
+  enterInto(form.record, { sbxh: '新型号' })
   void form.saveSh()
   await settled()
   await pickPeople('孙浩')
@@ -89,7 +90,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(again.record.sbxh).toBe('新型号')
   expect(again.proposed).toEqual({})
   expect(again.saves).toBe(false)
-  again.record.sbxh = 'JL/G1A-630/45'
+  enterInto(again.record, { sbxh: 'JL/G1A-630/45' })
   void again.saveSh()
   await settled()
   await pickPeople('孙浩', '刘洋')

@@ -1,16 +1,25 @@
 import { alert } from '@/core/feedback'
 import { held } from '../held'
 
+interface Identified {
+  pmsId?: string
+  lineId?: string
+}
 /**
- * Tells the user and answers true when another record of the line has this id of the asset management system already.
- * `opened` is the id that the record was opened with; a new record has none.
+ * Makes the check that no other record of the line has this id of the asset management system. It tells the user and
+ * answers true when one has it; `opened` is the id that the record was opened with, a new one has none.
  */
-export async function pmsIdTaken(url: string, { pmsId, lineId }: { pmsId?: string; lineId?: string }, opened?: string) {
-  if (!pmsId) return false
-  const what = { method: 'post', url, params: { pmsId, lineId }, timeout: 15_000 } as const
-  // without an answer the record may go on: the server checks again
-  const answer = await held('提交中...', what).catch(() => undefined)
-  if (!(Number(answer?.count) > 0) || pmsId === opened) return false
-  void alert('提示', '系统中已存在该PMSID，不允许保存！')
-  return true
+export function pmsIdCheck(url: string) {
+  /** Those that nobody had: when a save with one of them got no answer, the record itself may have it by now. */
+  const free = new Set<string>()
+  return async ({ pmsId, lineId }: Identified, opened?: string) => {
+    if (!pmsId || pmsId === opened || free.has(pmsId)) return false
+    const what = { method: 'post', url, params: { pmsId, lineId }, timeout: 15_000 } as const
+    const answer = await held('提交中...', what).catch(() => undefined)
+    const isTaken = Number(answer?.count) > 0
+    if (isTaken) void alert('提示', '系统中已存在该PMSID，不允许保存！')
+    // without an answer the record may go on: the server checks again
+    else if (answer) free.add(pmsId)
+    return isTaken
+  }
 }

@@ -59,14 +59,20 @@ function polarBars({ start, span, width, ground, title }: Shape, bars: Bar[]): E
   }
 }
 const paint = ({ value, colors, name }: Bar) => ({ value, name, color: gradient(colors) })
+/** Stands for a figure that has not come: a zero would say that there is none. */
+export const unknown = '—'
+type Share = number | typeof unknown
+const inPercent = (value: Share) => (value === unknown ? unknown : `${value}%`)
+const lengthOf = (value: Share) => Number(value) || 0
 const fullRing = { start: 70, span: 360, width: 23, ground: '#F1F3F8' }
-const arc = (colors: Gradient) => (value: number) =>
-  polarBars({ start: 225, span: 270, width: 10, ground: '#E3E4E6', title: { text: `${value}%`, size: 15 } }, [
-    { value, colors },
+const arc = (colors: Gradient) => (value: Share) =>
+  polarBars({ start: 225, span: 270, width: 10, ground: '#E3E4E6', title: { text: inPercent(value), size: 15 } }, [
+    { value: lengthOf(value), colors },
   ])
 
-export const getXslChart = (value: number) =>
-  polarBars({ ...fullRing, title: { text: `${value}%`, size: 17 } }, [{ value, colors: blue }])
+/** Given as it stands beside it: "87%". */
+export const getXslChart = (rate: string) =>
+  polarBars({ ...fullRing, title: { text: rate, size: 17 } }, [{ value: parseFloat(rate) || 0, colors: blue }])
 export const getYhChart = arc(['#F3B13F', '#ED802C'])
 export const getQxChart = arc(['#F08F8C', '#ED2C2C'])
 export const getJcRwWclChart = arc(['#4AC7FF', '#4D72FF'])

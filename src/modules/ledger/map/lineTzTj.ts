@@ -4,6 +4,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
+import { unknown } from './charts'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
@@ -18,7 +19,7 @@ declare module '@/core/context' {
   }
 }
 
-const noNotes = { wts: 0, wtlist: [] as ProblemNote[] }
+const noNotes = { wts: unknown as number | typeof unknown, wtlist: [] as ProblemNote[] }
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
 export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...given })

@@ -92,7 +92,7 @@ test('where those of a new period do not come, the figures of the earlier one do
   panel.period.openBeginDatePicker().catch(() => {})
   feedback.popups.at(-1)!.done('2026-02-01')
   await settled()
-  expect([shown(), panel.figures.state]).toEqual([[0, 0, 0], 'failed'])
+  expect([shown(), panel.figures.state]).toEqual([['—', '—', '—'], 'failed'])
 })
 
 test('figures are read as numbers, and what the server leaves out is zero', async () => {
@@ -169,9 +169,7 @@ test('nothing of one line or tower stays on the panel of the next, whose answers
   await settled()
   const { xsData, jcData } = ofLine.shared.figures
   expect(ofLine.dataMap.value).toEqual({})
-  expect(ofLine.wtData.value.wts).toBe(0)
-  expect(xsData.gtddl).toBe('0%')
-  expect(jcData.jcrwwcl).toBe(0)
+  expect([ofLine.wtData.value.wts, xsData.gtddl, jcData.jcrwwcl]).toEqual(['—', '—', '—'])
   // with the last tower's entry it would open the new one on the wrong line
   ofTower.gotoTzDetail()
   expect(ofTower.wtData.value.wts).toBe(0)

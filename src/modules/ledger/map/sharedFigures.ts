@@ -4,6 +4,7 @@ import { context } from '@/core/context'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { unknown } from './charts'
 import type { PanelFigures } from './panelFigures'
 import type { Period } from '@/domain/statistics/period'
 
@@ -23,19 +24,21 @@ export const rates: Rate[] = [
   { key: 'zyxsl', label: '专业巡视率', major: '1' },
   { key: 'zxxsl', label: '专项巡视率', major: '2' },
 ]
-const noRates = { gtddl: '0%', uavddl: '0%', rxddl: '0%', zyxsl: '0%', zxxsl: '0%' }
+const noRates = { gtddl: unknown, uavddl: unknown, rxddl: unknown, zyxsl: unknown, zxxsl: unknown }
 /** A station also has the share of its cameras' pictures that were looked at, and its patrols of the year. */
-type Patrols = typeof noRates & { xunshiRate?: string; yearxssum?: string }
+type Patrols = Record<keyof typeof noRates, string> & { xunshiRate?: string; yearxssum?: string }
 const percent = (rate?: string) => `${parseFloat(rate ?? '') || 0}%`
 
 interface Closure {
   /** Not closed, in all, and the share that is closed in percent. */
   wbhsum: number | string
   allsum: number | string
-  ybhv: number
+  ybhv: number | typeof unknown
 }
-const none = (): Closure => ({ wbhsum: 0, allsum: 0, ybhv: 0 })
-const unmeasured = { jcrwwcl: 0, jchgl: 0, jcSumNum: 0 }
+const notYet: Closure = { wbhsum: unknown, allsum: unknown, ybhv: unknown }
+const none: Closure = { wbhsum: 0, allsum: 0, ybhv: 0 }
+type Measured = Record<'jcrwwcl' | 'jchgl' | 'jcSumNum', number | typeof unknown>
+const unmeasured: Measured = { jcrwwcl: unknown, jchgl: unknown, jcSumNum: unknown }
 
 interface Subject {
   period: Period
@@ -55,8 +58,8 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
   const { range } = period
   const figures = reactive({
     xsData: part<Patrols>({ ...noRates, ...without }),
-    yhData: part(none()),
-    qxData: part(none()),
+    yhData: part(notYet),
+    qxData: part(notYet),
     jcData: part(unmeasured),
   })
 
@@ -71,13 +74,14 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
   }
   // those of an earlier period are gone before the new ones are asked for: these may not come
   async function getYhQxData() {
-    Object.assign(figures, { yhData: none(), qxData: none() })
+    Object.assign(figures, { yhData: notYet, qxData: notYet })
     const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
     const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
     if (!counts()) return
     if (!ok(answer, '0')) return refused(answer)
+    Object.assign(figures, { yhData: none, qxData: none })
     for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
       figures[String(type) === '1' ? 'yhData' : 'qxData'] = { ...closure, ybhv: Number(closure.ybhv) || 0 }
     }
@@ -87,11 +91,11 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
     const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const
-    const answer = await current(http<Record<keyof typeof figures.jcData, string | number>>(what))
+    const answer = await current(http<Partial<Record<keyof Measured, string | number>> | undefined>(what))
     if (!counts()) return
     if (!ok(answer, '0')) return refused(answer)
-    const { jcrwwcl, jchgl, jcSumNum } = answer.t ?? {}
-    if (answer.t) figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }
+    const { jcrwwcl = 0, jchgl = 0, jcSumNum = 0 } = answer.t ?? {}
+    figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }
   }
 
   return {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { enterInto } from '@/kit/form/entries'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { back, goto } from '@/core/screens'
@@ -71,7 +72,7 @@ test('a corrected tower goes back with all its fields, names encoded once more',
   const refused = ctrl.saveModify()
   expect(notices()).toEqual(['杆塔名称不能为空！'])
   await refused
-  Object.assign(ctrl.tower, { towerName, towerNo: '003 支', lineId: 'l-ds' })
+  enterInto(ctrl.tower, { towerName, towerNo: '003 支', lineId: 'l-ds' })
   await ctrl.saveModify()
   const sent = asked('POST /appTowerModify/saveTowerModify')!
   expect(Object.keys(sent)).toHaveLength(36)

@@ -5,6 +5,7 @@ import { type DictItem, getDict } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
+import { renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -13,7 +14,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
 import { applicationReview, type LedgerFormParams } from '../applications/review'
-import { pmsIdTaken } from '../lines/pmsId'
+import { pmsIdCheck } from '../lines/pmsId'
 import { type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
 
@@ -47,14 +48,22 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   const grades = shallowRef<DictItem[]>([])
   let openedPmsId: string | undefined
 
-  const state = loadOnce(async () => {
+  async function ask() {
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
     const answer = await http<FormAnswer>(what)
-    if (!ok(answer, '0')) {
-      void alert('提示', answer.flag ?? '')
-      return false
-    }
-    const found = answer.t ?? {}
+    return ok(answer, '0') ? (answer.t ?? {}) : void alert('提示', answer.flag ?? '')
+  }
+  /** The tower as the ledger has it now, with what an earlier application proposes. */
+  async function load() {
+    const tower = (await ask())?.basCTower
+    if (!tower) return
+    const now = { ...tower, dsjTower: { ...tower.dsjTower } }
+    merge(now, review.proposal().values)
+    return now
+  }
+  const state = loadOnce(async () => {
+    const found = await ask()
+    if (!found) return false
     // sent from an empty form, it would apply for a second tower
     if (id && !beforeId && !found.basCTower) return false
     const tower: Partial<TowerRecord> = review.proposed ?? found.basCTower ?? {}
@@ -124,6 +133,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   ])
 
   const changes = ledgerChanges()
+  const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   return {
     title: computed(() => (beforeSb.value ? '杆塔设备更换' : (titles[show] ?? '杆塔新增'))),
     readonly: show === mode.view,
@@ -138,8 +148,9 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (!state.ready) return
       if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
-      const taken = await pmsIdTaken('/towerTaiZhang/checkPmsRepeat', { pmsId, lineId: record.lineId }, openedPmsId)
-      if (taken) return
+      if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
+      const fields = () => sections.value.flatMap((section): readonly Field<any>[] => section.fields)
+      if (show === mode.modify && !(await renew(record, { load, fields }))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',
         record: beforeId ? { ...record, beforeId } : record,

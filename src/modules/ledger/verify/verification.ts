@@ -51,7 +51,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })
-  const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left])
+  const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], undefined, [undefined, 4])
   const here = stillHere()
   const save = draft.saving({
     // the user is asked about the distance

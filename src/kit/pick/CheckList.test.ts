@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { createApp, h, nextTick, ref } from 'vue'
+import type { PagedListOf } from '@/kit/list/pagedList'
+import type { DictItem } from '@/core/helpers'
+import CheckList from './CheckList.vue'
+
+test.each([
+  [false, '1,3'],
+  [true, '3,1'],
+])('ticks come in the order of the list, or of the taps: %s', async (inTapOrder, expected) => {
+  const chosen = ref<string[]>([])
+  const rows = ['1', '2', '3'].map(value => ({ value, label: `00${value}` }))
+  const page = document.createElement('div')
+  createApp(() =>
+    h(CheckList, {
+      label: '杆塔',
+      list: { rows } as PagedListOf<DictItem>,
+      empty: '',
+      inTapOrder,
+      modelValue: chosen.value,
+      'onUpdate:modelValue': (values: string[]) => (chosen.value = values),
+    }),
+  ).mount(page)
+  page.querySelector('button')!.click()
+  await nextTick()
+  for (const label of ['003', '001']) {
+    const chip = [...page.querySelectorAll('button')].find(button => button.textContent?.trim() === label)!
+    chip.click()
+    await nextTick()
+  }
+  expect(chosen.value.join()).toBe(expected)
+})

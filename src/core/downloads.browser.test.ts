@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { downloadAll } from '../../test/browserDownloads'
 import { openState } from '../../test/browserPhone'
-import { demoUrl, login, openPhone } from '../../test/e2e/browser'
+import { demoUrl, login, openPhone, told } from '../../test/e2e/browser'
 
 test('what was downloaded is there after a restart, when no server answers', async () => {
   const page = await openPhone()
@@ -42,7 +42,7 @@ test('a large download that is cancelled, or finds the phone full, leaves the ol
     overlay!.querySelector('button')!.click()
     return true
   })
-  await page.getByText('已取消下载').waitFor()
+  await told(page, '已取消下载')
   expect(await stored(page)).toBe(620)
 
   await page.reload()
@@ -53,6 +53,6 @@ test('a large download that is cancelled, or finds the phone full, leaves the ol
   await openState(page, 'offLineData')
   await page.getByRole('tab', { name: '可下载' }).click()
   await downloadAgain(page)
-  await page.getByText('手机存储空间不足').waitFor()
+  await told(page, '手机存储空间不足')
   expect(await stored(page)).toBe(620)
 })

@@ -114,7 +114,7 @@ export async function checkOut(page: Page, companion: string) {
   await page.getByRole('button', { name: '签退' }).click()
   await page.getByRole('button', { name: companion }).click()
   await page.getByRole('button', { name: /^确定/ }).click()
-  await page.getByText('签退成功！').waitFor()
+  await told(page, '签退成功！')
 }
 
 /** Waits until a map has moved to its place: two looks at it are the same. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
-import { fromMenu, phoneOf, shutter, tap } from '../../../test/e2e/browser'
+import { fromMenu, phoneOf, shutter, tap, told } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
 async function choose(page: Page, label: string, text: string) {
@@ -41,7 +41,7 @@ test('a defect of a new line is saved, submitted, reviewed and found eliminated'
   await sunhao.locator('.picture-grid img').waitFor()
   for (const answer of ['是', '缺陷', '通过']) await tap(sunhao, answer)
   await tap(sunhao, '提交审核')
-  await sunhao.getByText('审核成功!').waitFor()
+  await told(sunhao, '审核成功!')
 
   const again = await phoneOf('yangfan', '验收缺陷复检')
   await rowOf(again, defect).click()
@@ -49,7 +49,7 @@ test('a defect of a new line is saved, submitted, reviewed and found eliminated'
   await again.getByLabel('复检意见').fill('已补装')
   await photograph(again)
   await tap(again, '提交复检')
-  await again.getByText('操作成功!').waitFor()
+  await told(again, '操作成功!')
   await again.getByRole('tab', { name: '已消缺' }).click()
   await rowOf(again, defect).click()
   const rechecks = again.locator('[data-screen=lineYsDetail] [data-section=复检记录]')

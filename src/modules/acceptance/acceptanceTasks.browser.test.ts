@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { plans } from '../../../demo/acceptance/plans'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, speak, tap } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, speak, tap, told } from '../../../test/e2e/browser'
 
 async function choose(page: Page, field: string, ...choices: string[]) {
   await page.locator('.van-field:visible', { hasText: field }).last().click()
@@ -45,7 +45,7 @@ test("from the home's task to a tower's drawing, a defect, and the end of its to
   await tap(page, '上报缺陷')
   await describeAndPhotograph(page, '锌层破损')
   await tap(page, '提交')
-  await page.getByText('上报成功！').waitFor()
+  await told(page, '上报成功！')
   await reviewerOpens('横担锌层破损')
 
   await openState(page, 'woderenwuForList')

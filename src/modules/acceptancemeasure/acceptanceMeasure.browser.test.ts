@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { ysDefects } from '../../../demo/acceptance/defects'
 import { downloadAll } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, login, openPhone, phoneOf, tap } from '../../../test/e2e/browser'
+import { demoWorld, login, openPhone, phoneOf, tap, told } from '../../../test/e2e/browser'
 
 const line = '110kV东山线'
 const front = (page: Page) => page.locator('[data-screen]').last()
@@ -45,7 +45,7 @@ test("a task's tower fails its bolts, which raises a defect; after its review it
   await sunhao.getByLabel('缺陷标准描述').fill(`${line}007${defect}`)
   for (const answer of ['是', '缺陷', '通过']) await tap(sunhao, answer)
   await tap(sunhao, '提交审核')
-  await sunhao.getByText('审核成功!').waitFor()
+  await told(sunhao, '审核成功!')
 
   await row(yangfan, `${line} 007`).getByRole('button', { name: '查看缺陷' }).click()
   await front(yangfan).getByText(defect).click()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { login, openPhone, shutter } from '../../../test/e2e/browser'
+import { login, openPhone, shutter, told } from '../../../test/e2e/browser'
 
 const name = '220kV泉东线001号杆塔'
 
@@ -25,7 +25,7 @@ test('a tower of a day plan is checked, photographed and left after the stay; th
   await shutter(page).click()
   await page.getByAltText('照片', { exact: true }).waitFor()
   await tap('提交')
-  await page.getByText('杆塔校验成功').waitFor()
+  await told(page, '杆塔校验成功')
 
   // the corridor is photographed on the way
   await page.locator('.unit', { hasText: '通道' }).getByRole('button', { name: '拍照' }).click()
@@ -43,7 +43,7 @@ test('a tower of a day plan is checked, photographed and left after the stay; th
   await page.getByRole('button', { name: '签退' }).click()
   await tap('王芳')
   await tap(/^确定/)
-  await page.getByText('签退成功！').waitFor()
+  await told(page, '签退成功！')
   await tower.waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: /已巡视/ }).click()
   await tower.getByText('已完成').waitFor()

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { faultOrders } from '../../../demo/dayplanpatrol/faults'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, login, openPhone, screenOf, shutter, tap } from '../../../test/e2e/browser'
+import { demoWorld, login, openPhone, screenOf, shutter, tap, told } from '../../../test/e2e/browser'
 
 const rowOf = (list: Locator, patrolNo: string) => list.locator('.row').filter({ hasText: patrolNo })
 async function restart(page: Page) {
@@ -43,7 +43,7 @@ test('a fault order is signed for, patrolled and closed, and its detail shows se
   await tap(row, '巡视')
   await record(page, screenOf(page, 'faultPatrol'), ['003', '004', '005', '008'])
   await tap(page, '提交')
-  await page.getByText('保存成功!').waitFor()
+  await told(page, '保存成功!')
   await row.waitFor({ state: 'detached' })
 
   await list.getByRole('tab', { name: '已巡视' }).click()
@@ -89,7 +89,7 @@ test('without signal a patrol outlasts restarts, and reaches the server once', a
   await records.getByText('全选').click()
   await tap(records, /上传/)
   await tap(page, '确定')
-  await page.getByText('上传成功').waitFor()
+  await told(page, '上传成功')
 
   expect(faultOrders(demoWorld()).find(order => order.id === 'fp-2')).toMatchObject({
     status: '3',

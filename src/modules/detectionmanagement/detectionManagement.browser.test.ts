@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoWorld, fromMenu, login, openPhone, screenOf, shutter } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, told } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const row = (page: Page, state: string, hasText: string) => screenOf(page, state).locator('.row', { hasText })
@@ -35,7 +35,7 @@ test('a warning becomes a task, the task a record, and a manager finds both in t
   await leader.getByRole('button', { name: /执行人/ }).click()
   await button(leader, '李伟').click()
   await button(leader, '提交').click()
-  await leader.getByText('保存成功！').first().waitFor()
+  await told(leader, '保存成功！')
 
   const lineman = await atTower('liwei', 'l-qd-004')
   await fromMenu(lineman, '检测任务')

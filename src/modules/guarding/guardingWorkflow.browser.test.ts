@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone, rowWith, screenOf, signOnPad, tap } from '../../../test/e2e/browser'
+import { fromMenu, login, openPhone, rowWith, screenOf, signOnPad, tap, told } from '../../../test/e2e/browser'
 
 test('a message asks for a signature, and another leads to the step that waits', async () => {
   const page = await openPhone()
@@ -8,7 +8,7 @@ test('a message asks for a signature, and another leads to the step that waits',
   await page.getByText('蹲守任务待签名').first().click()
   await screenOf(page, 'signaByMes').getByText('专责审核').waitFor()
   await signOnPad(page)
-  await page.getByText('签名成功！').waitFor()
+  await told(page, '签名成功！')
 
   const engineer = await openPhone()
   await login(engineer, 'sunhao')
@@ -32,7 +32,7 @@ test('who holds a step signs and sends it on; a lead then sees the next one, and
   await signOnPad(holder)
   await detail.getByRole('img', { name: '签名' }).waitFor()
   await tap(detail, '申请终结')
-  await holder.getByText('保存成功！').waitFor()
+  await told(holder, '保存成功！')
   await rowWith(list, '泉东线003号杆塔').waitFor({ state: 'detached' })
 
   const lead = await openPhone()

@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { login, openPhone, told } from '../../../test/e2e/browser'
 
 test('open a menu, come back, and choose the common menus', async () => {
   const page = await openPhone()
@@ -18,7 +18,7 @@ test('open a menu, come back, and choose the common menus', async () => {
   const all = page.locator('[data-screen=indexForMore]')
   await all.getByRole('button', { name: '待签名' }).click()
   await all.getByRole('button', { name: '完成' }).click()
-  await page.getByText('保存成功！').waitFor()
+  await told(page, '保存成功！')
   await all.getByRole('button', { name: '返回' }).click()
   await home.getByRole('button', { name: '待签名' }).waitFor()
 

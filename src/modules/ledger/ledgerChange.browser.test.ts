@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { login, openPhone, told } from '../../../test/e2e/browser'
 
 test('apply for a change of a conductor as one user, approve it as another, see the changed ledger', async () => {
   const [liwei, sunhao] = [await openPhone(), await openPhone()]
@@ -19,7 +19,7 @@ test('apply for a change of a conductor as one user, approve it as another, see 
   await liwei.getByPlaceholder('输入汉字或拼音查找').fill('sunh')
   await liwei.getByRole('button', { name: '孙浩', exact: true }).click()
   await liwei.getByRole('button', { name: '确定(1)' }).click()
-  await liwei.getByText('提交成功').waitFor()
+  await told(liwei, '提交成功')
 
   await login(sunhao, 'sunhao')
   await sunhao.getByText('台账变动申请').click()
@@ -48,7 +48,7 @@ test('apply for a change of a conductor as one user, approve it as another, see 
   await sunhao.getByRole('button', { name: '确定', exact: true }).click()
   await sunhao.getByAltText('签名').waitFor()
   await sunhao.getByRole('button', { name: '同意' }).click()
-  await sunhao.getByText('提交成功').waitFor()
+  await told(sunhao, '提交成功')
 
   await liwei.getByRole('button', { name: '确定', exact: true }).click()
   await liwei.getByText('500kV泰泉I线001-031导线').click()

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { recorders } from '../../../demo/maintenancecloud/records'
-import { demoWorld, field, phoneOf, rowWith, screenOf, showCode, shutter, tap } from '../../../test/e2e/browser'
+import { demoWorld, field, phoneOf, rowWith, screenOf, showCode, shutter, tap, told } from '../../../test/e2e/browser'
 
 const sheet = (page: Page) => page.locator('.row-sheet').last()
 async function photograph(page: Page, within: Locator) {
@@ -35,7 +35,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await tap(sheet(page), '扫码填入编号')
   await showCode(page, 'JLY-0042')
   await tap(sheet(page), '提交')
-  await page.getByText('保存成功!').waitFor()
+  await told(page, '保存成功!')
   expect(recorders(demoWorld())).toMatchObject([{ recordingCode: 'JLY-0042' }])
 
   await tap(row, '填写记录')

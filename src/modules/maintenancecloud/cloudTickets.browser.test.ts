@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { tickets } from '../../../demo/maintenancecloud/papers'
-import { demoWorld, phoneOf, signOnPad } from '../../../test/e2e/browser'
+import { demoWorld, phoneOf, signOnPad, told } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
 /** Gives every signature that the paper's step takes, and confirms it. */
@@ -27,7 +27,7 @@ test('a ticket is issued, accepted and permitted, and ends only after its sheet'
   await sunhao.getByRole('button', { name: '签发', exact: true }).click()
   await button(sunhao, '签名并签发').click()
   await signOnPad(sunhao)
-  await sunhao.getByText('签名成功!').waitFor()
+  await told(sunhao, '签名成功!')
 
   const wujun = await phoneOf('wujun', '检修工作票')
   await step(wujun, 'JX2026001', '接票', 3)
@@ -85,5 +85,5 @@ test('a supervisor fills in a card at the site, and the work leader countersigns
   await button(wujun, '手写签名').click()
   await signOnPad(wujun)
   await button(wujun, '提交签名').click()
-  await wujun.getByText('签名成功!').waitFor()
+  await told(wujun, '签名成功!')
 })

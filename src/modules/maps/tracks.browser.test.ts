@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoUrl, fromMenu, install, login, openPhone, servePictures, shutter } from '../../../test/e2e/browser'
+import { demoUrl, fromMenu, install, login, openPhone, servePictures, shutter, told } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const points = (page: Page) => page.evaluate<number>(`qavdb.count('SELECT count(1) FROM BAS_C_MAP_COORDINATES')`)
@@ -28,7 +28,7 @@ test('a track with two marks is recorded across a reload, uploaded, and followed
   await page.getByAltText('照片').waitFor()
   await page.getByPlaceholder('备注').fill('从村口出发')
   await button(page, '提交').click()
-  await page.getByText('保存成功').waitFor()
+  await told(page, '保存成功')
   await walk(page)
 
   // it goes on at the home, with the recorder not opened again
@@ -43,7 +43,7 @@ test('a track with two marks is recorded across a reload, uploaded, and followed
   // a tap beside the form only puts the keyboard away
   await page.mouse.click(200, 100)
   await button(page, '提交').click()
-  await page.getByText('保存成功').waitFor()
+  await told(page, '保存成功')
   await page.getByRole('button', { name: '结束' }).click()
   await page.getByLabel('轨迹名称').fill('北坡小路')
   await button(page, '确定').click()

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
 import { labelText } from '../../../demo/materials/stock'
-import { fromMenu, phoneOf, showCode, signOnPad, tap } from '../../../test/e2e/browser'
+import { fromMenu, phoneOf, showCode, signOnPad, tap, told } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
 async function signAndSubmit(page: Page, submit: string) {
   await tap(page, '手写签名')
   await signOnPad(page)
   await tap(page, submit)
-  await page.getByText('保存成功！').waitFor()
+  await told(page, '保存成功！')
 }
 async function approve(who: string, entry: string, paper: RegExp, above?: string) {
   const page = await phoneOf(who, entry)
@@ -38,7 +38,7 @@ test('an inspection is applied for, passed to a higher approver, issued, and off
   const store = await phoneOf('tianjing', '检测出库')
   await tap(store, '出库')
   await tap(store, '确定')
-  await store.getByText('出库成功！').waitFor()
+  await told(store, '出库成功！')
   await store.reload()
   await fromMenu(store, '检测审核')
   await button(store, /到期试验/).waitFor()
@@ -53,7 +53,7 @@ test('a repair is approved and registered, and then waits for the store', async 
   await zhouqiang.locator('.row').getByRole('button', { name: '登记', exact: true }).click()
   await zhouqiang.getByLabel('维修内容').fill('更换伸缩杆')
   await tap(zhouqiang, '保存')
-  await zhouqiang.getByText('保存成功！').waitFor()
+  await told(zhouqiang, '保存成功！')
 
   const store = await phoneOf('tianjing', '维修入库')
   await store.getByText('维修内容：更换伸缩杆').waitFor()

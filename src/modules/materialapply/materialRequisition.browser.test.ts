@@ -10,6 +10,7 @@ import {
   showCode,
   signOnPad,
   tap,
+  told,
 } from '../../../test/e2e/browser'
 
 test('a lineman applies and signs; two approvers pass it, and the store has it', async () => {
@@ -42,7 +43,7 @@ test('a lineman applies and signs; two approvers pass it, and the store has it',
     }
     await tap(step, '通过')
     await agree(approver, '确认审核通过？')
-    await approver.getByText('审核成功！').waitFor()
+    await told(approver, '审核成功！')
   }
   expect(stock(demoWorld()).requisitions[0]).toMatchObject({
     provideStatus: '01',
@@ -63,7 +64,7 @@ test('what was issued is signed for and passed on by a person code; the colleagu
   await agree(page, '请扫描人物二维码')
   await showCode(page, personCode('u-zhouqiang'))
   await agree(page, '流转对象：周强')
-  await page.getByText('流转成功！').waitFor()
+  await told(page, '流转成功！')
 
   const colleague = await phoneOf('zhouqiang', '使用登记')
   const form = screenOf(colleague, 'userRegister')

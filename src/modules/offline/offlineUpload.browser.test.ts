@@ -5,7 +5,7 @@ import { visits } from '../../../demo/patrol/patrol'
 import { dangers, filesOf } from '../../../demo/risk/dangers'
 import { downloadAll } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, filesKept, login, openPhone, photographUnits, shutter } from '../../../test/e2e/browser'
+import { demoWorld, filesKept, login, openPhone, photographUnits, shutter, told } from '../../../test/e2e/browser'
 
 const shown = (page: Page) => page.locator('[data-screen]:visible')
 const tap = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name, exact: true }).click()
@@ -57,7 +57,7 @@ async function succeeded(page: Page) {
   await reply(page, '去上传')
   await page.getByRole('region', { name: '风险记录' }).getByRole('button').click()
   await reply(page, '确定')
-  await page.getByText('上传成功!').waitFor()
+  await told(page, '上传成功!')
 }
 
 /** The photos of each problem that has these words. */
@@ -128,7 +128,7 @@ test("a day plan's tower is checked, reported on and visited without a network; 
   await shutter(page).click()
   await shown(page).locator('.photos img').waitFor()
   await tap(page, '提交')
-  await page.getByText('杆塔校验成功').waitFor()
+  await told(page, '杆塔校验成功')
 
   await checkIn(page)
   for (const unit of await page.locator('.unit').all()) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkIn, checkOut, login, openPhone, photographUnits } from '../../../test/e2e/browser'
+import { checkIn, checkOut, login, openPhone, photographUnits, told } from '../../../test/e2e/browser'
 
 test('a whole visit of a tower with two photos', async () => {
   // the first tower of the 220kV line
@@ -7,7 +7,7 @@ test('a whole visit of a tower with two photos', async () => {
   await login(page, 'liwei')
   const tower = await checkIn(page, '220kV泉东线001号杆塔')
   await photographUnits(page)
-  await page.getByText('巡视图片上传成功').waitFor()
+  await told(page, '巡视图片上传成功')
   expect(await page.locator('.unit-photos img').count()).toBe(2)
   await checkOut(page, '王芳')
   await tower.getByText('已完成').waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { workTasks } from '../../../demo/register/repairs'
 import { photos, recordOf, statuses } from '../../../demo/register/store'
-import { demoWorld, fromMenu, login, openPhone, screenOf, shutter } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, told } from '../../../test/e2e/browser'
 
 async function photograph(page: Page) {
   await page.getByRole('button', { name: '添加照片' }).last().click()
@@ -37,7 +37,7 @@ test('a crew ticks and photographs the defects of a work task, and saves the rep
   await form.getByText('结束时间').click()
   await page.locator('.date-sheet .van-picker__confirm').click()
   await photograph(page)
-  await page.getByText('图片上传成功！').first().waitFor()
+  await told(page, '图片上传成功！')
   await form.getByRole('button', { name: '提交' }).click()
   await screenOf(page, 'wkRepairDefectList').waitFor({ state: 'detached' })
   await task.waitFor({ state: 'detached' })

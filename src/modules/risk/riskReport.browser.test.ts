@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkIn, checkOut, login, openPhone, photographUnits, shutter } from '../../../test/e2e/browser'
+import { checkIn, checkOut, login, openPhone, photographUnits, shutter, told } from '../../../test/e2e/browser'
 
 test('from the login to the check-out, with a problem reported on the way that others find', async () => {
   // the third tower of the 220kV line
@@ -30,7 +30,7 @@ test('from the login to the check-out, with a problem reported on the way that o
 
   await page.goBack()
   await photographUnits(page)
-  await page.getByText('巡视图片上传成功').waitFor()
+  await told(page, '巡视图片上传成功')
   await checkOut(page, '王芳')
   await tower.getByText('已完成').waitFor()
 

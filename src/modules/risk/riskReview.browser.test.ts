@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { login, openPhone, told } from '../../../test/e2e/browser'
 
 const open = (page: Page, screen: string) => page.evaluate(name => (window as any).goto(name), screen)
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -11,7 +11,7 @@ const choose = (page: Page, question: string, answer: string) =>
 /** Means the decision, and goes back to the list instead of on to the next record. */
 async function save(page: Page) {
   await button(page, '确定').click()
-  await page.getByText('保存成功！').waitFor()
+  await told(page, '保存成功！')
   await page.getByRole('alertdialog').getByRole('button', { name: '返回' }).click()
 }
 
@@ -44,7 +44,7 @@ test('a defect is reviewed by the team leader, repaired by its owner, and closed
   await row(lineman).click()
   await lineman.getByText('三天内更换').waitFor()
   await button(lineman, '消缺').click()
-  await lineman.getByText('消缺申请必须进行消缺拍照...').waitFor()
+  await told(lineman, '消缺申请必须进行消缺拍照...')
   await lineman.getByText('消缺拍照', { exact: true }).click()
   await button(lineman, '相机').click()
   await lineman.locator('.camera-shutter').click()

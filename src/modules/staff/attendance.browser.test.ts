@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { clockedDays, duty } from '../../../demo/attendance/attendance'
-import { demoWorld, fromMenu, login, openPhone } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, told } from '../../../test/e2e/browser'
 
 test('a lineman comes late, says why, and finds it with the day', async () => {
   // whatever the time is, his duty has begun
@@ -14,7 +14,7 @@ test('a lineman comes late, says why, and finds it with the day', async () => {
   const question = page.getByRole('alertdialog').filter({ hasText: '迟到打卡' })
   await question.getByPlaceholder('请填写打卡备注(选填)').fill('经十路堵车')
   await question.getByRole('button', { name: '确定' }).click()
-  await page.getByText('打卡成功').waitFor()
+  await told(page, '打卡成功')
   const day = screen.locator('article', { hasText: '上班' })
   await day.getByText('经十路堵车').waitFor()
   expect(await day.textContent()).toContain('迟到')

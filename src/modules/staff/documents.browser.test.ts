@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { documents } from '../../../demo/documents/documents'
-import { demoWorld, fromMenu, login, openPhone, screenOf, tap } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, tap, told } from '../../../test/e2e/browser'
 
 const rowWith = (page: Page, state: string, text: string) =>
   screenOf(page, state).locator('.row', { hasText: text }).first()
@@ -19,7 +19,7 @@ test('a manager uploads a document, names it and gives it to the linemen; one of
   const chooser = manager.waitForEvent('filechooser')
   await tap(manager, '选择手机中的文件')
   await (await chooser).setFiles({ name: 'scan.png', mimeType: 'image/png', buffer: await manager.screenshot() })
-  await manager.getByText('上传成功!').waitFor()
+  await told(manager, '上传成功!')
 
   await choose(manager, 'dataCenterIndex', 'scan.png', '重命名')
   await manager.getByRole('alertdialog').locator('input').fill('冰区分布图.png')

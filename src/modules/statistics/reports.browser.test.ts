@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkIn, checkOut, login, openPhone, photographUnits } from '../../../test/e2e/browser'
+import { checkIn, checkOut, login, openPhone, photographUnits, told } from '../../../test/e2e/browser'
 
 test('a visit moves the plan report, which leads to the unpatrolled towers, their visits and the other reports', async () => {
   const leader = await openPhone()
@@ -17,7 +17,7 @@ test('a visit moves the plan report, which leads to the unpatrolled towers, thei
   await login(lineman, 'liwei')
   await checkIn(lineman, '220kV泉东线001号杆塔')
   await photographUnits(lineman)
-  await lineman.getByText('巡视图片上传成功').waitFor()
+  await told(lineman, '巡视图片上传成功')
   await checkOut(lineman, '王芳')
 
   await leader.getByRole('button', { name: new RegExp(`^\\d{4} ?${new Date().getMonth() + 1}月`) }).click()

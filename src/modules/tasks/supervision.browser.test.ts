@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkOut, fromMenu, login, openPhone, photographUnits, shutter } from '../../../test/e2e/browser'
+import { checkOut, fromMenu, login, openPhone, photographUnits, shutter, told } from '../../../test/e2e/browser'
 
 test('a task tower that is patrolled leaves the warnings, and its leader finds the visit with its photos', async () => {
   const name = '220kV泉东线001号杆塔'
@@ -25,7 +25,7 @@ test('a task tower that is patrolled leaves the warnings, and its leader finds t
   await shutter(page).click()
   await page.getByText('已签到，巡视中').waitFor()
   await photographUnits(page)
-  await page.getByText('巡视图片上传成功').waitFor()
+  await told(page, '巡视图片上传成功')
   await checkOut(page, '王芳')
 
   await warnings.getByRole('button', { name: '返回线路' }).click()

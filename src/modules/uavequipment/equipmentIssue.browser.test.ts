@@ -12,6 +12,7 @@ import {
   showCode,
   signOnPad,
   tap,
+  told,
 } from '../../../test/e2e/browser'
 
 test('a pilot applies for a drone; it is granted, scanned out, signed for, and passed on to a colleague', async () => {
@@ -64,7 +65,7 @@ test('a pilot applies for a drone; it is granted, scanned out, signed for, and p
   await agree(pilot, '请扫描人物二维码')
   await showCode(pilot, personCode('u-xuming'))
   await agree(pilot, '流转对象：徐明')
-  await pilot.getByText('保存成功！').waitFor()
+  await told(pilot, '保存成功！')
 
   const colleague = await phoneOf('xuming', '我的设备')
   await screenOf(colleague, 'queryMaterial').getByText('SN2600013').waitFor()

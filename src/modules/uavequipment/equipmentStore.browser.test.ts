@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { areaByCode, code, codeText, deviceByCode, equipment } from '../../../demo/equipment/stock'
-import { demoWorld, field, fromMenu, login, openPhone, screenOf, showCode, tap } from '../../../test/e2e/browser'
+import { demoWorld, field, fromMenu, login, openPhone, screenOf, showCode, tap, told } from '../../../test/e2e/browser'
 
 async function scan(screen: Locator, serial: number) {
   await tap(screen, '扫码')
@@ -34,7 +34,7 @@ test('the keeper codes a new location, binds a drone and stores it there', async
   ])
     await area.getByPlaceholder(`请输入${name}`).fill(text)
   await tap(area, '保存')
-  await page.getByText('保存成功！').waitFor()
+  await told(page, '保存成功！')
   await screenOf(page, 'uavMaterialArea').waitFor({ state: 'detached' })
   expect(areaByCode(demoWorld(), code(label).id)).toMatchObject({ shelfId: 'es-2', areaName: '右侧专柜' })
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { orderOf } from '../../../demo/uavorders/orders'
-import { demoWorld, fromMenu, login, openPhone, screenOf, tap } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, tap, told } from '../../../test/e2e/browser'
 
 async function phoneOf(name: string, city?: string) {
   const page = await openPhone()
@@ -23,7 +23,7 @@ async function pass(page: Page, hub: string, text: string, category?: string) {
   await page.getByText(/^轮到您/).waitFor()
   await tap(page, '通过')
   await tap(page, '提交')
-  await page.getByText('审核成功').waitFor()
+  await told(page, '审核成功')
   await row.waitFor({ state: 'detached' })
 }
 

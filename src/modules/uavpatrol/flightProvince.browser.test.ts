@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { confirmations } from '../../../demo/flights/plans'
 import { sentFlights, terminatedPlans, towerChecks } from '../../../demo/flights/records'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, login, openPhone, shutter, tap } from '../../../test/e2e/browser'
+import { demoWorld, login, openPhone, shutter, tap, told } from '../../../test/e2e/browser'
 
 const field = (page: Page, label: string) => page.locator('.van-field:visible', { hasText: label })
 async function choose(page: Page, label: string, ...taps: (string | RegExp)[]) {
@@ -57,7 +57,7 @@ test('a provincial plan is confirmed on site, checked, flown and terminated; its
   await tap(page, '获取位置')
   await page.getByText('未获取').first().waitFor({ state: 'detached' })
   await tap(page, '提交')
-  await page.getByText('杆塔校验成功').waitFor()
+  await told(page, '杆塔校验成功')
   expect(towerChecks(demoWorld())).toHaveLength(1)
   await page.getByText('全选').click()
   await tap(page, '手动飞行')

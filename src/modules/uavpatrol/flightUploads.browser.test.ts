@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { sentFlights, towerChecks } from '../../../demo/flights/records'
 import { downloadAll } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, filesKept, fromMenu, login, openPhone, shutter } from '../../../test/e2e/browser'
+import { demoWorld, filesKept, fromMenu, login, openPhone, shutter, told } from '../../../test/e2e/browser'
 
 const top = (page: Page) => page.locator('[data-screen]').last()
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true }).click()
@@ -71,7 +71,7 @@ async function goOnlineAndUpload(page: Page, records: number, menuPage?: string)
   await page.getByText('网络连接已经断开,无法上传!').waitFor()
   await reply(page, '确定')
   await page.context().setOffline(false)
-  await page.getByText('网络连接已经恢复!').waitFor()
+  await told(page, '网络连接已经恢复!')
   await uploadAll(page, records)
   await page.getByText('数据上传成功！').waitFor()
   await reply(page, '确定')

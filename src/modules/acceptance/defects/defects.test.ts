@@ -308,6 +308,13 @@ describe('a change', () => {
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
 
+  test('gives a defect that names no group that of its line: else it is on no list of re-checks', async () => {
+    Object.assign(stored('ys-2'), { majorType: '', graveRemarks: '' })
+    await (await change('ys-2')).next()
+    const group = { majorType: '1', graveRemarks: '验收一组' }
+    expect(asked('POST /lineReYs/updateDangerous')).toMatchObject(group)
+  })
+
   test('to another tower of its line leaves it with its group, though the user is not out there today', async () => {
     answer('POST /acceptancePlan/getTeamTypeByUser', () => ({ status: '0' }))
     // its line may come by its name alone

@@ -367,6 +367,22 @@ describe('a change', () => {
     expect(noticed()).toBe('修改成功！')
   })
 
+  test.each([
+    ['arrived without an answer is no draft any more', true],
+    ['did not arrive is gone on with', false],
+  ])('that %s', async (_what, arrives) => {
+    const first = await change('ys-2')
+    first.draft.entered.recordFinishRemarks = '塔身变形'
+    await shoot(first.draft.photos)
+    loseAnswer('POST /lineReYs/updateDangerous', arrives)
+    await lost(first.next())
+    first.leave()
+    const { draft } = await change('ys-2')
+    expect(draft.resumed).toBe(!arrives)
+    expect(draft.form.recordFinishRemarks).toBe('塔身变形')
+    expect(draft.photos.photos).toHaveLength(2)
+  })
+
   test('is made to the task that the defect has now, not to that of its row', async () => {
     const item = row('ys-2')
     stored('ys-2').flows.push({ by: 'u-sunhao' })

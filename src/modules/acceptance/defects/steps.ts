@@ -68,11 +68,12 @@ function onDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const older = `${name}_${item.id}_${waiting?.task?.id ?? ''}`
     draft.open(hasDraft(older) ? older : `${name}_${item.id}`)
     await draft.ready()
-    if (await hasArrived?.()) beginAnew()
-    else if (step) checkStep()
+    const isDone = hasArrived ? await hasArrived() : draft.isStored()
+    if (isDone) beginAnew()
+    if (step) checkStep()
     else await showStored(defect.value)
   })
-  /** The step was taken by an attempt that got no answer. */
+  /** What the draft says has arrived with an attempt that got no answer. */
   function beginAnew() {
     draft.recordFiled()
     void draft.sendFiles()

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { calculateDcDistance, checknum, heightBetween, judgeClearance, sightings } from './crossing'
+import { enter } from '@/kit/form/fields'
+import {
+  calculateDcDistance,
+  checknum,
+  type Crossing,
+  heightBetween,
+  judgeClearance,
+  rangefinderFields,
+  sightings,
+} from './crossing'
 
 test.each([
   ['50,5,0,0,15,30,0', '9.492'],
@@ -30,6 +39,22 @@ test.each([
 ])('a conductor at %s over an object of %s clears it by "%s"', (ddjl, bkywgd, clearance) =>
   expect(heightBetween({ ddjl, bkywgd })).toBe(clearance),
 )
+
+test('a height that is no number is not 0: there is no clearance until it is typed, or left empty on purpose', () => {
+  const fields = rangefinderFields()
+  const height = fields.find(({ key }) => key === 'bkywgd')!
+  const crossing: Crossing = { ddjl: '12.5' }
+  for (const [typed, clearance] of [
+    ['.', ''],
+    ['', '12.5'],
+    ['.', ''],
+    ['5.6', '6.9'],
+  ]) {
+    enter(height, crossing, typed)
+    height.left!(crossing)
+    expect(heightBetween(crossing)).toBe(clearance)
+  }
+})
 
 test.each([
   ['7.000', '7', '1 合格'],

@@ -5,6 +5,7 @@ import type { DictItem } from '@/core/helpers'
 import type { Circuit } from '@/domain/detection/sameTower'
 import type { Check } from '@/kit/form/checks'
 import { exact, fixed } from '@/kit/form/decimals'
+import { enterInto } from '@/kit/form/entries'
 import { type Field, type Member, textOf } from '@/kit/form/fields'
 import {
   angleSeconds,
@@ -33,6 +34,8 @@ export interface Crossing
   kywGth?: string
   /** The clearance that a stored record came with, maybe without its readings; it goes when one of them is touched. */
   storedClearance?: string
+  /** The height that was no number: it is not 0, as one that was left empty on purpose is. */
+  refused?: string
   /** Rows that are computed. */
   jcDistance?: string
   jkjj?: string
@@ -55,10 +58,10 @@ export function calculateDcDistance(crossing: Crossing) {
 
 const metres = (typed?: string) => (textOf(typed).trim() ? exact(typed) : Big(0))
 /** Once the user has been in either field, an empty one counts as 0: a road has no height. */
-export function heightBetween({ ddjl, bkywgd, storedClearance }: Crossing) {
+export function heightBetween({ ddjl, bkywgd, storedClearance, refused }: Crossing) {
   const [wire, crossed] = [metres(ddjl), metres(bkywgd)]
   const begun = (ddjl ?? bkywgd) !== undefined
-  return storedClearance || (begun && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
+  return storedClearance || (begun && !refused && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
 }
 
 // ---- the verdict ------------------------------------------------------------------------------------------------
@@ -208,6 +211,10 @@ export const angleChecks = (crossing: Crossing): Check[] =>
     ]),
   )
 
+/** The field has been filled again, or left empty on purpose. */
+function forgive(crossing: Crossing, key: string) {
+  if (crossing.refused === key) crossing.refused = ''
+}
 /** A height that is no number is emptied when it is left; `noNumber` may say so. */
 export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): Field<Crossing>[] {
   const height = (key: 'ddjl' | 'bkywgd', label: string): Field<Crossing> => ({
@@ -217,11 +224,16 @@ export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): 
     unit: 'm',
     placeholder: '请输入',
     required: key === 'ddjl',
-    changed: touched,
+    changed(crossing) {
+      touched(crossing)
+      forgive(crossing, key)
+    },
     left(crossing) {
-      const refused = !metres(crossing[key])
-      crossing[key] = refused ? '' : textOf(crossing[key])
-      if (refused) noNumber?.(key)
+      const isNumber = !!metres(crossing[key])
+      forgive(crossing, key)
+      if (isNumber) return void (crossing[key] = textOf(crossing[key]))
+      enterInto(crossing, { [key]: '', refused: key })
+      noNumber?.(key)
     },
   })
   return [

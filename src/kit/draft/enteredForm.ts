@@ -47,6 +47,12 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
   return {
     entries,
     isBegun: () => own().length > 0,
+    /** Whether the form as it is found now says all of it anyway. */
+    isFoundAnyway() {
+      const found = fresh()
+      const size = (all: Entry[]) => all.flatMap(({ values }) => Object.keys(values)).length
+      return size(entries().flatMap(entry => standing(found, entry))) === size(entries())
+    },
     /** The form as it is found now, with these entries; `given` is what it takes over from the record before. */
     findAnew(anew: readonly Entry[], given?: Partial<F>) {
       const before = given ? entries() : []

@@ -308,6 +308,13 @@ describe('a change', () => {
     expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
 
+  test('gives a defect that names no group that of its line: else it is on no list of re-checks', async () => {
+    Object.assign(stored('ys-2'), { majorType: '', graveRemarks: '' })
+    await (await change('ys-2')).next()
+    const group = { majorType: '1', graveRemarks: '验收一组' }
+    expect(asked('POST /lineReYs/updateDangerous')).toMatchObject(group)
+  })
+
   test('to another tower of its line leaves it with its group, though the user is not out there today', async () => {
     answer('POST /acceptancePlan/getTeamTypeByUser', () => ({ status: '0' }))
     // its line may come by its name alone
@@ -358,6 +365,22 @@ describe('a change', () => {
     await next()
     expect(stored('ys-1').flows.length).toBe(1)
     expect(noticed()).toBe('修改成功！')
+  })
+
+  test.each([
+    ['arrived without an answer is no draft any more', true],
+    ['did not arrive is gone on with', false],
+  ])('that %s', async (_what, arrives) => {
+    const first = await change('ys-2')
+    first.draft.entered.recordFinishRemarks = '塔身变形'
+    await shoot(first.draft.photos)
+    loseAnswer('POST /lineReYs/updateDangerous', arrives)
+    await lost(first.next())
+    first.leave()
+    const { draft } = await change('ys-2')
+    expect(draft.resumed).toBe(!arrives)
+    expect(draft.form.recordFinishRemarks).toBe('塔身变形')
+    expect(draft.photos.photos).toHaveLength(2)
   })
 
   test('is made to the task that the defect has now, not to that of its row', async () => {

@@ -27,7 +27,7 @@ export interface EditedForm extends DefectForm, Group {
 export function formOf(defect: YsDefect): EditedForm {
   const { recordTower: id, recordLine: lineId, lineName, towerNo, majorType, graveRemarks, dateSilp } = defect
   const tower = id ? { id, lineId, lineName, towerNo } : undefined
-  return { ...defectForm(defect, tower), majorType, graveRemarks, dateSilp, groupOpen: false }
+  return { ...defectForm(defect, tower), majorType, graveRemarks, dateSilp, groupOpen: !majorType }
 }
 
 async function getTeamType(form: EditedForm) {
@@ -103,7 +103,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     async groupKnown() {
       if (!form().groupOpen) return
       await getTeamType(form())
-      joinGroup(form())
+      if (form().majorType) joinGroup(form())
     },
   }
 }

@@ -94,6 +94,7 @@ export function lineYsDangerFJListCtrl() {
       tab === '0'
         ? defectPage('dangerYsList', pageNo, ofStep('2'), whileFull(10))
         : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, doneByTen),
+    key: row => row.id,
     row: lookIn(rechecks),
     open: (item, tab) => goto(tab === '0' ? 'lineYsFujian' : 'lineYsDetail', { item }),
     renewsOnReturn: true,

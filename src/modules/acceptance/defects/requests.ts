@@ -135,12 +135,12 @@ interface StepForm {
   defect: () => YsDefect
   /** How many steps the defect had passed when the form was begun. */
   passed: () => number | undefined
-  /** False when nothing is to be sent, which the user has been told. */
-  renewed?: () => Promise<boolean>
+  /** Runs right before the step is sent; false when it is not to be sent, which the user has been told. */
+  prepare?: () => Promise<boolean>
   params: () => Params
 }
 /** How a step is saved. No status says that it was taken: it then stands in the defect's history. */
-export function stepSaving({ defect, passed, renewed, params }: StepForm) {
+export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   const lookUp = stepOf({
     from: passed,
     async now() {
@@ -162,7 +162,7 @@ export function stepSaving({ defect, passed, renewed, params }: StepForm) {
   return {
     wait: '提交中...',
     async send() {
-      if (renewed && !(await renewed())) return false
+      if (prepare && !(await prepare())) return false
       const { id, task, taskDefinitionKey } = defect()
       const ofTask = { 'task.id': task?.id, 'task.procInstId': task?.procInstId, taskDefinitionKey }
       const answer = await post('shenheYsDanger', { id, current: context.user.id, ...ofTask, ...params() })

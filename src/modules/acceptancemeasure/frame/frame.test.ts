@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { measured } from '../../../../demo/acceptance/measurements'
+import { hoursAgo, measured, measurements } from '../../../../demo/acceptance/measurements'
 import { no } from '../../../../demo/answers'
 import {
   answer,
@@ -292,8 +292,13 @@ test('the list comes in threes, in either order, and after a save begins again b
   const { ctrl, show } = openScreen(boltRateListCtrl)
   await settled()
   expect(asked(list)).toEqual({ pageNo: '1', pageSize: '3', sortType: '0' })
+  // a colleague's new record moves the others to the next page
+  const newest = measured(client.world, '8').at(-1)!
+  const record = { ...newest.record, id: 'new', inspectionDate: hoursAgo(0) }
+  measurements(client.world).push({ ...newest, record })
   await ctrl.list.loadMore()
   expect(ctrl.rows.map(row => row.towerNo)).toEqual(['005', '004', '003', '002', '001'])
+  measurements(client.world).pop()
   expect(ctrl.list.more).toBe(false)
   await ctrl.show('1')
   expect(ctrl.rows.map(row => ctrl.look(row).right)).toEqual(['合格', '合格', '不合格'])

@@ -42,8 +42,14 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
     const kind = table.kindOf ? table.kindOf(item) : table.kind
     if (kind) gotoNamed(kinds[kind].edit, { item, type })
   }
+  const read = (row: Item) => table.read?.(row) ?? (row as Measurement)
+  /** Two measurements of the sub-spans of one span have the same id. */
+  function keyOf(row: Item) {
+    const { id, inspectionDate } = read(row)
+    return id ? `${id} ${inspectionDate}` : row
+  }
   function look(row: Item): RowLook {
-    const { lineName, towerNo, examinerName, inspectionDate, dangerId } = table.read?.(row) ?? (row as Measurement)
+    const { lineName, towerNo, examinerName, inspectionDate, dangerId } = read(row)
     const verdict = table.stored?.(row)
     const words = (...all: unknown[]) => all.filter(Boolean).join(' ')
     const when = spokenTime(inspectionDate)
@@ -63,6 +69,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
         paging: counted(3),
         took: table.took,
       }),
+    key: keyOf,
     row: look,
     open: row => goToDetailsPage(row, table.views ? '1' : '2'),
     actions: row => [{ label: '修改', look: 'aside', run: () => goToDetailsPage(row, '2') }],

@@ -37,18 +37,24 @@ export interface SaveRules {
   /** What is said for a status; with `leave` the form then closes, as when somebody has decided the application. */
   refusals?: Record<string, string | { text: string; leave: true } | undefined>
 }
-/**
- * What became of a save. Every refusal is said by an alert; success is for the form to say.
- *
- *     const book = booking()
- *     if (judgeSave(await book(request), { refusals: { 2: '保存失败，未获取审批人！' } }) === 'saved') back()
- */
+/** What became of a save. Every refusal is said by an alert; success is for the form to say. */
 export function judgeSave(answer: Answer | undefined, { saved = ['0'], refusals = {} }: SaveRules = {}) {
   if (answer === undefined) return 'stay'
   if (saved.some(status => ok(answer, status))) return 'saved'
   const refusal = refusals[String(answer.status)] ?? (ok(answer, '-1') ? systemError : wordsOf(answer) || '保存失败！')
   void alert('提示', typeof refusal === 'string' ? refusal : refusal.text)
   return typeof refusal === 'string' ? 'stay' : 'leave'
+}
+
+/**
+ * Sends what a form saves. False when it was refused, which the user has been told; 'leave' when the form has to close all
+ * the same.
+ *
+ *     const save = saving({ about: () => id, send: () => materialSave(saveLySign(id, signature.value)) })
+ */
+export async function materialSave(request: Request, rules?: SaveRules) {
+  const outcome = judgeSave(await http({ timeout: 60_000, ...request }), rules)
+  return outcome !== 'stay' && outcome
 }
 
 /** Reports the push message that opened a list as handled. Nobody waits for it. */

@@ -4,7 +4,8 @@ import { asList } from '@/core/locals'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import { type Paging, serverPage } from '@/kit/list/serverPage'
+import { byId, listIn, type Rows } from '@/kit/draft/lookUps'
+import { type Paging, serverPage, wordsOf } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
   bpbjModel?: string
@@ -74,8 +75,21 @@ export async function issuedPage(status?: string) {
   })
   return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }
-export const transferRequest = ({ id, ckId }: Holding, cUser: string, twoCodeId?: string) =>
+export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   lookup('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
+
+/** For look-ups: a refusal does not say that the user holds nothing. */
+export async function listedHoldings(params: Params): Promise<Rows<Holding>> {
+  const answer = await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params))
+  return listIn(answer, wordsOf(answer) ? undefined : '1')
+}
+/** For what was to leave the user's hands, and got no answer: it has left them when he does not hold it any more. */
+export async function leftHands(id: string): Promise<Rows<string>> {
+  const held = await listedHoldings(mine())
+  if ('refused' in held) return held
+  return { rows: held.rows.some(one => one.id === id) ? [] : [id] }
+}
+export const leavesHands = byId(leftHands, (id: string) => id)
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')

@@ -110,16 +110,18 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     if (!id) return refuseLabel('您扫描的二维码无法使用')
     const onHold = (await held) ?? (await checkWuZiIsOnHold())
     if (!onHold) return
-    const ofMaterial = onHold.filter(one => one.materialInfo?.id === id)
-    if (!ofMaterial.length) {
+    const material = await getMaterialInfo<HeldMaterial>({ id, mdId: label.id })
+    if (!material) return
+    // all belts of one model share the id: a colleague's is known by the binding of its label
+    const isScanned = ({ mcrId }: Partial<HeldMaterial>) => !mcrId || String(mcrId) === String(material.mcrId)
+    const holding = onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
+    if (!holding) {
       // a colleague may pass it on only now
       void checkWuZiIsOnHold()
       return void alert('提示', '扫描的物资不属于当前持有物资')
     }
-    const material = await getMaterialInfo<HeldMaterial>({ id, mdId: label.id })
-    if (!material) return
     // the records of a quantity are found by the outbound of its holding
-    const [{ subDetail, ckId }] = ofMaterial
+    const { subDetail, ckId } = holding
     if (material.sType === '02') Object.assign(material, { haveSub: '1', sMNum: subDetail?.sMNum, ckId })
     const refusal = useRefusal(material)
     if (refusal) void alert('物资不可用', refusal)

@@ -1,11 +1,12 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { materialRows } from '@/domain/material/answers'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import { byId, listIn, type Rows } from '@/kit/draft/lookUps'
-import { type Paging, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { byId, type Rows } from '@/kit/draft/lookUps'
+import { type Paging, serverPage } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
   bpbjModel?: string
@@ -78,11 +79,8 @@ export async function issuedPage(status?: string) {
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   lookup('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
 
-/** For look-ups: a refusal does not say that the user holds nothing. */
-export async function listedHoldings(params: Params): Promise<Rows<Holding>> {
-  const answer = await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params))
-  return listIn(answer, wordsOf(answer) ? undefined : '1')
-}
+/** For look-ups. */
+export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
 /** For what was to leave the user's hands, and got no answer: it has left them when he does not hold it any more. */
 export async function leftHands(id: string): Promise<Rows<string>> {
   const held = await listedHoldings(mine())

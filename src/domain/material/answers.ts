@@ -38,6 +38,13 @@ export async function materialRows<R>(request: Request): Promise<Rows<R>> {
   return listIn(answer, wordsOf(answer) ? undefined : '1')
 }
 
+/** For a save that takes a row off a list, and got no answer: it has arrived when the row is gone. */
+export async function goneFrom(list: Request, id: string): Promise<Rows<string>> {
+  const left = await materialRows<{ id: string }>(list)
+  if ('refused' in left) return left
+  return { rows: left.rows.some(row => row.id === id) ? [] : [id] }
+}
+
 export interface SaveRules {
   /** The statuses that mean success, when not "0" alone. */
   saved?: readonly string[]

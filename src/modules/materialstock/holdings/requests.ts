@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { materialRows } from '@/domain/material/answers'
+import { goneFrom, materialRows } from '@/domain/material/answers'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import { byId, type Rows } from '@/kit/draft/lookUps'
+import { byId } from '@/kit/draft/lookUps'
 import { type Paging, serverPage } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
@@ -82,11 +82,7 @@ export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUse
 /** For look-ups. */
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
 /** For what was to leave the user's hands, and got no answer: it has left them when he does not hold it any more. */
-export async function leftHands(id: string): Promise<Rows<string>> {
-  const held = await listedHoldings(mine())
-  if ('refused' in held) return held
-  return { rows: held.rows.some(one => one.id === id) ? [] : [id] }
-}
+export const leftHands = (id: string) => goneFrom(holdingsRequest(mine()), id)
 export const leavesHands = byId(leftHands, (id: string) => id)
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1

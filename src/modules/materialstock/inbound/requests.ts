@@ -54,6 +54,10 @@ export interface InboundItem extends MaterialRecord {
 }
 /** One item of an inbound, and where it goes. */
 export interface InboundRow extends InboundItem {
+  /** Made here: a row without a label is known by nothing else. */
+  key: string
+  /** The user has chosen its cargo space. */
+  placed?: boolean
   huoweiId?: string
   huoweiName?: string
   kuquId?: string

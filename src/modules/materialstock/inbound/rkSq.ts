@@ -75,8 +75,11 @@ export function rkSqCtrl(item?: Receipt) {
   const send = saving({
     name: '收料单',
     keptAs: 'rkSq',
+    // the next one in the same form gets a number of its own
+    arrived: () => void (form.materialCode = ''),
     async send() {
       if (id && !(await renew(form, { load: loadAgain, fields: () => fields }))) return false
+      form.materialCode ||= (await load())?.materialCode ?? ''
       const { materialCode: mCode, applyTime, remark, materialLists } = form
       const json = {
         materialRkRequisitionInfoList: materialLists.map(line => ({ ...line, rNum: Number(line.rNum) })),

@@ -8,8 +8,8 @@ import { materialInfoCtrl } from './materialInfo'
 const scans = (serial: number) => void (client.script['BarcodeScanner scan'] = { text: labelText(serial) })
 const old = { id: 'wz-clamp', materialName: '悬垂线夹', qrCodeName: code(11).name, mcrId: 'mcr-1' }
 /** The material is chosen by its names, as they are typed. */
-async function chooseDamper({ pageData, typeInput, nameInput, types }: ReturnType<typeof scanBatchCtrl>['form']) {
-  if (pageData.materialId) return
+async function chooseDamper({ state, typeInput, nameInput, types }: ReturnType<typeof scanBatchCtrl>['form']) {
+  if (state.Onedata) return
   if (!types.ready) await types.again()
   for (const [input, name] of [
     [typeInput, '金具'],
@@ -44,9 +44,8 @@ const roads: Road<any>[] = [
     open: scanBatchCtrl,
     async fill({ form, list, scan }) {
       for (const serial of [41, 42]) {
-        if (list.data.some((entry: { qrCode: string }) => entry.qrCode === code(serial).id)) continue
         scans(serial)
-        await scan()
+        if (list.data.length === serial - 41) await scan()
       }
       await chooseDamper(form)
       Object.assign(form.pageData, { pDate: '2026-03-04', num: '2' })

@@ -52,7 +52,7 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     const rows = reactive(asList(view.mrList)) as AreaRow[]
     putBack(rows, mrListData)
     const { infoName, rNum } = { ...line, ...view.info?.[0] }
-    const check = decides ? (row: AreaRow) => checkNums(row, rows, mrListData) : undefined
+    const check = decides ? (row: AreaRow) => checkNums(row, mrListData) : undefined
     await openPopup(() => import('./AreaSheet.vue'), { title: `${infoName}（申请 ${rNum}）`, rows, check })
     if (!decides) return
     const mrListDataList = rows.map(({ materialRkRecord: { mAreaId }, pNums }) => ({ mAreaId, pNums }))

@@ -223,10 +223,11 @@ const held = (a: number): Entered[] => [
 test.each<[number, Entered[], number[]]>([
   [5, [], [5, 1]],
   [6, [], [0, 1]],
-  [6, held(2), [2, 0]],
+  [6, held(2), [2, 1]],
+  [6, [...held(2), { wzId: 'another', mrListDataList: [{ mAreaId: 'a', pNums: 4 }] }], [2, 1]],
 ])('%i of a stock of 5, with %j held', (typed, entered, left) => {
   const rows = [row('a', typed), row('b', 1)]
-  checkNums(rows[0], rows, entered)
+  checkNums(rows[0], entered)
   expect(rows.map(one => one.pNums)).toEqual(left)
   expect(!!question()).toBe(typed > 5)
 })

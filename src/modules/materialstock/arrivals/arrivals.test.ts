@@ -85,6 +85,7 @@ test.each<[Arrival, string]>([
   [{ rNum: '9', pNum: '12' }, '请输入大于抽签数的交货量!'],
   [{ rNum: 10, pNum: 10, aNum: 10, mah: '' }, '添加到货验收记录记录成功'],
   [{ aNum: 0 }, '添加到货验收记录记录成功'],
+  [{ rNum: '12.5' }, '添加到货验收记录记录成功'],
 ])('an arrival with %j: %s', async (values, text) => {
   const ctrl = await editing()
   enterInto(ctrl.form, values)

@@ -28,7 +28,9 @@ function isFilled({ key }: Field<Form>, form: Form) {
   const text = textOf(form[key]).trim()
   // that none has passed is a result too
   if (key === 'aNum') return /^\d+$/.test(text)
-  return key === 'rNum' || key === 'pNum' ? isCount(text) : !!text
+  // a delivery may be weighed
+  if (key === 'rNum') return Number(text) > 0
+  return key === 'pNum' ? isCount(text) : !!text
 }
 
 /** Writes down the sampling inspection of a delivery, or changes that record. */
@@ -57,7 +59,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     },
     { ...materialField<Form>('materialInfo', form.materialInfo), required: true },
     { key: 'leader', label: '来货单位经办人', required: true },
-    { key: 'rNum', label: '交货量', type: 'digit', required: true },
+    { key: 'rNum', label: '交货量', type: 'number', required: true },
     { key: 'pNum', label: '抽签数', type: 'digit', required: true },
     { key: 'aNum', label: '合格数', type: 'digit', required: true },
     { key: 'jcResult', label: '检验项目及结果记录', type: 'area', required: true },

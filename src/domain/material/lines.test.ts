@@ -22,8 +22,9 @@ async function tick(edit: ReturnType<typeof materialLines>, ids?: string[]) {
 }
 
 test('ticks become lines; a line that stays keeps its quantity, and one of another tree is left alone', async () => {
-  const lines = [line('elsewhere', 1), line('c', 4)]
-  const edit = materialLines({ lines: () => lines, tree: () => groups, inStockOnly: true })
+  let lines = [line('elsewhere', 1), line('c', 4)]
+  const enter = (changed: MaterialLine[]) => (lines = changed)
+  const edit = materialLines({ lines: () => lines, enter, tree: () => groups, inStockOnly: true })
   const held = () => Object.fromEntries(lines.map(one => [one.mId, one.rNum]))
 
   expect(await tick(edit, ['a', 'b', 'c'])).toContain('c')

@@ -12,9 +12,19 @@ export interface MaterialLine {
   rNum?: number | string
 }
 
+/** A line of that material, with nothing applied for yet. */
+export const newLine = ({ id, materialName, specification, materialDw }: TreeMaterial): MaterialLine => ({
+  mId: id,
+  infoName: materialName,
+  specification,
+  materialDw,
+  rNum: 0,
+})
+
 interface LineRules {
-  /** The form's own list, which is changed in place. */
-  lines: () => MaterialLine[]
+  lines: () => readonly MaterialLine[]
+  /** Puts what the user has made of them into the form: `lines => enterInto(draft.form, { lines })`. */
+  enter: (lines: MaterialLine[]) => unknown
   /** What the picker shows, asked each time it opens. Nothing keeps it closed: the user has been told why. */
   tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
   /** Only materials that have stock get a line. */
@@ -24,14 +34,12 @@ interface LineRules {
 }
 
 /** How the lines of an application come from the tree of materials, and go again. `MaterialLines.vue` draws them. */
-export function materialLines({ lines, tree, inStockOnly, changed }: LineRules) {
+export function materialLines({ lines, enter, tree, inStockOnly, changed }: LineRules) {
   const has = (id: string) => lines().some(line => line.mId === id)
-  function drop(id: string) {
-    if (has(id)) lines().splice(0, Infinity, ...lines().filter(line => line.mId !== id))
-  }
-  function add({ id, materialName, specification, materialDw, kcNum }: TreeMaterial) {
-    if (inStockOnly && String(kcNum) === '0') toast(`${materialName}没有库存，未添加`, 'bottom')
-    else lines().push({ mId: id, infoName: materialName, specification, materialDw, rNum: 0 })
+  function isOffered({ materialName, kcNum }: TreeMaterial) {
+    const isGone = inStockOnly && String(kcNum) === '0'
+    if (isGone) toast(`${materialName}没有库存，未添加`, 'bottom')
+    return !isGone
   }
   return {
     /** A line whose material is not in this tree stays as it is. */
@@ -40,16 +48,16 @@ export function materialLines({ lines, tree, inStockOnly, changed }: LineRules) 
       const ids = lines().map(line => line.mId)
       const ticked = groups && (await pickMaterials(groups, ids))
       if (!ticked) return
-      for (const material of materialsOf(groups)) {
-        if (!ticked.some(one => one.id === material.id)) drop(material.id)
-        else if (!has(material.id)) add(material)
-      }
+      const unticked = materialsOf(groups).filter(({ id }) => !ticked.some(one => one.id === id))
+      const left = lines().filter(({ mId }) => !unticked.some(({ id }) => id === mId))
+      const added = ticked.filter(({ id }) => !has(id)).filter(isOffered)
+      if (added.length || left.length < lines().length) enter([...left, ...added.map(newLine)])
       await changed?.()
     }),
     async remove(line: MaterialLine) {
       const position = lines().findIndex(one => one.mId === line.mId) + 1
       if (!(await confirm('提示', `您要移除第${position}个物资，确认继续？`))) return
-      drop(line.mId)
+      enter(lines().filter(({ mId }) => mId !== line.mId))
       await changed?.()
     },
   }

@@ -28,6 +28,24 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   expect(record.limit).toBe('10/15')
 })
 
+test('a whole number takes nothing after its point, and does not join it on', async () => {
+  const record = reactive({ count: '' })
+  const page = document.createElement('div')
+  const field = { key: 'count', label: '数量', type: 'digit' } as const
+  createApp(() => h(FieldRow<typeof record>, { field, record, locked: false })).mount(page)
+  const input = page.querySelector('input')!
+  for (const key of '12.5') {
+    input.value += key
+    input.dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  expect(record.count).toBe('12')
+  expect(input.value).toBe('12.')
+  input.dispatchEvent(new Event('blur'))
+  await nextTick()
+  expect(input.value).toBe('12')
+})
+
 test('a step button goes on while it is held, and the click that ends the hold is no step', async () => {
   vi.useFakeTimers()
   const record = reactive({ distance: '5' })

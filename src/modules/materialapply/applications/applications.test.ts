@@ -206,6 +206,7 @@ describe('the older approval', () => {
     async (kind, sstatus, result, approverIds, sent) => {
       const [controller, save] = kinds[kind]
       answer(`POST /Material/${save}`, () => ({ status: '0' }))
+      papers(client.world).find(one => one.id === 'jc-28')!.status = sstatus
       const ctrl = await opened('sunhao', () => controller({ item: { id: 'jc-28', sstatus } }))
       Object.assign(ctrl.form, { result, approverIds, remark: '同意', signature })
       await ctrl.save()

@@ -4,15 +4,18 @@ import { alert, loading, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { judgeSave, systemError } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { materialSave, systemError } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
+import { allPages, step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
+import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { contentOf } from '../applications/indexes'
-import { type Line, listed, type Paper, results, saving } from '../applications/papers'
+import { type Line, listed, type Paper, results, saving as request } from '../applications/papers'
+import { toDecide } from './requests'
 
 // The older approval: each approver sends the status that follows, and chooses those above him himself.
 
@@ -37,6 +40,8 @@ interface ApprovalKind {
   /** Only one person above can be chosen, who then goes out as a bare id. */
   oneAbove?: boolean
   save: string
+  /** The list on which it stands. */
+  listed: (pageNo: number) => Promise<Page<Paper> | Refusal>
   /** The kinds spell the same members in three ways. */
   body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
 }
@@ -74,12 +79,16 @@ async function chooseApprovers({ approverIds }: Decision, onlyOne?: boolean) {
   )
 }
 
+/** How far a paper has come; 0 where its status cannot be read. */
+const statusOf = ({ sStatusStr, sstatus, sStatus }: Paper) =>
+  [sStatusStr, sstatus, sStatus].map(Number).find(one => one >= 1) ?? 0
+
 function approval(item: Paper, kind: ApprovalKind) {
   const { content, state } = contentOf(item, kind.inspection)
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
   guardUnsaved(() => form)
   // without a status that can be read, it stays open to a decision
-  const at = [item.sStatusStr, item.sstatus, item.sStatus].map(Number).find(one => one >= 1) ?? 0
+  const at = statusOf(item)
   const ended = at > kind.last || [item.sFlag, item.sflag].includes('02')
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
@@ -94,7 +103,28 @@ function approval(item: Paper, kind: ApprovalKind) {
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
 
-  const book = booking()
+  async function now() {
+    const all = await allPages(kind.listed, row => row.id === item.id)
+    return 'rows' in all ? all.rows.find(row => row.id === item.id) : undefined
+  }
+  const send = saving({
+    async send(json: object) {
+      const paper = await now()
+      if (!paper || statusOf(paper) === at) return materialSave(request(kind.save, json))
+      // the status that follows was reckoned from the one that it had
+      void alert('提示', '该记录已进入下一步，您的审批没有提交。')
+      return 'leave'
+    },
+    // the list does not say who has taken a step
+    lookUp: step({
+      from: () => at,
+      async now() {
+        const record = await now()
+        return record && { record, at: statusOf(record) }
+      },
+      leave: back,
+    }),
+  })
   const save = once(async () => {
     const { result, remark, signature } = form
     if (!signature) return signFirst(form, kind.signs, kind.alerts)
@@ -112,8 +142,9 @@ function approval(item: Paper, kind: ApprovalKind) {
         content.value.lines,
       ),
     }
-    if (judgeSave(await book(saving(kind.save, json))) !== 'saved') return
-    toast('保存成功！', 'middle')
+    const outcome = await send(json)
+    if (!outcome) return
+    if (outcome !== 'leave') toast('保存成功！', 'middle')
     back()
   })
   return { title: kind.title, item, content, state, ended, form, fields, sign: () => signForm(form, kind.signs), save }
@@ -126,6 +157,7 @@ export const WxshCtrl = ({ item }: { item: Paper }) =>
     signs: { goFlag: '4' },
     last: 4,
     save: 'saveWxsh',
+    listed: toDecide.repairs,
     body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
       return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
     },
@@ -138,6 +170,7 @@ export const JcshCtrl = ({ item }: { item: Paper }) =>
     inspection: true,
     last: 2,
     save: 'saveJcSh',
+    listed: toDecide.inspections,
     body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
       const unitId = context.user.office?.id
       return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
@@ -151,6 +184,7 @@ export const BfshCtrl = ({ item }: { item: Paper }) =>
     last: 4,
     oneAbove: true,
     save: 'saveBfsh',
+    listed: toDecide.scraps,
     body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
       return { sId: item.id, approverIds, sResult, sStatus, sFlag }
     },

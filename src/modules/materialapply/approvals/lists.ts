@@ -1,12 +1,12 @@
-import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { goHome, goto } from '@/core/screens'
-import { markMessage, materialPage } from '@/domain/material/answers'
+import { markMessage } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { bySender, inspections } from '../applications/indexes'
-import { isStorekeeper, listed, type Paper, paperLook, scrapPage, searchIn } from '../applications/papers'
+import { bySender } from '../applications/indexes'
+import { isStorekeeper, type Paper, paperLook, searchIn } from '../applications/papers'
+import { toDecide } from './requests'
 
 interface Pushed {
   messageId?: string
@@ -16,24 +16,22 @@ function approvals({ messageId }: Pushed, table: ListTable<Paper>) {
   return listScreen<Paper>({ key: paper => String(paper.id).trim(), renewsOnReturn: true, ...table })
 }
 
-export function WxshlbCtrl(params: Pushed) {
-  const operateType = ['yjzzr', 'yjzfzr'].includes(context.user.roleEname ?? '') ? '01' : undefined
-  return approvals(params, {
+export const WxshlbCtrl = (params: Pushed) =>
+  approvals(params, {
     title: '维修审核列表',
     row: paperLook('维修申请'),
-    pages: ({ pageNo }) => materialPage(pageNo, listed('wxshlbList', { applicant: context.user.id, operateType })),
+    pages: ({ pageNo }) => toDecide.repairs(pageNo),
     search: bySender,
     open: item => goto('wxsh', { item }),
     buttons: () => [isStorekeeper() && { label: '维修入库', run: () => goto('wxrk') }],
     back: goHome,
   })
-}
 
 export const JcshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '检测审核列表',
     row: paperLook('检测申请'),
-    pages: ({ pageNo }) => inspections(pageNo),
+    pages: ({ pageNo }) => toDecide.inspections(pageNo),
     search: bySender,
     open: item => goto('jcsh', { item }),
     ticks: isStorekeeper()
@@ -54,7 +52,7 @@ export const BfshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '报废审核列表',
     row: paperLook('报废申请'),
-    pages: ({ pageNo }) => scrapPage(pageNo, 'bfshlbList', 8),
+    pages: ({ pageNo }) => toDecide.scraps(pageNo),
     search: searchIn<Paper>(
       ['rootName', 'applicantName', 'remark'],
       ['mCode', 'sResult'],

@@ -48,6 +48,8 @@ export async function scanRepair() {
   if (ok(answer, '-1')) return refuseLabel(systemError)
   return asList(found(answer)).find(one => one.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
 }
+/** Those that the user has registered. */
+export const registeredRepairs = () => listed('getWzWxJl', { mUser: context.user.id })
 const look = (one: Repair): RowLook => ({
   title: one.materialName,
   right: one.muserName,
@@ -71,8 +73,7 @@ export function WxjlCtrl() {
         { code: 'wdj', label: '未登记' },
       ],
     },
-    pages: ({ pageNo, tab }) =>
-      materialPage(pageNo, tab === 'wdj' ? listed('findWxWdjList') : listed('getWzWxJl', { mUser: context.user.id })),
+    pages: ({ pageNo, tab }) => materialPage(pageNo, tab === 'wdj' ? listed('findWxWdjList') : registeredRepairs()),
     search: searchByTab({ ydj: registered, wdj: unregistered }),
     row: look,
     open: (item, tab) => goto(tab === 'wdj' ? 'wxjltj' : 'wxjlDetail', { item }),

@@ -32,18 +32,12 @@ export function putBack(rows: AreaRow[], mrListData: Entered[]) {
   }
 }
 
-/** A quantity above the stock takes the rows back to what was held before. */
-export function checkNums(edited: AreaRow, rows: AreaRow[], mrListData: Entered[]) {
+/** A quantity above the stock becomes what was held for that area before; the others stay as they were typed. */
+export function checkNums(edited: AreaRow, mrListData: Entered[]) {
   if (!tooMany(edited)) return
   refuse()
-  edited.pNums = 0
-  for (const entry of mrListData) {
-    for (const row of rows) {
-      const held = concerns(entry, rows) && heldFor(entry, row)
-      if (held) row.pNums = whole(held.pNums)
-      else edited.pNums = 0
-    }
-  }
+  const entry = mrListData.find(one => one.wzId === edited.materialRkRecord.wzId)
+  edited.pNums = whole(entry && heldFor(entry, edited)?.pNums)
   // the stock may have fallen below what was held
-  for (const row of rows.filter(tooMany)) row.pNums = 0
+  if (tooMany(edited)) edited.pNums = 0
 }

@@ -1,18 +1,15 @@
 import { context } from '@/core/context'
 import { confirm, loading, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import { markMessage, materialPage } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { markMessage } from '@/domain/material/answers'
 import { scanPerson } from '@/domain/material/person'
 import { findMaterialByrId } from '@/domain/material/requisitions'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
-import { whileFull } from '@/kit/list/serverPage'
 import { dzStatus, sResult } from './assumed'
-import { editable, type Requisition } from './requests'
+import { editable, type Listed, writtenPage } from './requests'
 
-export type Listed = Requisition & { id: string }
 const kinds = {
   plain: { title: '领用管理', apply: () => goto('lysq', { type: '0' }) },
   work: { title: '工作票领用', apply: () => goto('lyWorkSq') },
@@ -36,7 +33,6 @@ async function updateT(item: Listed) {
 export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work' | 'urgent' } = {}) {
   const { id: me, empName } = context.user
   const { title, apply } = kinds[only ?? 'plain']
-  const book = booking()
   markMessage(messageId, 50_000)
 
   /** Somebody else is to sign for it. */
@@ -44,8 +40,9 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
-    const answer = await book({ method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 }, row.id)
-    if (answer === undefined) return
+    // named twice, it is still the same person
+    const request = { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 } as const
+    const answer = await loading(() => http(request))
     toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')
     return true
   }
@@ -62,14 +59,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
 
   const screen: ListScreen<Listed> = listScreen<Listed>({
     title,
-    pages: ({ pageNo }) =>
-      materialPage(pageNo, {
-        method: 'get',
-        url: '/Material/getlylb',
-        params: { applicant: me === '1' ? '' : me, approver: me },
-        timeout: 50_000,
-        paging: whileFull(6, { names: ['currentPage', 'pageNum'] }),
-      }),
+    pages: ({ pageNo }) => writtenPage(pageNo),
     key: row => String(row.id).trim(),
     shows: row => !only || !row.dzStatus || row.dzStatus === dzStatus[only],
     search: { placeholder: '单号、单位、申请人、状态', finds: inspection },

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { alert } from '@/core/feedback'
+import { asList } from '@/core/locals'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import type { StoredLine } from '@/domain/material/requisitions'
 import type { Check } from '@/kit/form/checks'
@@ -72,6 +73,12 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       signed,
       checks: () => shown.infoList.flatMap(grantChecks),
       params,
+      shown: () => ({ steps: shown.histoicFlowList, waitsAt: record().currentStatusStr }),
+      async now() {
+        const found = await formTwoApp(id)
+        const requisition = found?.materialLyRequisition
+        return requisition && { steps: asList(found.histoicFlowList), waitsAt: requisition.currentStatusStr }
+      },
       refusesInWords: true,
     }),
   }

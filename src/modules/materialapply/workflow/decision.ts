@@ -1,7 +1,10 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
-import { ok, type Params, tellNothing } from '@/core/http'
+import { context } from '@/core/context'
+import { http, ok, type Params, tellNothing } from '@/core/http'
 import { back } from '@/core/screens'
-import { booking } from '@/kit/draft/booking'
+import type { Step } from '@/domain/approvals/flowStep'
+import { step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { wordsOf } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
@@ -13,29 +16,54 @@ const decisions = {
   2: { comment: '', question: '确认重新提交？' },
 }
 
+/** How far a paper has come: the steps that it has passed, and the name of the one at which it waits. */
+export interface Progress {
+  steps: readonly Step[]
+  waitsAt?: string
+}
+const placeOf = ({ steps, waitsAt = '' }: Progress) => `${steps.length} ${waitsAt}`
+
 interface DecisionRules {
   url: string
   /** Sees to the signature that the step needs; false when there is none, and the user has been told. */
   signed(): Promise<boolean>
   checks?(): Check[]
   params(): Params
+  /** As the form shows it, and as it is by now; nothing when the server does not say. */
+  shown(): Progress
+  now(): Promise<Progress | undefined>
   /** The status "1" comes with the reason. */
   refusesInWords?: boolean
 }
 /** One step of the server's workflow: passing, returning or submitting again. Whatever fails leaves the form as it is. */
-export function flowDecision({ url, signed, checks, params, refusesInWords }: DecisionRules) {
-  const book = booking('提交中...')
+export function flowDecision({ url, signed, checks, params, shown, now, refusesInWords }: DecisionRules) {
+  /** Who takes the step, where nobody but the user can: an applicant submits his own paper again. */
+  let onlyBy: string | undefined
+  const send = saving({
+    wait: '提交中...',
+    async send(comment: string) {
+      const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
+      const answer = await http(request)
+      if (ok(answer, '0')) return true
+      const reason = refusesInWords && ok(answer, '1') && (typeof answer.t === 'string' ? answer.t : wordsOf(answer))
+      void (reason ? alert('提示', reason) : alert('审核失败，请重新提交！', ''))
+    },
+    lookUp: step({
+      from: () => placeOf(shown()),
+      async now() {
+        const record = await now()
+        const by = onlyBy ?? record?.steps[shown().steps.length]?.assigneeName
+        return record && { record, at: placeOf(record), by }
+      },
+      leave: back,
+    }),
+  })
   return once(async (flag: '0' | '1' | '2') => {
     const { comment, question } = decisions[flag]
     if (!(await signed()) || !passes(checks?.() ?? [], 'alert') || !(await confirm('确认', question))) return
-    const sent = book({ method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true })
-    const answer = await sent.catch(failure => tellNothing(failure))
-    if (answer === undefined) return
-    if (ok(answer, '0')) {
-      toast('审核成功！', 'middle')
-      return back()
-    }
-    const reason = refusesInWords && ok(answer, '1') && (typeof answer.t === 'string' ? answer.t : wordsOf(answer))
-    void (reason ? alert('提示', reason) : alert('审核失败，请重新提交！', ''))
+    onlyBy = flag === '2' ? context.user.id : undefined
+    if (!(await send(comment).catch(failure => tellNothing(failure)))) return
+    toast('审核成功！', 'middle')
+    back()
   })
 }

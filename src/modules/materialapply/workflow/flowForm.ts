@@ -8,10 +8,11 @@ import { back } from '@/core/screens'
 import type { Approver } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
 import { storedSignature } from '@/domain/approvals/signatures'
-import { judgeSave, systemError } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { materialSave, systemError } from '@/domain/material/answers'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { askSignature } from '@/domain/material/signature'
+import { repeatable } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { RowLook } from '@/kit/list/listTable'
@@ -115,18 +116,15 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   /** What the applicant can change; a decision does not carry it. */
   const own = () => membersOf(application, ['remark', 'applyTime', 'planReturnTime'])
   let asLoaded = ''
+  const ask = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
+  const paperIn = (data?: FormData) => (scrap ? data?.materialScrapList : data?.materialServiceList)
   const state = loadOnce(async () => {
-    const answer = await http<FormData | undefined>({
-      method: 'post',
-      url: rules.load,
-      params: { id },
-      timeout: 50_000,
-    })
+    const answer = await ask()
     if (!ok(answer, '0')) {
       void alert('提示', ok(answer, '-1') ? systemError : '数据错误!')
       return false
     }
-    Object.assign(application, scrap ? answer.t?.materialScrapList : answer.t?.materialServiceList)
+    Object.assign(application, paperIn(answer.t))
     Object.assign(shown, { infoList: asList(answer.t?.infoList), histoicFlowList: asList(answer.t?.histoicFlowList) })
     if (signature.path) application.infoFlowImagePath = signature.path
     if (scrap && ddType === '0') addWlDate(application)
@@ -154,8 +152,21 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     const { infoFlowImagePath = '', infoFlowRemark = '', sjldUser: userid = '' } = application
     return { id, infoFlowImagePath, ...(scrap ? { remark: infoFlowRemark, userid } : { infoFlowRemark }) }
   }
-  const decide = flowDecision({ url: rules.save, signed, params })
-  const book = booking()
+  const decide = flowDecision({
+    url: rules.save,
+    signed,
+    params,
+    shown: () => ({ steps: shown.histoicFlowList, waitsAt: application.rootName }),
+    async now() {
+      const answer = await ask()
+      const paper = ok(answer, '0') && paperIn(answer.t)
+      return paper ? { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName } : undefined
+    },
+  })
+  const keep = saving({
+    send: () => materialSave(saveBfTwoApp({ id, ...own() }), { refusals: decidedMeanwhile }),
+    lookUp: repeatable,
+  })
 
   return {
     title: rules.name + { 0: '申请', 1: '详情', 2: '审批' }[ddType],
@@ -167,9 +178,10 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     applySave: (flag: Mode) =>
       JSON.stringify(own()) === asLoaded ? decide(flag) : alert('提示', '请先保存修改，再重新提交！'),
     save: once(async () => {
-      const outcome = judgeSave(await book(saveBfTwoApp({ id, ...own() })), { refusals: decidedMeanwhile })
-      if (outcome === 'saved') toast('保存成功！', 'middle')
-      if (outcome !== 'stay') back()
+      const outcome = await keep()
+      if (!outcome) return
+      if (outcome !== 'leave') toast('保存成功！', 'middle')
+      back()
     }),
   }
 }

@@ -9,6 +9,7 @@ import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
 import { subjectOf } from '../applications/papers'
+import { delayOf } from '../requisitions/requests'
 import { currentStatus } from './assumed'
 import type { Mode } from './decision'
 import { applicationSearch, requisitionSearch } from './searches'
@@ -84,9 +85,7 @@ const tones: Record<string, 'good' | 'bad' | undefined> = {
 }
 
 async function getDelayApply({ id, backFlag }: FlowRow) {
-  const answer = await loading(() =>
-    http({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }),
-  )
+  const answer = await loading(() => http(delayOf(id)))
   if (ok(answer, '1')) goto('lysqTwoDelayForm', { item: { id, backFlag } })
   else if (ok(answer, '2')) await confirm('提示信息', '该申请单申请物资已全部归还，不再发起延期申请！')
   else await confirm('提示信息', `该申请单已有延期申请！，申请单号为：${answer.t ?? ''}`)

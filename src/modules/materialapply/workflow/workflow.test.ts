@@ -3,6 +3,7 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
@@ -129,9 +130,10 @@ test('a scrap application is not submitted again without the changes that were t
   expect(question()?.text).toBe('请先保存修改，再重新提交！')
 })
 
-test('a decision whose answer got lost is not sent again unasked', async () => {
+test('a decision whose answer got lost is known by the step that the paper has passed', async () => {
   const key = 'POST /Material/serviceListformSaveTwoApp'
-  answer(key, silence)
+  const decides = client.answers[key]
+  answer(key, (...call) => (decides(...call), silence()))
   const screen = await form('wx', { path: '/drawn.png' })
   await decide(screen)
   await tapQuestion('确定')
@@ -139,6 +141,6 @@ test('a decision whose answer got lost is not sent again unasked', async () => {
   await tapQuestion('确定')
   await decide(screen)
   await tapQuestion('确定')
-  await tapQuestion('取消')
   expect(askedAll(key)).toHaveLength(1)
+  expect(toasts()).toEqual(['审核成功！'])
 })

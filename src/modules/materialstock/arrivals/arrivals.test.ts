@@ -15,6 +15,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
+import { enterInto } from '@/kit/form/entries'
 import { damageHandleFormCtrl, type DamageParams } from './damageHandleForm'
 import { dhysCtrl } from './dhys'
 import { dhysAddCtrl } from './dhysAdd'
@@ -84,15 +85,16 @@ test.each<[Arrival, string]>([
   [{ rNum: '9', pNum: '12' }, '请输入大于抽签数的交货量!'],
   [{ rNum: 10, pNum: 10, aNum: 10, mah: '' }, '添加到货验收记录记录成功'],
   [{ aNum: 0 }, '添加到货验收记录记录成功'],
+  [{ rNum: '12.5' }, '添加到货验收记录记录成功'],
 ])('an arrival with %j: %s', async (values, text) => {
   const ctrl = await editing()
-  Object.assign(ctrl.form, values)
+  enterInto(ctrl.form, values)
   await told(ctrl.save(), text)
 })
 
 test("an edited arrival goes without the server's copies, and a refusal keeps the form", async () => {
   const ctrl = await editing()
-  ctrl.form.oTime = '2026-03-04 08:30'
+  enterInto(ctrl.form, { oTime: '2026-03-04 08:30' })
   answer('POST /Material/saveDhys', () => ({ status: '1' }))
   await told(ctrl.save(), '保存失败！')
   const [{ json }] = askedAll('POST /Material/saveDhys')

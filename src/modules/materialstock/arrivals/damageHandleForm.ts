@@ -4,15 +4,16 @@ import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { gotoDetail, returnTo } from '@/core/screens'
-import { judgeSave, materialLoad } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { judgeSave, materialLoad, materialRows } from '@/domain/material/answers'
 import { found, lookup } from '@/domain/material/labels'
+import { alike, resembling } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { type Field, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 import { recordField } from './recordField'
-import { type Damage, damageSteps, type Person, pictureOf, post, scanItem } from './requests'
+import { type Damage, damageSteps, type Person, pictureOf, post, scanItem, waitingDamages } from './requests'
 
 export interface DamageParams {
   /** A push message gives the id itself; a new appraisal has none. */
@@ -90,15 +91,30 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     return [...fields, person]
   }
 
-  const book = booking()
+  const send = saving({
+    name: '鉴定',
+    keptAs: 'damageHandleForm',
+    about: (own: Params) => own.mCId,
+    async send(own: Params) {
+      const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...own }
+      const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
+      if (judgeSave(answer) !== 'saved') return false
+      return answer.t?.id || void alert('提示', '保存失败！')
+    },
+    lookUp: alike({
+      sent: (own: Params) => ({ id: form.id, ...own }),
+      // one that has its id is only corrected, which may happen twice
+      list: async sent =>
+        sent.id ? { rows: [] } : resembling(await materialRows<Damage>(waitingDamages()), sent, 'mCId', 'shResult'),
+      shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
+    }),
+    answer: ({ id }) => id,
+  })
   async function store() {
     const own = current.value ? filled(current.value, form) : {}
-    if (!own) return false
-    const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...own }
-    const answer = await book<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
-    if (judgeSave(answer) !== 'saved') return false
-    if (!answer?.t) return void alert('提示', '保存失败！')
-    form.id = answer.t.id
+    const id = own && (await send(own))
+    if (!id || id === true) return false
+    form.id = id
     saved()
     toast('保存成功!', 'bottom')
     return true

@@ -1,23 +1,17 @@
-import { context } from '@/core/context'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
-import { type Arrival, isDepartmentHead, isMine, post } from './requests'
+import { type Arrival, arrivalPage, isMine, pending } from './requests'
 
-/** The server wants these two states in quotes. */
-const pending = "'01','02'"
 const states: Record<string, RowLook | undefined> = {
   '01': { right: '待验收', tone: 'warn' },
   '02': { right: '待验收', tone: 'warn' },
   '11': { right: '已验收', tone: 'good' },
 }
 
-/** The deliveries that the user has inspected; the department head sees everybody's. */
-export function dhysCtrl() {
-  const operaterId = isDepartmentHead() ? undefined : context.user.id
-  return listScreen<Arrival>({
+export const dhysCtrl = () =>
+  listScreen<Arrival>({
     title: '到货验收列表',
     tabs: {
       items: [
@@ -25,14 +19,11 @@ export function dhysCtrl() {
         { code: '11', label: '已验收' },
       ],
     },
-    pages: ({ pageNo, tab }) =>
-      serverPage<Arrival>(pageNo, {
-        ...post('/Material/getDhysList', { operaterId, pFlag: tab }, pageNo === 1 ? 5000 : 15_000),
-        success: '0',
-        none: '1',
-        paging: counted(5),
-        took: (_, rows) => rows.forEach(row => row.operater && (row.wzzgFlag = isMine(row))),
-      }),
+    async pages({ pageNo, tab }) {
+      const page = await arrivalPage(pageNo, tab)
+      if ('rows' in page) for (const row of page.rows) if (row.operater) row.wzzgFlag = isMine(row)
+      return page
+    },
     row: row => ({
       title: row.materialInfo?.materialName ?? row.mCode,
       ...states[row.pFlag ?? ''],
@@ -49,4 +40,3 @@ export function dhysCtrl() {
     buttons: () => [{ label: '新增验收记录', look: 'main', icon: 'plus', run: () => goto('dhysAdd') }],
     renewsOnReturn: true,
   })
-}

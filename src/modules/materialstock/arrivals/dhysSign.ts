@@ -1,30 +1,33 @@
 import { context } from '@/core/context'
-import { alert, busy, loading, toast } from '@/core/feedback'
+import { alert, loading, toast } from '@/core/feedback'
 import { http, ok, type Request, tellNothing } from '@/core/http'
 import { back, goHome } from '@/core/screens'
+import { step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { infoDhys, isDepartmentHead, isMine } from './requests'
 
-/** Who signs: "02" the inspector, "03" the department head. */
-const urls = { '02': '/Material/dhysSignaSave', '03': '/Material/dhysSignaSave1' }
-type Step = keyof typeof urls
+/** Who signs, "02" the inspector or "03" the department head, and the state in which the record waits for him. */
+const signers = {
+  '02': { url: '/Material/dhysSignaSave', from: '01' },
+  '03': { url: '/Material/dhysSignaSave1', from: '02' },
+}
+type Signer = keyof typeof signers
 /** A push message names the record alone. */
 export interface ArrivalSignParams {
-  item: { id: string; pFlag: Step } | string
+  item: { id: string; pFlag: Signer } | string
 }
 
-/** Posts a signature; true when the server has taken it, else the user has been told. */
+/** Posts a signature; false when the server has refused it, which the user has been told. */
 export async function postSignature(request: Omit<Request, 'method'>) {
-  const sending = () => http({ method: 'post', timeout: 60_000, quiet: true, ...request })
-  const answer = await busy('签名提交中,请稍候...', 60_000, sending).catch(failure =>
-    tellNothing(failure, () => toast('保存签名失败', 'bottom')),
-  )
-  if (answer !== undefined && !ok(answer, 0)) toast('保存签名失败!', 'bottom')
-  return ok(answer, 0)
+  const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
+  return ok(answer, 0) || void toast('保存签名失败!', 'bottom')
 }
+/** For a signature that got no answer: it stays on the pad, and the next tap looks what has become of it. */
+export const notSigned = (failure: unknown) => tellNothing(failure, () => toast('保存签名失败', 'bottom'))
 
-/** The step that is the user's; a head who inspected the delivery himself signs as its inspector first. */
-async function stepOf(id: string): Promise<Step | undefined> {
+/** Whose turn it is, the user's; a head who inspected the delivery himself signs as its inspector first. */
+async function signerOf(id: string): Promise<Signer | undefined> {
   const record = await infoDhys(id)
   if (!record) return void alert('提示!', '未找到该验收记录!')
   if (isMine(record) && (record.pFlag === '01' || !isDepartmentHead())) return '02'
@@ -33,15 +36,34 @@ async function stepOf(id: string): Promise<Step | undefined> {
 
 export function dhysSignCtrl({ item }: ArrivalSignParams) {
   const pushed = typeof item === 'string'
+  const id = pushed ? item : item.id
   const leave = pushed ? goHome : back
+  let signer: Signer | undefined
+  const send = saving({
+    wait: '签名提交中,请稍候...',
+    about: (as: Signer) => as,
+    send: (as: Signer, base64Str: string) =>
+      postSignature({
+        url: signers[as].url,
+        json: pushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
+      }),
+    lookUp: step({
+      from: () => signers[signer!].from,
+      async now() {
+        const record = await infoDhys(id)
+        // an inspection is signed by its inspector alone, but there may be several heads
+        return record && { record, at: record.pFlag, by: signer === '02' ? record.operater?.id : undefined }
+      },
+      leave,
+    }),
+  })
   const signing: Signing = {
     title: '负责人签字',
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {
-      const step = pushed ? await loading(() => stepOf(item)) : item.pFlag
-      const json = pushed ? { id: item, base64Str } : { approverId: context.user.id, id: item.id, base64Str }
-      if (!step || !(await postSignature({ url: urls[step], json }))) return
+      signer = pushed ? await loading(() => signerOf(id)) : item.pFlag
+      if (!signer || !(await send(signer, base64Str).catch(notSigned))) return
       toast(pushed ? '保存成功!' : '保存签名成功!', 'bottom')
       return base64Str
     },

@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, confirm, once } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { goHome, gotoDetail, returnTo } from '@/core/screens'
-import { booking } from '@/kit/draft/booking'
+import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { post, scanItem, type ScannedItem } from './requests'
@@ -23,17 +23,22 @@ export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
     { key: 'jcResult', label: '检查结论', type: 'area', required: true },
   ]
   guardUnsaved(() => form)
-  const book = booking()
+  const send = saving({
+    keptAs: 'visualInspection',
+    about: () => item.mcrId,
+    async send() {
+      const params = { ...form, mCId: item.mcrId, operaterId: context.user.id }
+      const answer = await http(post('/Material/saveVisualInspection', params))
+      return ok(answer, '0') || void alert('系统错误', '保存失败，请重试')
+    },
+  })
   return {
     form,
     fields,
     save: once(async () => {
       if (!form.jcResult.trim()) return void alert('请输入检查结论', '检查结论不可为空')
       if (!form.jcContent.trim()) return void alert('请输入检查情况', '检查情况不可为空')
-      const params = { ...form, mCId: item.mcrId, operaterId: context.user.id }
-      const answer = await book(post('/Material/saveVisualInspection', params))
-      if (answer === undefined) return
-      if (!ok(answer, '0')) return void alert('系统错误', '保存失败，请重试')
+      if (!(await send())) return
       if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
       else goHome()
     }),

@@ -3,6 +3,7 @@ import { loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { getMaterialId, getMaterialInfo, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
+import { counted, serverPage } from '@/kit/list/serverPage'
 
 export const post = (url: string, params?: Params, timeout = 5000) =>
   ({ method: 'post', url, params, timeout }) as const
@@ -60,6 +61,20 @@ export interface Arrival {
   wzzgFlag?: boolean
   bjFlag?: false
 }
+/** The server wants these two states in quotes. */
+export const pending = "'01','02'"
+/** The deliveries that the user has inspected; the department head sees everybody's. */
+export const arrivalPage = (pageNo: number, pFlag: string) =>
+  serverPage<Arrival>(pageNo, {
+    ...post(
+      '/Material/getDhysList',
+      { operaterId: isDepartmentHead() ? undefined : context.user.id, pFlag },
+      pageNo === 1 ? 5000 : 15_000,
+    ),
+    success: '0',
+    none: '1',
+    paging: counted(5),
+  })
 export const infoDhys = async (id: string) => (await http<Arrival | undefined>(post('/Material/infoDhys', { id }))).t
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
@@ -87,4 +102,6 @@ export interface Damage {
   officeLeaderSignPath?: string
   leaderSignPath?: string
 }
+/** The appraisals that wait for the user's step. */
+export const waitingDamages = () => post('/Material/getDamageHandleList', { userId: context.user.id, sFlag: '01' })
 export const damageSteps: Record<string, string | undefined> = { '01': '损毁申请', '02': '技术鉴定', '03': '经理意见' }

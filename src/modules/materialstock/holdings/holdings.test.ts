@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { labelText, personCode, stock } from '../../../../demo/materials/stock'
+import { code, labelText, personCode, stock, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -128,6 +128,19 @@ test('a scan waits for the held list; a refused save keeps the form, and the nex
   expect(shown.pageData).toEqual({})
   await scan()
   expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
+})
+
+test("a colleague's belt of the model that the user holds too is not registered as his own", async () => {
+  const unit = unitByCode(client.world, code(32).id)!
+  Object.assign(unit, { materialId: 'wz-belt', useFlag: '01', mcrMFlag: '050' })
+  const { shown, scan } = await opened(() => userRegisterCtrl())
+  scans(labelText(32))
+  await scan()
+  expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
+  expect(shown.possible).toBe(false)
+  scans(labelText(31))
+  await scan()
+  expect(shown.possible).toBe(true)
 })
 
 test('a half-filled registration outlives a message that is read meanwhile, but not a visit to what is held', async () => {

@@ -2,10 +2,11 @@ import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
 import { back, returnTo, stillHere } from '@/core/screens'
-import { judgeSave } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { materialSave } from '@/domain/material/answers'
+import { step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Holding, holdings, transferRequest } from './requests'
+import { type Holding, holdings, listedHoldings, transferRequest } from './requests'
 
 /** Somebody else has it: after a split, one label may have several holders. */
 const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
@@ -18,16 +19,31 @@ function refusalOf(records: Holding[]) {
 export function qslzCtrl(twoCodeId: string) {
   const datas = shallowRef<Holding[]>([])
   const here = stillHere()
-  const book = booking()
+  const ofLabel = () => ({ nowUser: context.user.id, twoCodeId })
+  const theirs = () => datas.value.find(isTheirs)!
   const state = loadOnce(async () => {
-    datas.value = await holdings({ nowUser: context.user.id, twoCodeId })
+    datas.value = await holdings(ofLabel())
     const refusal = refusalOf(datas.value)
     if (refusal && here()) void alert('提示', refusal).then(() => here() && back())
     return !refusal
   })
+  const take = saving({
+    send: () => materialSave(transferRequest(theirs(), context.user.id, twoCodeId)),
+    lookUp: step({
+      from: () => false,
+      async now() {
+        const now = await listedHoldings(ofLabel())
+        if ('refused' in now) return undefined
+        const record = now.rows.find(({ id }) => id === theirs().id)
+        const next = now.rows.find(({ id }) => datas.value.every(known => known.id !== id))
+        const by = next?.cUser === context.user.id ? next?.cUser : next?.cUserName
+        return record && { record, at: !!record.endUseTime, by }
+      },
+      leave: back,
+    }),
+  })
   const save = once(async () => {
-    const theirs = datas.value.find(isTheirs)!
-    if (judgeSave(await book(transferRequest(theirs, context.user.id, twoCodeId))) !== 'saved') return
+    if (!(await take())) return
     toast('流转成功！', 'bottom')
     returnTo('qswzlb')
   })

@@ -1,10 +1,11 @@
 import { alert, confirm, prompt, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import { judgeSave } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { materialSave } from '@/domain/material/answers'
 import { isCount, lookup, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
+import { byId, type Rows } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
@@ -17,6 +18,9 @@ import {
   issuedLook,
   issuedPage,
   isSub,
+  leavesHands,
+  listedHoldings,
+  mine,
   quantityOf,
   signStatus,
   transferRequest,
@@ -30,9 +34,32 @@ async function askSplit(held: Holding): Promise<string | undefined> {
   return typed !== undefined && Number(typed) === 0 ? askSplit(held) : typed
 }
 
+/** A split whose answer got lost: what is left of the holding tells whether it was made. */
+async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
+  const held = await listedHoldings(mine())
+  const now = 'rows' in held ? held.rows.find(one => one.id === id) : undefined
+  if (now && Number(quantityOf(now)) === left) return { rows: [now] }
+  return now && Number(quantityOf(now)) === before ? { rows: [] } : { refused: '' }
+}
+
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
 export function qswzlbCtrl() {
-  const book = booking()
+  const pass = saving({
+    keptAs: 'lzQrCode',
+    about: (id: string) => id,
+    send: (id: string, ckId: string, to: string) => materialSave(transferRequest({ id, ckId }, to)),
+    lookUp: leavesHands,
+  })
+  const split = saving({
+    name: '拆分',
+    keptAs: 'splitSubMaterial',
+    about: (id: string) => id,
+    async send(id: string, _before: number, splitNum: number) {
+      const answer = await http(lookup('/Material/splitSubMaterial', { id, splitNum }))
+      return ok(answer, '0') || void toast('拆分失败', 'bottom')
+    },
+    lookUp: byId(splitOf, (id: string, before: number, splitNum: number) => ({ id, before, left: before - splitNum })),
+  })
 
   async function lzQrCode(held: Holding) {
     const outsider = !!held.enname?.includes('wldw')
@@ -43,7 +70,7 @@ export function qswzlbCtrl() {
     if (outsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
     const what = `流转对象：${person.empName}\n流转物资：${held.materialInfo?.materialName}\n数量：${quantityOf(held)}`
     if (!(await confirm('请确认', what))) return
-    if (judgeSave(await book(transferRequest(held, person.empId), held.id)) !== 'saved') return
+    if (!(await pass(held.id, held.ckId, person.empId))) return
     toast('流转成功！', 'bottom')
     return true
   }
@@ -55,12 +82,9 @@ export function qswzlbCtrl() {
       [Number(splitNum) >= Number(quantityOf(held)), '拆分数量大于物资数量！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    const answer = await book(
-      lookup('/Material/splitSubMaterial', { id: held.id, splitNum: Number(splitNum) }),
-      held.id,
-    )
-    if (answer !== undefined) toast(ok(answer, '0') ? '拆分成功！' : '拆分失败', 'bottom')
-    return ok(answer, '0')
+    if (!(await split(held.id, Number(quantityOf(held)), Number(splitNum)))) return
+    toast('拆分成功！', 'bottom')
+    return true
   }
   async function wzlz() {
     const label = await scanLabel()

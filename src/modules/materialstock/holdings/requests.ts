@@ -1,9 +1,11 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { goneFrom, materialRows } from '@/domain/material/answers'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
+import { byId } from '@/kit/draft/lookUps'
 import { type Paging, serverPage } from '@/kit/list/serverPage'
 
 export interface HeldMaterial extends MaterialRecord {
@@ -74,8 +76,14 @@ export async function issuedPage(status?: string) {
   })
   return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }
-export const transferRequest = ({ id, ckId }: Holding, cUser: string, twoCodeId?: string) =>
+export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   lookup('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
+
+/** For look-ups. */
+export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
+/** For what was to leave the user's hands, and got no answer: it has left them when he does not hold it any more. */
+export const leftHands = (id: string) => goneFrom(holdingsRequest(mine()), id)
+export const leavesHands = byId(leftHands, (id: string) => id)
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')

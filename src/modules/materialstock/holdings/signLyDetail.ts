@@ -2,20 +2,36 @@ import { ref } from 'vue'
 import { once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
-import { judgeSave } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { materialSave } from '@/domain/material/answers'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
+import { step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { saveLySign } from './assumed'
+import { issuedPage, signStatus } from './requests'
 
 /** The applicant signs for what the store has issued; from then on he holds it. */
 export function signLyDetailCtrl(id: string) {
   const lines = ref<StoredLine[]>([])
   const signature = ref('')
-  const book = booking()
   guardUnsaved(() => signature.value)
+  const save = saving({
+    keptAs: 'signLyDetail',
+    about: () => id,
+    send: () => materialSave(saveLySign(id, signature.value)),
+    lookUp: step({
+      from: () => signStatus.waiting,
+      // somebody who was entrusted with it may have signed: the list does not say who
+      async now() {
+        const page = await issuedPage()
+        const record = 'rows' in page ? page.rows.find(row => row.id === id) : undefined
+        return record && { record, at: record.signStatus }
+      },
+      leave: back,
+    }),
+  })
   return {
     lines,
     signature,
@@ -26,8 +42,7 @@ export function signLyDetailCtrl(id: string) {
     }),
     sign: async () => void (signature.value = (await handSignature('签收人签名')) || signature.value),
     save: once(async () => {
-      if (!passes([[!signature.value, '签名不能为空！']], 'alert')) return
-      if (judgeSave(await book(saveLySign(id, signature.value))) !== 'saved') return
+      if (!passes([[!signature.value, '签名不能为空！']], 'alert') || !(await save())) return
       toast('签收成功！', 'middle')
       back()
     }),

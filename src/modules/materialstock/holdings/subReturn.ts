@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
-import { http } from '@/core/http'
-import { booking } from '@/kit/draft/booking'
+import { http, type Params } from '@/core/http'
 import { found, lookup, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
-import { anyHolds, heldPage, type Holding, holdingLook } from './requests'
+import { anyHolds, heldPage, type Holding, holdingLook, leavesHands } from './requests'
 
 /** An item in store that is issued by sub-materials. */
 interface Stocked {
@@ -19,7 +19,15 @@ const takesReturns = [1, 6]
 
 /** What is left of a quantity goes back into an item of the same material, all of it at once. */
 export function subReturnCtrl() {
-  const book = booking()
+  const giveBack = saving({
+    keptAs: 'subReturn',
+    about: (id: string) => id,
+    async send(_id: string, params: Params) {
+      const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
+      return !!found(answer) || void alert('入库失败', '请联系管理员')
+    },
+    lookUp: leavesHands,
+  })
 
   async function subReturn({ id, subDetail, materialInfo }: Holding) {
     await alert('提示', '请扫描归还物资二维码')
@@ -41,9 +49,7 @@ export function subReturnCtrl() {
       rkType: '03',
       'subDetail.lzId': id,
     }
-    const answer = await book({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 }, id)
-    if (answer === undefined) return
-    if (!found(answer)) return void alert('入库失败', '请联系管理员')
+    if (!(await giveBack(id, params))) return
     await alert('入库成功', '物资已入库')
     return true
   }

@@ -1,7 +1,9 @@
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { utils } from '@/core/position'
 import { asList } from '@/core/locals'
 import { checkQrCode, found, getEwmIdByDname, type Label, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { enterInto } from '@/kit/form/entries'
 import {
   getMaterialInfoQS,
   getMaterialInfoRK,
@@ -29,6 +31,24 @@ const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
 /** How much the rows count against a line of a purchase receipt. */
 export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
 
+/** Where an item lay last: it goes back there, unless the user chooses another cargo space. */
+async function placeOf({ mcrId }: InboundItem) {
+  const info = await getMaterialInfoRK(mcrId)
+  if (!info) return undefined
+  const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
+  return { huoweiId, huoweiName, sdNo, kuquId, kuquName }
+}
+/** What the store says today of an item that was added on an earlier day. */
+export async function lookUpAgain(row: InboundRow) {
+  const { mdId, mdName, newLabel, placed, huoweiId, huoweiName, zyList } = row
+  const isLabelled = mdId && !newLabel
+  const item = asList(found(await materidalRkList(isLabelled ? { mdId } : { id: row.id })))[0]
+  if (!item) return
+  Object.assign(row, item, { mdId, mdName }, isLabelled && (await placeOf(item)))
+  if (placed) Object.assign(row, { huoweiId, huoweiName })
+  if (zyList) row.zyList = found(await getZyList(mdId!))
+}
+
 /** How items come into an inbound: by their labels, or by name. With `line` only what is left of that line does. */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   /** Answers the list's own row; nothing when the item was refused. */
@@ -37,7 +57,8 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
     if (line && item.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
-    return rows[rows.push({ ...item, isDamaged: '02', state: false }) - 1]
+    const row = { ...item, key: utils.getUUID(), isDamaged: '02', state: false }
+    return enterInto(form(), { rows: [...rows, row] }, { field: 'rows' }).rows.at(-1)
   }
 
   async function attachInUse(row: InboundRow, cId: string) {
@@ -48,11 +69,10 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   }
   async function addLabelled(item: InboundItem, label: Label) {
     await getMaterialInfoQS(item.mcrId)
-    const info = await getMaterialInfoRK(item.mcrId)
-    if (!info) return toast('没有该物资的入库信息', 'bottom')
-    const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
+    const place = await placeOf(item)
+    if (!place) return toast('没有该物资的入库信息', 'bottom')
     const code = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
-    const row = add({ ...item, ...code, huoweiId, huoweiName, sdNo, kuquId, kuquName })
+    const row = add({ ...item, ...code, ...place })
     if (row && hasSubs(row) && !line) void attachInUse(row, label.id)
     return row
   }
@@ -81,7 +101,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
       if (form().rows.some(row => row.mdId === label.id)) return void alert('提示', '该物资已扫描过')
       if (!(await loading(() => checkQrCode(label.id)))) return toast('该二维码已使用过了！', 'bottom')
       if (line && form().way !== 'label') await reBind(label, line)
-      else form().held = label
+      else enterInto(form(), { held: label })
     }),
 
     /** Adds one more item of a material; a label that is held goes to it, and to no other. */

@@ -15,6 +15,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
+import { enterInto } from '@/kit/form/entries'
 import { rkgllbCtrl } from './rkgllb'
 import { rkSqCtrl } from './rkSq'
 import { rksqdmxCtrl } from './rksqdmx'
@@ -68,11 +69,12 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   goto('rkSq')
   const { ctrl } = openScreen(() => rkSqCtrl({ id: 'rk-1', applyTime: '2026-03-04 10:00:00' }))
   await settled()
-  ctrl.form.materialLists[1].rNum = '-1'
+  const count = (rNum: string) => enterInto(ctrl.form.materialLists[1], { rNum })
+  count('-1')
   await told(ctrl.save(), '请填写申请数量！')
-  ctrl.form.materialLists[1].rNum = '4'
+  count('4')
   await told(ctrl.save(), '请填写申请备注！')
-  ctrl.form.remark = '改'
+  enterInto(ctrl.form, { remark: '改', applyTime: '2026-03-04' })
   const saves = client.answers['POST /Material/saveRkSq']
   answer('POST /Material/saveRkSq', silence)
   await told(ctrl.save(), '网络错误！')
@@ -91,7 +93,7 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   answer('POST /Material/saveRkSq', saves)
   receipts(client.world)[0].lines[0].pNum = 1
   void ctrl.save()
-  await tapQuestion('仍要提交')
+  await settled()
   expect(question()?.text).toBe('保存失败，该申请单已审核！')
   expect(shownScreen()?.name).toBe('rkgllb')
 })

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** A purchase receipt application. */
 export interface Receipt {
@@ -14,6 +15,18 @@ export interface Receipt {
   rootName?: string
   ckFlag?: 1
 }
+/** The server wants the states in quotes. */
+export const waiting = "'01','02'"
+export const receiptPage = (pageNo: number, pFlag: string, conditions?: Params) =>
+  serverPage<Receipt>(pageNo, {
+    method: 'post',
+    url: '/MeterialCKrecord/getCgrkList',
+    params: { userId: context.user.id, pFlag, ...conditions },
+    timeout: pageNo === 1 ? 5000 : 15_000,
+    success: '0',
+    none: '1',
+    paging: counted(5),
+  })
 /** One of its lines: `rNum` were applied for, `pNum` are in store. */
 export interface ReceiptLine {
   mId: string
@@ -41,6 +54,10 @@ export interface InboundItem extends MaterialRecord {
 }
 /** One item of an inbound, and where it goes. */
 export interface InboundRow extends InboundItem {
+  /** Made here: a row without a label is known by nothing else. */
+  key: string
+  /** The user has chosen its cargo space. */
+  placed?: boolean
   huoweiId?: string
   huoweiName?: string
   kuquId?: string

@@ -5,27 +5,32 @@ import { dayOrToday } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { judgeSave, materialLoad } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { materialLoad, materialSave } from '@/domain/material/answers'
 import { lookup } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
+import { allPages, byId, carrying, repeatable } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
+import { renew } from '@/kit/form/again'
+import { enterInto, rowNamed } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import type { Receipt, ReceiptLine } from './requests'
+import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
 
 interface Stored {
   materialRkRequisition?: { mCode?: string; applicant?: { name?: string } }
   materialRkRequisitionInfoList?: ReceiptLine[]
 }
-const lineOf = ({ mId, materialName = '', specification, materialDw, materialInfo, rNum }: ReceiptLine) => ({
-  mId,
-  infoName: materialName,
-  specification,
-  materialDw: materialDw || materialInfo?.materialDw || materialInfo?.brand,
-  rNum,
+function lineOf({ mId, materialName, specification, materialInfo, rNum, ...line }: ReceiptLine): MaterialLine {
+  const materialDw = line.materialDw || materialInfo?.materialDw || materialInfo?.brand
+  return rowNamed({ mId, infoName: materialName ?? '', specification, materialDw, rNum }, mId)
+}
+
+const headOf = (receipt?: Receipt) => ({
+  applyTime: dayOrToday(receipt?.applyTime),
+  remark: receipt?.remark ?? '',
 })
 
 /** Writes a purchase receipt, or changes one of which nothing has been reviewed. */
@@ -33,8 +38,7 @@ export function rkSqCtrl(item?: Receipt) {
   const form = reactive({
     materialCode: '',
     applicantName: '',
-    applyTime: dayOrToday(item?.applyTime),
-    remark: item?.remark ?? '',
+    ...headOf(item),
     materialLists: [] as MaterialLine[],
   })
   const fields: Field<typeof form>[] = [
@@ -45,36 +49,74 @@ export function rkSqCtrl(item?: Receipt) {
   ]
   const applicantId = context.user.id
   const id = item?.id
-  const state = loadOnce(async () => {
+  async function load() {
     const stored = await materialLoad<Stored>(lookup('/Material/getRkSqInfo', { applicantId, id }))
     // without its number and its lines, a save would wipe the receipt
-    if (!stored) return false
-    form.materialCode = stored.materialRkRequisition?.mCode ?? ''
-    form.applicantName = stored.materialRkRequisition?.applicant?.name ?? ''
-    form.materialLists = asList(stored.materialRkRequisitionInfoList).map(lineOf)
+    if (!stored) return undefined
+    return {
+      materialCode: stored.materialRkRequisition?.mCode ?? '',
+      applicantName: stored.materialRkRequisition?.applicant?.name ?? '',
+      materialLists: asList(stored.materialRkRequisitionInfoList).map(lineOf),
+    }
+  }
+  const state = loadOnce(async () => {
+    const found = await load()
+    return !!Object.assign(form, found) && !!found
   })
   guardUnsaved(() => form, state)
-  const book = booking()
 
-  return {
-    state,
-    form,
-    fields,
-    lines: materialLines({ lines: () => form.materialLists, tree: findMaterialByType }),
-    save: once(async () => {
-      if (!state.ready || !passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')) return
+  const receipts = () => allPages(pageNo => receiptPage(pageNo, waiting))
+  /** The receipt as colleagues have left it: its date and its remark stand in the list alone. */
+  async function loadAgain() {
+    const [found, listed] = [await load(), await receipts()]
+    const now = 'rows' in listed ? listed.rows.find(one => one.id === id) : undefined
+    return found && { ...found, ...(now && headOf(now)) }
+  }
+  const send = saving({
+    name: '收料单',
+    keptAs: 'rkSq',
+    // the next one in the same form gets a number of its own
+    arrived: () => void (form.materialCode = ''),
+    async send() {
+      if (id && !(await renew(form, { load: loadAgain, fields: () => fields }))) return false
+      form.materialCode ||= (await load())?.materialCode ?? ''
       const { materialCode: mCode, applyTime, remark, materialLists } = form
       const json = {
         materialRkRequisitionInfoList: materialLists.map(line => ({ ...line, rNum: Number(line.rNum) })),
         materialRkRequisition: { id, applicantId, cgLeaderId: applicantId, applyTime, mCode, remark },
       }
-      const answer = await book({ method: 'post', url: '/Material/saveRkSq', json, quiet: true }).catch(failure => {
+      return materialSave(
+        { method: 'post', url: '/Material/saveRkSq', json, quiet: true },
+        { refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } },
+      )
+    },
+    lookUp: id
+      ? repeatable
+      : byId(
+          // two who began in the same moment have the same number
+          async sent => carrying(await receipts(), sent),
+          () => ({ mCode: form.materialCode, remark: form.remark }),
+        ),
+  })
+
+  return {
+    state,
+    form,
+    fields,
+    lines: materialLines({
+      lines: () => form.materialLists,
+      enter: materialLists => enterInto(form, { materialLists }),
+      tree: findMaterialByType,
+    }),
+    save: once(async () => {
+      if (!state.ready || !passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')) return
+      const outcome = await send().catch(failure => {
         tellNothing(failure)
         throw failure
       })
-      const outcome = judgeSave(answer, { refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } })
-      if (outcome === 'saved') toast('保存成功！', 'middle')
-      if (outcome !== 'stay') back()
+      if (!outcome) return
+      if (outcome !== 'leave') toast('保存成功！', 'middle')
+      back()
     }),
   }
 }

@@ -1,14 +1,9 @@
-import { context } from '@/core/context'
 import { dayText } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
-import type { Receipt } from './requests'
-
-/** The server wants the states in quotes. */
-const waiting = "'01','02'"
+import { type Receipt, receiptPage, waiting } from './requests'
 
 /** The purchase receipts, before and after their materials are in store. */
 export function rkgllbCtrl() {
@@ -31,16 +26,7 @@ export function rkgllbCtrl() {
       ],
     },
     filter,
-    pages: ({ pageNo, tab, conditions }) =>
-      serverPage(pageNo, {
-        method: 'post',
-        url: '/MeterialCKrecord/getCgrkList',
-        params: { userId: context.user.id, pFlag: tab, ...(searched && conditions) },
-        timeout: pageNo === 1 ? 5000 : 15_000,
-        success: '0',
-        none: '1',
-        paging: counted(5),
-      }),
+    pages: ({ pageNo, tab, conditions }) => receiptPage(pageNo, tab, searched ? conditions : undefined),
     row({ mCode, rootName, cgLeaderName, applyTime, remark }) {
       return {
         title: remark || mCode,

@@ -10,15 +10,20 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
   tapSheet,
+  tapThrough,
   toasts,
   localFile,
 } from '../../../../test/client'
+import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { keyOf } from '@/kit/draft/keptDraft'
+import { enterInto } from '@/kit/form/entries'
 import { bfrkCtrl } from './bfrk'
 import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
 import { type InboundParams, wuzirukuCtrl } from './wuziruku'
@@ -65,7 +70,7 @@ async function complete(ctrl: Ctrl) {
   await spaces.checkOne(spaces.recommended.value[0])
   await spaces.save()
   await settled()
-  ctrl.draft.form.wuziNum = String(ctrl.draft.form.rows.length)
+  enterInto(ctrl.draft.form, { wuziNum: String(ctrl.draft.form.rows.length) })
 }
 const unit = (serial: number) => unitByCode(client.world, code(serial).id)
 const clamps = { rId: 'rk-1', mId: 'wz-clamp', materialName: '悬垂线夹', rNum: 2 }
@@ -175,11 +180,28 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   void again.save()
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
-  await tapQuestion('仍要提交')
+  await tapSheet('没有成功，再次提交')
   await settled()
   expect(stock(client.world).units).toHaveLength(before + 2)
   expect(askedAll('GET /Material/saveCodeRelation')).toEqual([])
   expect(attached(client.world)).toMatchObject([{ wzIds: 'wz-damper,wz-damper,', aName: 'a.jpg,', dFlag: '0' }])
+})
+
+test('an item that was scanned after a lost save stays in the form when the first has arrived', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(ctrl.save()).rejects.toThrow()
+  answer('POST /Material/saveRuku', books)
+  await scan(ctrl, 37)
+  await complete(ctrl)
+  await tapThrough(ctrl.save, '已经成功')
+  expect(unit(37)?.useFlag).not.toBe('06')
+  expect(ctrl.draft.form.rows.map(row => row.mdName)).toEqual([code(37).name])
+  await ctrl.save()
+  expect(unit(37)?.useFlag).toBe('06')
 })
 
 test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {
@@ -221,9 +243,9 @@ test('an application whose items were booked by a save that got no answer can be
   await expect(ctrl.save()).rejects.toThrow()
   void ctrl.save()
   await settled()
-  await tapQuestion('取消')
   expect(askedAll('GET /Material/updateRkStatus')).toEqual([])
-  await tapQuestion('结束填写')
+  await tapSheet('已经成功，结束填写')
+  await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect([...takenIn(client.world)]).toEqual(['01 a'])
 })
@@ -283,21 +305,24 @@ test('only a new label that is refused stops the inbound, and a lost save does n
   await settled()
   void ctrl.save()
   await settled()
-  await tapQuestion('取消')
+  expect(sheet()).toHaveLength(2)
   expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(4)
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
 test('the draft of an earlier release whose save got no answer does not bind again either', async () => {
-  const ctrl = await open({}, '扫码入库')
-  await scan(ctrl, 36)
-  await complete(ctrl)
-  ctrl.draft.form.rows[0].bound = true
-  ctrl.draft.form.lost = true
-  void ctrl.save()
-  await settled()
-  await tapQuestion('仍要提交')
-  await settled()
+  const before = await open({}, '扫码入库')
+  await scan(before, 36)
+  await complete(before)
+  const { rows, ...form } = before.draft.form
+  await before.draft.discard()
+  locals.setObject(keyOf('wuziruku____'), {
+    id: 'old',
+    form: { ...form, rows: [{ ...rows[0], bound: true }], lost: true },
+  })
+  const ctrl = await open()
+  await ctrl.draft.ready()
+  await tapThrough(ctrl.save, '没有成功')
   expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(0)
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })

@@ -1,24 +1,27 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, once } from '@/core/feedback'
-import type { Params } from '@/core/http'
+import { http, type Params, type Request } from '@/core/http'
 import { back } from '@/core/screens'
-import { booking } from '@/kit/draft/booking'
 import {
   checkQrCode,
   commaList,
   findTypeList,
   findWzNamesList,
   found,
+  getMaterialId,
   getMaterialInfo,
   isCount,
   type Label,
   lookup,
   type MaterialRecord,
+  onceBound,
   pDateA,
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
+import { byId } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -98,20 +101,28 @@ function bindingForm(batch: boolean) {
     { key: 'remark', label: '备注' },
   ]
 
-  const book = booking()
-  /** Binds the labels with these numbers, and goes back to the history. */
-  async function bind(url: string, own: Params, numbers: string[]) {
+  const save = saving({
+    keptAs: 'binding',
+    about: (label: string) => label,
+    async send(_label: string, request: Request) {
+      return !!found(await http(request)) || refuse('保存失败', '请确认参数')
+    },
+    lookUp: byId(
+      ({ label, mId }) =>
+        onceBound(label, async () => ((await getMaterialId(label)) === String(mId) ? label : undefined)),
+      (label: string) => ({ label, mId: pageData.materialId }),
+    ),
+  })
+  /** Binds the labels with these ids and numbers, and goes back to the history. */
+  async function bind(url: string, own: Params, labels: string[], numbers: string[]) {
     // without its record, a material with sub-materials would be bound as one that has none
     if (!state.Onedata) await loading(loadRecord)
     const { materialId: mId, pDate, remark, isSub: sub, subNum } = pageData
     if (sub === 'true' && !isCount(subNum)) return refuseCount()
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
     // a count that is out of sight cannot be put right
-    const answer = await book(
-      lookup(url, { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...own }),
-    )
-    if (answer === undefined) return
-    if (!found(answer)) return refuse('保存失败', '请确认参数')
+    const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...own }
+    if (!(await save(labels[0], lookup(url, params)))) return
     const record = state.Onedata ?? { id: mId, materialName: nameInput.state.text }
     for (const number of numbers) remember(record, pDate, number)
     void alert('编码绑定', '保存完成')
@@ -148,7 +159,7 @@ function freeLabel({ qrCode, qrCodeName }: Scanned) {
   const save = once(async () => {
     if (saveCheck()) return
     if (!pageData.pDate) return refuseDate()
-    await form.bind('/Material/saveQrCodeRelation', { cId: qrCode, sdNo: pageData.sdNo }, [qrCodeName])
+    await form.bind('/Material/saveQrCodeRelation', { cId: qrCode, sdNo: pageData.sdNo }, [qrCode], [qrCodeName])
   })
   return { form, saveCheck, save }
 }
@@ -191,10 +202,11 @@ export function scanBatchCtrl() {
     if (!isCount(pageData.num)) return refuseCount()
     if (!pageData.pDate) return refuseDate()
     if (entries.length !== Number(pageData.num)) return refuse('请确认物资数量', '物资数量应与二维码数量相同')
-    const cId = commaList(entries.map(entry => entry.qrCode))
+    const ids = entries.map(entry => entry.qrCode)
     await form.bind(
       '/Material/saveQrCodeRelationBatch',
-      { cId },
+      { cId: commaList(ids) },
+      ids,
       entries.map(entry => entry.mdName),
     )
   })

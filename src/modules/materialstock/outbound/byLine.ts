@@ -13,6 +13,8 @@ import {
   refuseLabel,
 } from '@/domain/material/labels'
 import { getCargoSpaceInfo } from '@/domain/material/spaces'
+import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
+import { applicationLines } from './assumed'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, type OpenedLine, type StockRow } from './requests'
 
@@ -21,11 +23,20 @@ type Opened = { item: OpenedLine }
 
 const ofLine = (line: OpenedLine) => ({
   need: line.pNum,
+  about: () => line.maaId,
   leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
 })
 const record = (name: string, { requisitionid: rId, requisitionInfoId, maaId, wId }: OpenedLine, own: Params) =>
   ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...own })
 const agreed = (text = '是否确认出库?') => confirm('出库确认', text)
+
+/** After a lost answer: nothing has gone out while the line still needs as much. More than that nobody can tell. */
+async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
+  const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
+  const line = 'rows' in lines ? lines.rows.find(one => one.maaId === maaId) : undefined
+  const isUntouched = line?.ckNum !== undefined && Number(line.pNum) - Number(line.ckNum) === Number(needed)
+  return isUntouched ? { rows: [] } : { refused: '' }
+}
 
 /** The line's material or an item of it, which the server holds against the application. */
 async function forLine(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, here = () => true) {
@@ -85,6 +96,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
 
   return outboundScreen(state, {
     ...ofLine(line),
+    lookUp: byId(() => issuedOf(line)),
     title: '扫码出库',
     scans: '扫描货位',
     fields: [{ key: 'ckNum', label: '出库数量', type: 'number', required: true }],

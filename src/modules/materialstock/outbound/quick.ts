@@ -1,9 +1,11 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
-import { materialPage } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
+import { http } from '@/core/http'
+import { materialPage, materialRows } from '@/domain/material/answers'
 import { found, getMaterialInfo } from '@/domain/material/labels'
+import { byId } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, type QuickRecord } from './requests'
@@ -19,25 +21,34 @@ function totalsOf(rows: QuickRecord[]) {
 }
 
 export function quickCkListCtrl() {
-  const book = booking()
+  const listed = () => ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })
+  const apply = saving({
+    keptAs: 'quickApply',
+    async send() {
+      const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
+      return !!found(answer) || void alert('操作失败', '请联系管理员')
+    },
+    // what has been applied for is listed no more
+    lookUp: byId(async () => {
+      const list = await materialRows<QuickRecord>(listed())
+      return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
+    }),
+  })
   async function newApplyList() {
-    // the server applies for all that it lists, so the totals must not be those of older rows
-    if (screen.list.failed || screen.list.loading) await loading(screen.list.refresh)
+    // the server applies for all that it lists by now, which may be nothing: an earlier application has arrived
+    await loading(screen.list.refresh)
     const { rows, failed } = screen.list
     if (failed) return
-    if (!rows.length) return void confirm('无对应物资', '请先扫码出库')
-    if (!(await confirm(' 申请单确认', totalsOf(rows)))) return
-    const answer = await book(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-    if (answer === undefined) return
-    await (found(answer) ? alert('操作成功', '申请单已生成') : alert('操作失败', '请联系管理员'))
+    if (!rows.length && !(await apply.hasArrived())) return void confirm('无对应物资', '请先扫码出库')
+    if (rows.length && !(await confirm(' 申请单确认', totalsOf(rows)))) return
+    if (await apply()) await alert('操作成功', '申请单已生成')
     return true
   }
 
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
     empty: '先点快速出库，再生成申请单',
-    pages: ({ pageNo }) =>
-      materialPage(pageNo, ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })),
+    pages: ({ pageNo }) => materialPage(pageNo, listed()),
     row: ({ bMaterialInfo: material, sMNum }) => ({
       title: material?.materialName,
       right: sMNum ? `数量 ${sMNum}` : '',
@@ -62,6 +73,7 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     title: type === 0 ? '快速出库' : '快速出库(子物资)',
     scans: '扫描物资',
     fields: split ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
+    about: () => state.record?.mcrId,
     refusal: '请联系管理员',
     leavesRefused: true,
     leave: () => returnTo('quickCkList'),

@@ -1,0 +1,37 @@
+import { ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert, once, toast } from '@/core/feedback'
+import { back } from '@/core/screens'
+import { materialRows, materialSave } from '@/domain/material/answers'
+import { byId, carrying } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { saveWxJl } from './assumed'
+import { registeredRepairs, type Repair, scanRepair } from './repairs'
+
+/** One repair: as it was registered, or to be registered; the user scans the item when none is given. */
+export function wxjlCtrl(given?: Repair) {
+  const item = shallowRef(given)
+  const mcontent = ref('')
+  guardUnsaved(() => mcontent.value)
+  const send = saving({
+    keptAs: 'wxjltj',
+    about: () => item.value?.id,
+    send() {
+      const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
+      return materialSave({ method: 'post', url: saveWxJl, json })
+    },
+    lookUp: byId(async () => carrying(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })),
+  })
+  return {
+    item,
+    mcontent,
+    scan: once(async () => void (item.value = (await scanRepair()) || item.value)),
+    save: once(async () => {
+      if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')
+      if (!(await send())) return
+      toast('保存成功！', 'middle')
+      back()
+    }),
+  }
+}

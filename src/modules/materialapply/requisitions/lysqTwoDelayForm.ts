@@ -1,0 +1,42 @@
+import { formatDay } from '@/core/dates'
+import { once } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { byId } from '@/kit/draft/lookUps'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { applying } from './applying'
+import { saveDelayTwoApp } from './assumed'
+import { delayOf } from './requests'
+
+/** Asks to keep the materials of a requisition for longer. */
+export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
+  const fresh = () => ({ planReturnTime: '', remark: '' })
+  const draft = recordDraft({ name: `lysqTwoDelayForm_${item.id}`, fresh, fields: () => fields })
+  const fields: Field<ReturnType<typeof fresh>>[] = [
+    {
+      key: 'planReturnTime',
+      label: '延期至',
+      date: { min: formatDay(new Date()) },
+      required: true,
+      missing: '请选择归还日期！',
+    },
+    { key: 'remark', label: '延期原因', type: 'area', required: true },
+  ]
+  const apply = applying(draft, {
+    refusals: {},
+    request: () => saveDelayTwoApp({ ...item, ...draft.form }),
+    lookUp: byId(async () => {
+      const answer = await http(delayOf(item.id))
+      if (ok(answer, '1')) return { rows: [] }
+      return answer.t ? { rows: [answer.t] } : { refused: '' }
+    }),
+  })
+  return {
+    draft,
+    fields,
+    save: once(async () => {
+      if (passes(gaps(fields, draft.form), 'alert')) await apply()
+    }),
+  }
+}

@@ -1,0 +1,89 @@
+import { code, labelText } from '../../../../demo/materials/stock'
+import { client, settled } from '../../../../test/client'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { scanBatchCtrl, scanBindCtrl } from './binding'
+import { cargoSpaceCtrl } from './cargoSpace'
+import { materialInfoCtrl } from './materialInfo'
+
+const scans = (serial: number) => void (client.script['BarcodeScanner scan'] = { text: labelText(serial) })
+const old = { id: 'wz-clamp', materialName: '悬垂线夹', qrCodeName: code(11).name, mcrId: 'mcr-1' }
+/** The material is chosen by its names, as they are typed. */
+async function chooseDamper({ state, typeInput, nameInput, types }: ReturnType<typeof scanBatchCtrl>['form']) {
+  if (state.Onedata) return
+  if (!types.ready) await types.again()
+  for (const [input, name] of [
+    [typeInput, '金具'],
+    [nameInput, '防振锤'],
+  ] as const) {
+    input.type(name)
+    input.blur()
+    await settled()
+  }
+}
+
+const roads: Road<any>[] = [
+  {
+    name: 'a label is bound to a material',
+    as: 'tianjing',
+    from: 'scanList',
+    state: 'scanBind',
+    open: () => scanBindCtrl({ qrCode: code(41).id, qrCodeName: code(41).name, materialId: null }).free!,
+    async fill({ form }) {
+      await chooseDamper(form)
+      form.pageData.pDate = '2026-03-04'
+    },
+    save: ({ save }) => save(),
+    record: 'GET /Material/saveQrCodeRelation',
+    single: true,
+  },
+  {
+    name: 'many labels are bound to a material',
+    as: 'tianjing',
+    from: 'scanList',
+    state: 'scanBatch',
+    open: scanBatchCtrl,
+    async fill({ form, list, scan }) {
+      for (const serial of [41, 42]) {
+        scans(serial)
+        if (list.data.length === serial - 41) await scan()
+      }
+      await chooseDamper(form)
+      Object.assign(form.pageData, { pDate: '2026-03-04', num: '2' })
+    },
+    save: ({ save }) => save(),
+    record: 'GET /Material/saveQrCodeRelationBatch',
+    single: true,
+  },
+  {
+    name: 'a cargo space is set up',
+    as: 'tianjing',
+    from: 'scanInfo',
+    state: 'cargoSpace',
+    open: cargoSpaceCtrl,
+    async fill({ state, place, saoma }) {
+      scans(41)
+      if (!state.free) await saoma()
+      Object.assign(place, { mwaId: 'area-1', msId: 'shelf-1' })
+      Object.assign(state.Onedata, { csName: 'A-3-1', bRow: '3', bColumn: '1' })
+    },
+    save: ({ save }) => save(),
+    record: 'GET /Material/saveCargoSpace',
+    single: true,
+  },
+  {
+    name: 'a label is replaced',
+    as: 'tianjing',
+    from: 'scanInfo',
+    state: 'materialInfo',
+    open: () => materialInfoCtrl({ item: old }),
+    async fill({ state, check }) {
+      state.replacement = code(41).name
+      if (!state.confirmed) await check()
+    },
+    save: ({ replace }) => replace(),
+    record: 'GET /Material/appChangeQrCode',
+    single: true,
+  },
+]
+
+walkRoads(roads)

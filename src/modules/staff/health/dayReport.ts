@@ -17,7 +17,8 @@ import { type DayHealth, dayFields, daySent, firstDay, health, whole } from './r
 /** Reports a day's health: the user's latest report or today's, or with an id the one that was chosen from the list. */
 export function dayReportCtrl(item?: string) {
   const userId = context.user.id
-  const openedAt = new Date()
+  /** In the morning there is no afternoon's temperature yet. */
+  const showsAfternoon = !!item || new Date().getHours() > 12
   const record = reactive<DayHealth>(item ? {} : { createDateStr: getNowDate() })
   /** The record that the form was filled from, and the one that a save writes to; empty for a new one. */
   let loadedId = ''
@@ -54,6 +55,8 @@ export function dayReportCtrl(item?: string) {
     if (day !== record.createDateStr) return
     newId = (loadedId && t?.id) || ''
     mayReport = !newId || newId === loadedId
+    // that of another day would go along unseen
+    if (!newId && !showsAfternoon) record.dowmTemperature = ''
     if (!mayReport) void notice('只能上报新的数据！', 1500)
   }
   /** Without its answer a save could overwrite another day's report. */
@@ -67,8 +70,7 @@ export function dayReportCtrl(item?: string) {
     changed: () => (dayChecked = askedAhead(loadSysUserDayHealthDate)),
   }
   const fields = dayFields.map(field =>
-    // in the morning there is no afternoon's temperature yet
-    field.key === 'dowmTemperature' ? { ...field, when: () => !!item || openedAt.getHours() > 12 } : field,
+    field.key === 'dowmTemperature' ? { ...field, when: () => showsAfternoon } : field,
   )
 
   /** The report as it is now. */

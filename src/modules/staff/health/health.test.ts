@@ -111,6 +111,17 @@ test('a loaded report never overwrites that of another day', async () => {
   expect(saves()).toMatchObject([{ params: { id: '', createDateStr: '2026-01-05' } }])
 })
 
+test('a report of this morning does not take along the afternoon of yesterday', async () => {
+  vi.setSystemTime(new Date('2026-12-26T08:00:00'))
+  signIn()
+  const [yesterday] = dayReports(client.world).filter(one => one.userId === 'u-liwei')
+  answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({ t: { ...yesterday } }))
+  const { ctrl, pickDay } = await openReport()
+  await pickDay('2026-12-26')
+  await finish(ctrl.submit())
+  expect(saves()).toMatchObject([{ params: { id: '', upTemperature: '36.4', dowmTemperature: '' } }])
+})
+
 test('back from the list, the form shows what was amended there, and keeps what was typed here', async () => {
   signIn()
   const stored = dayReports(client.world).find(one => one.userId === 'u-liwei')!
@@ -118,9 +129,11 @@ test('back from the list, the form shows what was amended there, and keeps what 
   const { ctrl, show } = openScreen(() => dayReportCtrl())
   await settled()
   stored.upTemperature = '37.8'
+  // what was emptied there is left out of the answer
+  delete (stored as Record<string, unknown>).address
   show()
   await settled()
-  expect(ctrl.record.upTemperature).toBe('37.8')
+  expect(ctrl.record).toMatchObject({ upTemperature: '37.8', address: '' })
   show()
   // also while the form is being loaded again
   ctrl.record.upTemperature = '36.9'

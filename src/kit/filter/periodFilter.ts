@@ -22,8 +22,7 @@ interface PeriodOptions {
 export function periodFilter(more: readonly Condition[], { from, resetSearches }: PeriodOptions = {}): ListFilter {
   const today = getNowDate()
   const first = from ?? today
-  if (!context.firstDateStr) Object.assign(context, { firstDateStr: first, endDateStr: today })
-  const { firstDateStr = today, endDateStr = today } = context
+  const { firstDateStr = first, endDateStr = today } = context
   const filter = listFilter(
     [
       { key: 'firstDateStr', label: '开始日期', date: days, cleared: first },
@@ -35,7 +34,10 @@ export function periodFilter(more: readonly Condition[], { from, resetSearches }
       start: { firstDateStr, endDateStr },
       search() {
         const { firstDateStr, endDateStr } = filter.form
-        Object.assign(context, { firstDateStr, endDateStr })
+        // what nobody has chosen is found anew in each list and on each day
+        const isOwn = firstDateStr === today || (firstDateStr === first && !context.firstDateStr)
+        context.firstDateStr = isOwn ? undefined : firstDateStr
+        context.endDateStr = endDateStr === today ? undefined : endDateStr
       },
     },
   )

@@ -245,11 +245,24 @@ test.each([
   answer('POST /olvuJobRec/getBaseData', late ? silence : named)
   const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
   answer('POST /olvuJobRec/getBaseData', named)
-  if (late) await screen.header!.submit()
+  if (late) void screen.header!.submit()
+  await settled()
+  expect(screen.nodes.node).toBeUndefined()
+  await tapQuestion('继续填写')
   expect(asked('POST /olvuJobRec/saveRecord3')).toBeUndefined()
   await next(screen)
   expect(asked(saveNode.job)!.id).toBe('sr-5')
   expect(screen.title).toBe('作业终结')
+})
+
+test('whoever came for another job leaves the record that the server names, and is asked once', async () => {
+  const { relas } = supervisions(client.world).find(({ id }) => id === 'sr-5')!
+  answer('POST /olvuJobRec/getBaseData', () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } }))
+  const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
+  await tapQuestion('新增记录')
+  await screen.header!.submit()
+  expect(asked('POST /olvuJobRec/saveRecord3')).toMatchObject({ scanId: 'sc-1' })
+  expect(screen.title).toBe('作业准备')
 })
 
 test('who may see and continue the records of a scene', async () => {

@@ -263,10 +263,12 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
     await settled()
     await tapSheet('选择手机中的文件')
     await settled()
-    if (reply !== opens) await tapQuestion('取消')
+    if (reply === opens) continue
+    expect(sheet()).toContain('没有成功，再次提交')
+    feedback.sheets.at(-1)!.choose(undefined)
+    await settled()
   }
-  expect(question()!.text).toBe('刚才上传的文件已在服务器上，是否再次上传?')
-  await tapQuestion('取消')
+  expect(toasts()).toContain('上次上传的文件已在服务器上')
   expect(askedAll(key)).toHaveLength(1)
   expect(ctrl.names()).toEqual([...before, '培训.zip'])
 })
@@ -284,7 +286,7 @@ test('an upload whose answer got lost is known after a restart too', async () =>
     await tapSheet('选择手机中的文件')
     await settled()
   }
-  expect(question()?.text).toBe('刚才上传的文件已在服务器上，是否再次上传?')
+  expect(toasts()).toContain('上次上传的文件已在服务器上')
   expect(askedAll(key)).toHaveLength(1)
 })
 

@@ -164,6 +164,27 @@ test('when the time is up the paper goes without a question; if it cannot, it is
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id, score: 10 } } })
 })
 
+test('a paper whose time ends without signal is handed in by itself when there is signal again', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { exam, open } = paperOf()
+  const { ctrl } = open()
+  await settled()
+  ctrl.answer.value = 'C'
+  await settled()
+  client.network = 'none'
+  vi.setSystemTime(Date.now() + 3_601_000)
+  vi.advanceTimersByTime(1000)
+  await settled()
+  vi.advanceTimersByTime(20_000)
+  await settled()
+  expect(askedAll('POST /exam/submitPaper')).toHaveLength(1)
+  client.network = 'wifi'
+  vi.advanceTimersByTime(20_000)
+  await settled()
+  expect(exam.ended).toEqual(expect.any(String))
+  expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
+})
+
 test('a paper whose time ends under another screen is handed in, and its result waits there', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const { exam, open } = paperOf()

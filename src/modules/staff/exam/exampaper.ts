@@ -81,7 +81,7 @@ export function ExampaperCtrl(item: PaperItem) {
       },
       () => {},
     )
-  every(20_000, () => paper.waiting && sendMeanwhile())
+  every(20_000, () => (paper.over ? handInDue() : paper.waiting && sendMeanwhile()))
 
   const isAnswered = ({ id, pics = {} }: PaperQuestion) =>
     !!kept.answers[id]?.trim() ||
@@ -89,7 +89,7 @@ export function ExampaperCtrl(item: PaperItem) {
     (photos.get(id)?.photos ?? Object.values(pics)).some(Boolean) ||
     waitingFor(id).length > 0
 
-  const { jiaojuan, timeUp } = handingIn({
+  const { jiaojuan, timeUp, handInDue } = handingIn({
     paper,
     examId: () => question.value?.examId?.id ?? item.id,
     kept,

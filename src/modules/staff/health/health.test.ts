@@ -16,6 +16,7 @@ import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { enterInto } from '@/kit/form/entries'
 import { change, visible } from '@/kit/form/fields'
 import { baseHealthCtrl } from './baseHealth'
 import { dayReportCtrl } from './dayReport'
@@ -72,7 +73,7 @@ test('a new report: what is required is said in order, free texts are encoded on
     expect(said().at(-1)).toEqual(text)
     expect(saves()).toEqual([])
     await read()
-    Object.assign(record, next)
+    enterInto(record, next)
   }
   await finish(ctrl.submit())
   expect(asked('POST /sysUserHealth/saveSysUserHealthDay')).toMatchObject({
@@ -110,6 +111,17 @@ test('a loaded report never overwrites that of another day', async () => {
   expect(saves()).toMatchObject([{ params: { id: '', createDateStr: '2026-01-05' } }])
 })
 
+test('a report of this morning does not take along the afternoon of yesterday', async () => {
+  vi.setSystemTime(new Date('2026-12-26T08:00:00'))
+  signIn()
+  const [yesterday] = dayReports(client.world).filter(one => one.userId === 'u-liwei')
+  answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({ t: { ...yesterday } }))
+  const { ctrl, pickDay } = await openReport()
+  await pickDay('2026-12-26')
+  await finish(ctrl.submit())
+  expect(saves()).toMatchObject([{ params: { id: '', upTemperature: '36.4', dowmTemperature: '' } }])
+})
+
 test('back from the list, the form shows what was amended there, and keeps what was typed here', async () => {
   signIn()
   const stored = dayReports(client.world).find(one => one.userId === 'u-liwei')!
@@ -117,9 +129,11 @@ test('back from the list, the form shows what was amended there, and keeps what 
   const { ctrl, show } = openScreen(() => dayReportCtrl())
   await settled()
   stored.upTemperature = '37.8'
+  // what was emptied there is left out of the answer
+  delete (stored as Record<string, unknown>).address
   show()
   await settled()
-  expect(ctrl.record.upTemperature).toBe('37.8')
+  expect(ctrl.record).toMatchObject({ upTemperature: '37.8', address: '' })
   show()
   // also while the form is being loaded again
   ctrl.record.upTemperature = '36.9'
@@ -132,8 +146,9 @@ test('back from the list, the form shows what was amended there, and keeps what 
 test('a refusal without a word is said; a report whose answer got lost is amended, not doubled', async () => {
   signIn()
   const { ctrl } = await openReport()
-  Object.assign(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' })
+  enterInto(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' })
   const key = 'POST /sysUserHealth/saveSysUserHealthDay'
+  const { [key]: accept } = client.answers
   answer(key, () => ({ status: '1' }))
   void ctrl.submit()
   await settled()
@@ -142,15 +157,13 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   await read()
 
   const before = dayReports(client.world).length
-  answer(key, (params, world) => {
-    dayReports(world).push({ ...params, id: 'arrived' })
-    return silence()
-  })
+  answer(key, (...call) => (accept(...call), silence()))
   await expect(ctrl.submit()).rejects.toThrow()
-  answer(key, () => ({ t: '上报成功！' }))
+  answer(key, accept)
+  enterInto(ctrl.record, { upTemperature: '36.9' })
   await finish(ctrl.submit())
-  expect(asked(key)?.id).toBe('arrived')
   expect(dayReports(client.world)).toHaveLength(before + 1)
+  expect(dayReports(client.world).at(-1)).toMatchObject({ upTemperature: '36.9', liveTogether: '无' })
 })
 
 test('the review status is the reviewer’s: the user’s own save does not carry it', async () => {
@@ -158,14 +171,14 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   const own = openScreen(() => baseHealthCtrl('u-liwei', false)).ctrl
   await settled()
   expect(own.record).toMatchObject({ inTimeStr: '2026-12-20', shenheStatus: '0' })
-  own.record.shenheStatus = '1'
+  enterInto(own.record, { shenheStatus: '1' })
   await finish(own.submit())
   expect(asked('POST /sysUserHealth/saveSysUserHealth')).not.toHaveProperty('shenheStatus')
 
   signIn('wangfang')
   const review = openScreen(() => baseHealthCtrl('u-liwei', true)).ctrl
   await settled()
-  review.record.shenheStatus = '1'
+  enterInto(review.record, { shenheStatus: '1' })
   await finish(review.submit())
   expect(question()).toBeUndefined()
   expect(baseRecords(client.world).get('u-liwei')).toMatchObject({ shenheStatus: '1', userType: '1' })

@@ -51,6 +51,9 @@ export const dayFields: Field<DayHealth>[] = [
   { key: 'seeRemarks', label: '就诊情况', type: 'area' },
   { key: 'remark', label: '备注', type: 'area' },
 ]
+/** A record in place of another one: the server leaves out what is empty. */
+export const whole = <R extends object>(fields: readonly Field<R>[], record?: R): R =>
+  ({ ...Object.fromEntries(fields.map(({ key }) => [key, ''])), ...record }) as R
 /** These the server decodes once more than the form does. */
 const encoded = [
   'destinationAddress',

@@ -13,6 +13,8 @@ import {
   silence,
   tapQuestion,
   toasts,
+  sheet,
+  tapSheet,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { Reply } from '../../../../demo/answers'
@@ -140,8 +142,7 @@ test('an application is checked in order, goes to the chosen approver, and only 
   ctrl.apply.applyReason = '搬家'
   void ctrl.submitApply()
   await pickFirst()
-  expect(question()?.text).toMatch('此后的修改没有提交')
-  await tapQuestion('确定')
+  await tapSheet('放弃修改，结束填写')
   expect(askedAll(save)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('保存成功！')
   expect(shownScreen()?.name).toBe('rsApplyList')
@@ -202,24 +203,24 @@ test.each([
   expect(next.apply.applyReason).toBe(reason)
 })
 
-test('after a lost answer, an application that the list shows without a state is submitted again', async () => {
+test('after a lost answer, an application that still waits for its applicant is submitted again', async () => {
   signIn()
   const ctrl = await openForm()
   Object.assign(ctrl.apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
-  answer(list, () => ({ status: '0', t: { list: [{ id: ctrl.apply.id }], count: 1 } }))
   const serverSave = client.answers[save]
   answer(save, silence)
   const lost = expect(ctrl.submitApply()).rejects.toThrow()
   await pickFirst()
   await lost
   answer(save, serverSave)
-  const shown = client.answers[list]
-  answer(list, () => ({ status: '1', flag: '系统繁忙' }))
+  const shown = client.answers[load]
+  answer(load, refused)
   void ctrl.submitApply()
   await pickFirst()
-  expect(question()?.ok).toBe('仍要提交')
-  await tapQuestion('取消')
-  answer(list, shown)
+  expect(sheet()).toContain('没有成功，再次提交')
+  feedback.sheets.at(-1)!.choose(undefined)
+  await settled()
+  answer(load, shown)
   void ctrl.submitApply()
   await pickFirst()
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })

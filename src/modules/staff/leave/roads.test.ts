@@ -1,3 +1,4 @@
+import { leaves } from '../../../../demo/staff/leave'
 import { shot, type Road, walkRoads } from '../../../../test/roads'
 import { feedback } from '@/core/feedback'
 import { rsApplyFormCtrl } from './rsApplyForm'
@@ -18,6 +19,30 @@ const roads: Road<ReturnType<typeof rsApplyFormCtrl>>[] = [
       picker?.done([picker.props.rows[0]])
     },
     record: 'POST /olvuApplyApp/rsApplySave',
+  },
+  {
+    name: 'a leader grants a leave',
+    as: 'wangfang',
+    from: 'rsApplyList',
+    state: 'rsApplyForm',
+    // only the applicant's words are kept on the phone
+    open: () => ({
+      ...rsApplyFormCtrl({ id: 'leave-3', taskId: 'task-leave-3', isReadOnly: '1' }),
+      draft: { resumed: undefined } as never,
+    }),
+    async fill({ state, apply }) {
+      if (!state.ready) await state.again()
+      Object.assign(apply, { infoFlowImagePath: '/upload/sign/1.png', infoFlowRemark: '注意休息' })
+    },
+    save: ({ applySave }) => applySave('同意', '0'),
+    record: 'POST /olvuApplyApp/rsApplySave',
+    single: true,
+    overtakes(world) {
+      const leave = leaves(world).find(one => one.id === 'leave-3')!
+      const step = { activityName: '审批', assigneeId: 'u-sunhao', assigneeName: '孙浩', endTime: '', comment: '同意' }
+      leave.history.push(step)
+      Object.assign(leave, { applyState: '02', userIds: [], taskId: 'task-later' })
+    },
   },
 ]
 

@@ -1,24 +1,41 @@
 import { type Road, walkRoads } from '../../../../test/roads'
 import { settled } from '../../../../test/client'
 import { monthTaskXiaDaCtrl } from './forms/monthTaskXiaDa'
+import { taskForm } from './forms/taskForm'
+import { supervision } from './forms/taskRules'
 
-const roads: Road<ReturnType<typeof monthTaskXiaDaCtrl>>[] = [
-  {
-    name: 'a line is planned for a month',
-    as: 'wangfang',
-    state: 'monthTaskXiaDa',
-    open: () => monthTaskXiaDaCtrl(false),
-    async fill({ plan, months, towers, towerList }) {
-      Object.assign(plan, { voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
-      await settled()
-      if (!towerList.rows.length) await towerList.refresh()
-      Object.assign(plan, { importantGrade: '0', inspectionCycle: '30' })
-      if (!months.chosen.length) months.tap(12)
-      if (!towers.chosen.length) towers.tap(towerList.rows[11])
-    },
-    save: ({ submit }) => submit(),
-    record: 'GET /task/submitForMonthTask',
+const plan: Road<ReturnType<typeof monthTaskXiaDaCtrl>> = {
+  name: 'a line is planned for a month',
+  as: 'wangfang',
+  from: 'monthTask',
+  state: 'monthTaskXiaDa',
+  open: () => monthTaskXiaDaCtrl(false),
+  async fill({ plan, months, towers, towerList }) {
+    Object.assign(plan, { voltageLevel: '220', manager: 'u-liwei', lineId: 'l-qd' })
+    await settled()
+    if (!towerList.rows.length) await towerList.refresh()
+    Object.assign(plan, { importantGrade: '0', inspectionCycle: '30' })
+    if (!months.chosen.length) months.tap(12)
+    if (!towers.chosen.length) towers.tap(towerList.rows[11])
   },
-]
+  save: ({ submit }) => submit(),
+  record: 'GET /task/submitForMonthTask',
+}
+const task: Road<ReturnType<typeof taskForm>> = {
+  name: 'a task is given out',
+  as: 'wangfang',
+  from: 'renwuxiadaIndex',
+  state: 'renwuxiadaForTeShuJianCha',
+  open: () => taskForm(supervision({ lineIds: 'l-ds,', renwudate: '' })),
+  async fill({ state, groups, people, participants, tapPlace }) {
+    if (!state.ready) await state.again()
+    if (!people.rows.length) await people.refresh()
+    const [line] = groups.value
+    if (!line.ticks.chosen.length) tapPlace(line, line.places[4])
+    if (!participants.chosen.length) participants.tap(people.rows[0])
+  },
+  save: ({ submit }) => submit(),
+  record: 'GET /task/submit',
+}
 
-walkRoads(roads)
+walkRoads([plan, task])

@@ -14,6 +14,7 @@ export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警�
 export function alarmPatrolListCtrl() {
   /** The tab whose orders were counted last: another tab has the same counts. */
   let counted = ''
+  const filter = periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true })
   return listScreen<AlarmOrder>({
     title: '告警巡视',
     tabs: {
@@ -27,10 +28,12 @@ export function alarmPatrolListCtrl() {
       counts(_, tab) {
         const turned = !!counted && counted !== tab
         counted = tab
-        return turned ? undefined : getStatusNum()
+        return turned ? undefined : getStatusNum(filter.params())
       },
     },
-    filter: periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true }),
+    filter,
+    // what is still to be done is listed however old it is
+    filtered: tab => tab === orderStatus.ended,
     renewsOnReturn: true,
     empty: '暂无告警工单',
     pages: ({ pageNo, tab, conditions }) =>

@@ -79,6 +79,20 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   expect(askedAll(counts)).toHaveLength(3)
 })
 
+test('a list that is opened again the next day has the alarms of that day; what is to be done has no period', async () => {
+  const alarms = `GET ${family}/getAlarmPatrolList`
+  for (const day of ['2026-12-26', '2026-12-27']) {
+    vi.setSystemTime(`${day}T10:00:00`)
+    const screen = await list()
+    await screen.show('0')
+    expect(asked(alarms)).not.toHaveProperty('endDateStr')
+    await screen.show('2')
+    expect(asked(alarms)).toMatchObject({ firstDateStr: '2026-01-01', endDateStr: day })
+    expect(asked(counts)).toMatchObject({ endDateStr: day })
+    await screen.filter!.search()
+  }
+})
+
 test('the detail sends a false alarm with the path of its picture encoded once, however often it is opened', async () => {
   const row = { ...order(), alarmPicPath: '/监拍/a b.jpg' }
   const encoded = '/%E7%9B%91%E6%8B%8D/a%20b.jpg'

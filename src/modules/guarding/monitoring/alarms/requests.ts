@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { confirm } from '@/core/feedback'
-import { type Answer, http, ok } from '@/core/http'
+import { type Answer, http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import type { AssumedAlarmMembers, AssumedApprovalMembers, AssumedDisposalMembers } from '../assumed'
@@ -68,9 +68,8 @@ export async function towerDisposals({ towerId }: AlarmOrder) {
   return ok(answer, '1') ? asList(answer.t) : undefined
 }
 /** How many orders there are of each status in the list's period. */
-export async function getStatusNum() {
-  const { firstDateStr, endDateStr, user } = context
-  const params = { xunshiUser: user.id, firstDateStr, endDateStr }
+export async function getStatusNum(period: Params) {
+  const params = { xunshiUser: context.user.id, ...period }
   const what = { method: 'get', url: '/gdglAlarmPatrol/getOrderStatusNum', params } as const
   const rows = read(await http<{ orderStatus: string; orderStatusNums: string | number }[] | undefined>(what))
   const none = Object.fromEntries(Object.values(orderStatus).map(status => [status, 0]))

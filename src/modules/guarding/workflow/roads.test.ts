@@ -1,0 +1,25 @@
+import { recordIn, type Road, walkRoads } from '../../../../test/roads'
+import { yjDsTaskDetailCtrl } from './yjDsTaskDetail'
+
+const roads: Road<ReturnType<typeof yjDsTaskDetailCtrl>>[] = [
+  {
+    name: 'a step of a guarding task is decided',
+    as: 'sunhao',
+    from: 'yjDsTaskList',
+    open: () => yjDsTaskDetailCtrl({ item_yjDsTaskDetail: { id: 'yjds-1' } }),
+    async fill({ state, step }) {
+      if (!state.ready) await state.again()
+      step.imagePath = '/upload/sign/1.png'
+    },
+    save: ({ submit }) => submit('同意'),
+    record: 'POST /fenraDundian/saveFlowAndActivity',
+    single: true,
+    overtakes(world) {
+      const task = recordIn(world, 'yjds-1')
+      const passed = { activityName: '专责审核', assigneeName: '王芳', endTime: '', comment: '同意' }
+      Object.assign(task, { step: 'dsz', history: [...(task.history as object[]), passed] })
+    },
+  },
+]
+
+walkRoads(roads)

@@ -148,6 +148,11 @@ describe('on the way', () => {
     expect({ out: askedAll(signOutUrl).length, current: page.state.currentTower?.id }).toEqual({ out: 0, current: 'a' })
   })
 
+  test('of several own patrols in range the last that still runs is the current one', async () => {
+    rows = [task('a', { ...mine, opstatus: '2' }), task('b', mine), task('c', { ...mine, opstatus: '2' })]
+    expect((await open()).state.currentTower?.id).toBe('b')
+  })
+
   test('who walks on is checked out, a colleague is not', async () => {
     rows = [task('a', { ...mine }), task('b', { ...mine, ismyflag: '0', distanceDou: 500 })]
     const page = await open()

@@ -110,7 +110,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     state.canQiandaotower = inRange
     const mine = inRange.filter(isMine)
     const before = state.currentTower
-    state.currentTower = mine.find(task => before && keyOf(task) === keyOf(before)) ?? mine[0]
+    state.currentTower =
+      mine.find(task => before && keyOf(task) === keyOf(before)) ?? mine.findLast(task => !isDone(task)) ?? mine.at(-1)
     for (const [index, task] of inRange.entries()) {
       if (isMine(task)) continue
       if (index === 0) void checkIn(task, { first: inRange.length > 1 })

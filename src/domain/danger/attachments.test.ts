@@ -42,15 +42,15 @@ test('a closed camera says nothing, a gallery that fails does', async () => {
   expect(list.photos).toEqual([])
 })
 
+/** A picture on a page outlives its file. */
+async function picture(address: string) {
+  client.files.set(`blob:${address}`, await files.read(address))
+  return `blob:${address}`
+}
 test('a camera photo may be drawn on; each photo is deleted by its own id, however long', async () => {
   const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', mark: () => [], when: 'now', marking: true }))
   client.script.editPhoto = shoot
-  // a picture on a page outlives its file
-  files.preview = async address => {
-    const picture = `blob:${address}`
-    client.files.set(picture, await files.read(address))
-    return picture
-  }
+  files.preview = picture
   answer(upload, () => `123456789012345678${askedAll(upload).length}`)
   const adding = list.take()
   await settled()
@@ -62,6 +62,21 @@ test('a camera photo may be drawn on; each photo is deleted by its own id, howev
   await tapQuestion('确认')
   expect(asked('POST /danger/deletePic')).toEqual({ id: '1234567890123456781' })
   expect(list.photos.map(photo => photo.id)).toEqual(['1234567890123456782'])
+})
+
+test('a copy that is drawn while the record is saved goes to that record', async () => {
+  client.script.editPhoto = shoot
+  files.preview = picture
+  let id = 'r1'
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => id, mark: () => [], when: 'now', marking: true }))
+  void list.take()
+  await settled()
+  list.clear()
+  id = 'r2'
+  await tapQuestion('确定')
+  await settled()
+  expect(askedAll(upload).map(({ params }) => params.opid)).toEqual(['r1', 'r1'])
+  expect(list.photos).toEqual([])
 })
 
 test.each([false, true])('a photo whose answer got lost is not doubled (of a tracking record: %s)', async tracking => {

@@ -49,19 +49,26 @@ export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: O
   return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
 }
 
-/** Offers to draw on a photo; the drawn copy joins the list, and the photo stays as it is. */
-export async function offerMarking(list: PhotoListOf, { preview }: Photo) {
+/** Offers to draw on a photo; the drawn copy joins the list that is named then, and the photo stays as it is. */
+export async function offerMarking({ preview }: Photo, list: () => PhotoListOf) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
   // the photo itself may have left the phone; its picture is still here
   const copy = await files.save(`photos/mark_${Date.now()}.jpg`, await files.read(preview))
   const drawn = await editPhoto(copy)
   if (drawn !== copy) await deleteFileByPath(copy)
-  if (drawn) await list.put(drawn)
+  if (drawn) await list().put(drawn)
 }
 
 /** The photos of a danger record, or of a tracking record of one. */
-export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, deleteAt, ...filed }: Attached) {
+export function riskPhotos(options: Attached) {
+  const { mark, gallery, purpose = 'fxsb', bridge, marking, deleteAt, ...filed } = options
   const { owner, when } = filed
+  /** While the user draws, the record may be saved, and the form hold the next one: the copy is still the first's. */
+  function offerMarkingOf(photo: Photo) {
+    const id = owner()
+    const ownList = () => riskPhotos({ ...options, owner: () => id, marking: false })
+    return offerMarking(photo, () => (id === owner() ? list : ownList()))
+  }
   const list: PhotoListOf = photoList({
     mark,
     mayShoot: filed.fixFirst ? placeKnown : undefined,
@@ -76,7 +83,7 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
       listed: listedAt('/dangerUpgrades/imageAllDetailList', filed),
       remove: remover(deleteAt ?? '/danger/deletePic'),
     }),
-    taken: photo => marking && photo.source === 'camera' && offerMarking(list, photo),
+    taken: photo => marking && photo.source === 'camera' && offerMarkingOf(photo),
   })
   return list
 }

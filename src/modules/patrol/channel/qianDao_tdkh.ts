@@ -86,7 +86,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     } catch (failure) {
       if (!(failure instanceof RequestFailed) || failure.status > 0) throw failure
       void firstPosition()
-      await files.show({})
+      await Promise.all([files.photos.restore(), files.clips.restore()])
     }
   }
   const loading = loadOnce(async () => (channel.opid ? loadWhereConnected() : void firstPosition()))

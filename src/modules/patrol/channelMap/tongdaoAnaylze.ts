@@ -47,7 +47,7 @@ export function tongdaoAnaylzeCtrl() {
       ...(xunshiType === 2 && { startDateStr: range.from, endDateStr: range.to }),
     }
     const url = '/xunshi/tongdaoAnaylzeData'
-    return serverPage(1, { method: 'get', url, params, timeout: 150_000, success: null })
+    return serverPage<ChannelStatistics>(1, { method: 'get', url, params, timeout: 150_000, success: null })
   }
   function loadData() {
     // figures of another month would be taken for those of this one

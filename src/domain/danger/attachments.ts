@@ -2,7 +2,6 @@ import { context } from '@/core/context'
 import { confirm } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { http, type Request, RequestFailed } from '@/core/http'
-import { sendFile } from '@/core/outbox'
 import { type RecordTarget, toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf, type PhotoOptions, placeKnown } from '@/kit/photos/photoList'
 import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
@@ -50,37 +49,25 @@ export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: O
   return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
 }
 
-/** Offers to draw on a photo, which stays as it is. Answers the drawn copy. */
-async function drawnCopy({ preview }: Photo) {
+/** Offers to draw on a photo; the drawn copy joins the list that is named then, and the photo stays as it is. */
+export async function offerMarking({ preview }: Photo, list: () => PhotoListOf) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
   // the photo itself may have left the phone; its picture is still here
   const copy = await files.save(`photos/mark_${Date.now()}.jpg`, await files.read(preview))
   const drawn = await editPhoto(copy)
   if (drawn !== copy) await deleteFileByPath(copy)
-  return drawn
-}
-/** The same; the copy joins the list. */
-export async function offerMarking(list: PhotoListOf, photo: Photo) {
-  const drawn = await drawnCopy(photo)
-  if (drawn) await list.put(drawn)
+  if (drawn) await list().put(drawn)
 }
 
 /** The photos of a danger record, or of a tracking record of one. */
-export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, deleteAt, ...filed }: Attached) {
+export function riskPhotos(options: Attached) {
+  const { mark, gallery, purpose = 'fxsb', bridge, marking, deleteAt, ...filed } = options
   const { owner, when } = filed
-  const url = '/image/upload'
-  const fieldsOf = (opid: string) => ({
-    type: purpose,
-    userid: context.user.id,
-    opid,
-    groupid: context.user.office?.id,
-  })
-  async function offer(photo: Photo) {
+  /** While the user draws, the record may be saved, and the form hold the next one: the copy is still the first's. */
+  function offerMarkingOf(photo: Photo) {
     const id = owner()
-    const drawn = await drawnCopy(photo)
-    if (drawn && owner() === id) await list.put(drawn)
-    // the photo's record has gone out meanwhile, and the form holds the next one
-    else if (drawn) await sendFile({ url, file: drawn, owner: id, fields: fieldsOf(id) }).catch(() => {})
+    const ownList = () => riskPhotos({ ...options, owner: () => id, marking: false })
+    return offerMarking(photo, () => (id === owner() ? list : ownList()))
   }
   const list: PhotoListOf = photoList({
     mark,
@@ -91,12 +78,12 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
     to: toRecord({
       owner,
       when,
-      url,
-      fields: () => fieldsOf(owner()),
+      url: '/image/upload',
+      fields: () => ({ type: purpose, userid: context.user.id, opid: owner(), groupid: context.user.office?.id }),
       listed: listedAt('/dangerUpgrades/imageAllDetailList', filed),
       remove: remover(deleteAt ?? '/danger/deletePic'),
     }),
-    taken: photo => marking && photo.source === 'camera' && offer(photo),
+    taken: photo => marking && photo.source === 'camera' && offerMarkingOf(photo),
   })
   return list
 }

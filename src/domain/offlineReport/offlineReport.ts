@@ -46,7 +46,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       ...watermark(),
       flagBottomText: edition.mark(draft.form.tower?.towerName ?? '', draft.form.entity),
     }),
-    taken: photo => edition.camera !== 'bridge' && photo.source === 'camera' && offerMarking(photos, photo),
+    taken: photo => edition.camera !== 'bridge' && photo.source === 'camera' && offerMarking(photo, () => photos),
   })
   const draft = recordDraft({ name: `offlineReport_${name}_${given?.id ?? ''}`, fresh, photos: () => photos })
   const state = reactive({

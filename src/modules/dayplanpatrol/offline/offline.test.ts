@@ -6,6 +6,7 @@ import { centerOffLine } from '@/core/offlineMode'
 import { goto } from '@/core/screens'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkTowerPosition, visitFiles, visits } from '@/domain/local/visits'
+import { phone } from '@/plugins/phone'
 import {
   client,
   localFile,
@@ -251,4 +252,13 @@ test('the towers come nearest first in pages of ten, within the limit that is ch
   screen.text = '塔1'
   await screen.restart()
   expect(ids()).toBe('1 10 11 12')
+})
+
+test('without a fix all towers of the plan are there, in its order', async () => {
+  vi.spyOn(phone, 'fix').mockRejectedValue(new Error('定位失败'))
+  const screen = await towersOf(body)
+  const inPlan = (await planTowers.all({ day_task_id: body })).map(tower => tower.id)
+  expect(screen.rows.map(tower => tower.id)).toEqual(inPlan)
+  expect({ said: question()?.text, distance: screen.rows[0].distance }).toEqual({ said: '定位失败', distance: '未知' })
+  vi.restoreAllMocks()
 })

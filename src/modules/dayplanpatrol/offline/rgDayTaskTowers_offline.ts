@@ -46,14 +46,18 @@ export type PlanTowerItem = Pick<Read, 'id' | 'tower_id' | 'dayTaskId'> & Partia
 export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   const limit = () => context.rgshTowerDistance!
   context.rgshTowerDistance ??= 3000
-  let at: Position
+  let at: Position | undefined
 
+  async function towersAround() {
+    const towers = await towersOf(plan)
+    // under trees or in the car there may be no fix: the plan's own order then has to do
+    if (!at) return towers.map(tower => ({ ...tower, distance: '未知' }))
+    return nearestFirst(towers, at, '').filter(tower => !limit() || tower.distanceNum <= limit())
+  }
   async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
     // one fix serves all pages, or rows would change places between them
-    if (pageNo === 1) at = await getPosition()
-    const found = nearestFirst(await towersOf(plan), at, '').filter(
-      tower => (!limit() || tower.distanceNum <= limit()) && (tower.towerName ?? '').includes(text.trim()),
-    )
+    if (pageNo === 1) at = await getPosition().catch(() => undefined)
+    const found = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
     const rows = await withDangers(found.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
     return { rows, more: found.length > pageNo * pageSize }
   }

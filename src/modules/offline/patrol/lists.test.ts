@@ -7,7 +7,7 @@ import { dangerRecords } from '@/domain/local/dangers'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towers } from '@/domain/local/towers'
 import { checkIn, checkOut, clipFile, type LocalVisit } from '@/domain/local/visits'
-import { openScreen, settled, sheet, shownScreen, signIn, tapSheet, toasts } from '../../../../test/client'
+import { client, openScreen, settled, sheet, shownScreen, signIn, tapSheet, toasts } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { configure, here, north, until } from '../../../../test/offlineVisits'
 import { qianDaoTaskList_offlineCtrl } from './qianDaoTaskList_offline'
@@ -108,6 +108,18 @@ describe("today's tasks", () => {
     ctrl.view.placeholder = ''
     await ctrl.inspection()
     expect({ rows: ctrl.list.rows.length, shown: ctrl.lists.value.length }).toEqual({ rows: 5, shown: 1 })
+  })
+
+  test('a filter that is chosen during a slow load holds when the load is done', async () => {
+    const ctrl = await opened(qianDaoTaskList_offlineCtrl)
+    const fix = client.fix
+    let found = () => {}
+    client.fix = new Promise(resolve => (found = () => resolve(fix as never))) as never
+    const loading = ctrl.list.renew()
+    await choose(ctrl, 1, '巡视中(1)')
+    found()
+    await loading
+    expect(ctrl.lists.value).toHaveLength(1)
   })
 
   test('a row goes to its visit and to the report; one of type 2 is reported without a tower', async () => {

@@ -84,15 +84,19 @@ export function qianDaoTaskList_offlineCtrl() {
   })
   /** The text that the rows were read with. */
   let readWith = ''
+  /** Grows with each search and choice: one that is made while a list is read holds for that list too. */
+  let filters = 0
+  let filtersBefore = 0
   const list = pagedList<TaskRow>(
     async () => {
+      filtersBefore = filters
       const at = await getPosition()
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = view.placeholder.trim() && view.placeholder
       return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), at, '以')
     },
-    { renewed: () => (view.filtered = false) },
+    { renewed: () => (view.filtered &&= filters !== filtersBefore) },
   )
   onShown(() => list.renew())
 
@@ -106,6 +110,7 @@ export function qianDaoTaskList_offlineCtrl() {
   async function inspection() {
     // what an earlier text has left out is not there to be filtered
     if (!view.placeholder.includes(readWith)) await list.refresh()
+    filters++
     view.filtered = true
   }
   function filterBy(chosen?: Query) {

@@ -28,9 +28,12 @@ export const spotRecordPost = (record: LocalSpotRecord) => ({
 })
 
 export function spotFileUpload({ file_type, record_id: recordId, order_num: orderNum, play_time }: LocalSpotFile) {
-  if (file_type === '1') return { url: '/image/upload', fields: { type: 'lxssp', recordId, fileType: '1', orderNum } }
+  if (file_type === '1') {
+    const fields = { type: 'lxssp', recordId, fileType: '1', orderNum }
+    return { url: '/image/upload', fields, accepted: 'unrefused' } as const
+  }
   const fields = { userid: context.user.id, type: file_type, recordId, orderNum, playTime: play_time ?? 0 }
-  return { url: '/offline/audioRecorderUpload', fields }
+  return { url: '/offline/audioRecorderUpload', fields, accepted: 'status0' } as const
 }
 export const spotCoverUpload = ({ video_id }: LocalSpotFile) => ({
   url: '/image/upload',

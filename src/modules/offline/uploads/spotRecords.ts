@@ -1,4 +1,4 @@
-import { http, refusedInWords, type Request } from '@/core/http'
+import { http, ok, type Request } from '@/core/http'
 import { idIn } from '@/core/upload'
 import {
   type LocalSpotFile,
@@ -32,7 +32,8 @@ const postRecord = (record: LocalSpotRecord, run: Sending) =>
   run.post({
     id: record.id,
     request: spotRecordPost(record),
-    accepted: answer => !refusedInWords(answer),
+    // only a sure success may take it off the phone
+    accepted: answer => ok(answer, '1'),
     lookUp: async () =>
       (await http<{ id?: string } | undefined>({ ...detailOf(record.id), quiet: true })).t?.id === record.id,
     strikeOff: () => markSpotRecordPosted(record.id),
@@ -40,8 +41,7 @@ const postRecord = (record: LocalSpotRecord, run: Sending) =>
     discard: () => removeSpotRecord(record.id),
   })
 
-const stepOf = ({ id, record_id }: LocalSpotFile) =>
-  ({ id, accepted: 'unrefused', listed: detailOf(record_id), failed: tellFile }) as const
+const stepOf = ({ id, record_id }: LocalSpotFile) => ({ id, listed: detailOf(record_id), failed: tellFile }) as const
 const fileStep = (file: LocalSpotFile): FileStep => ({
   ...stepOf(file),
   ...spotFileUpload(file),
@@ -51,6 +51,7 @@ const fileStep = (file: LocalSpotFile): FileStep => ({
 const coverStep = (file: LocalSpotFile): FileStep => ({
   ...stepOf(file),
   ...spotCoverUpload(file),
+  accepted: 'unrefused',
   file: file.pic_path ?? '',
   strikeOff: () => markSpotFileSent(file.id),
 })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
 import { dangerFiles, dangerRecords, dsDangerRecords } from '@/domain/local/dangers'
+import { saveSpotRecord, spotRecords } from '@/domain/local/spotRecords'
 import { checkIn, visits } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
@@ -155,6 +156,18 @@ test('a refused problem stays with its files, and the others go on', async () =>
   expect(dangers.state).toBe('ready')
   expect(asked('POST /image/upload')!.opid).toBe('p2')
   expect([...client.files.keys()]).toEqual(['file:///data/p1.jpg'])
+})
+
+test('a spot record that the server does not take stays on the phone, with its photo', async () => {
+  const photo = { id: 'f', record_id: 'r', file_type: '1', file_path: localFile('spot.jpg'), order_num: 1 }
+  await saveSpotRecord({ id: 'r', pat_user: 'u-liwei', pat_time: '2026-12-01 08:00:00' }, [photo])
+  answer('POST /offline/addOlvuPatRecord', () => ({ status: '0', flag: '用户无权限' }))
+  const { spots } = await dataCentre()
+  await through(spots.tap())
+  expect({ records: await spotRecords.count(), files: [...client.files.keys()] }).toEqual({
+    records: 1,
+    files: [photo.file_path],
+  })
 })
 
 test.each(['spots', 'dangers'] as const)('%s: with nothing waiting it is done without a request', async name => {

@@ -195,6 +195,23 @@ describe('the connection breaks', () => {
   })
 })
 
+test('a channel that is checked in can be photographed without signal, also when it is opened again', async () => {
+  const first = await open()
+  await first.qiandao()
+  first.leave()
+  const answers = { ...client.answers }
+  for (const key of Object.keys(answers)) answer(key, silence)
+  context.internetStatus = false
+  const page = await open()
+  expect(page.loading.ready).toBe(true)
+  await answering(page.takePhoto()!)
+  expect(outbox.entries).toHaveLength(1)
+  Object.assign(client.answers, answers)
+  context.internetStatus = true
+  await settled()
+  expect(page.state.record?.opusername).toBe('李伟')
+})
+
 test('a photo and a clip that arrived though their answers got lost are not sent again', async () => {
   const page = await open()
   await page.qiandao()

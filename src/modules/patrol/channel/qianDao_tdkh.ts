@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, choose } from '@/core/feedback'
-import { http, httpBare } from '@/core/http'
+import { http, httpBare, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { filesOfType } from '@/domain/visit/requests'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
@@ -79,7 +79,21 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   async function firstPosition() {
     state.currentPosition = await getPosition(true).catch(() => undefined)
   }
-  const loading = loadOnce(async () => (channel.opid ? loadDate() : void firstPosition()))
+  /** Without a connection photos and clips of a channel that is checked in wait in the outbox. */
+  async function loadWhereConnected() {
+    try {
+      return await loadDate()
+    } catch (failure) {
+      if (!(failure instanceof RequestFailed) || failure.status > 0) throw failure
+      void firstPosition()
+      await Promise.all([files.photos.restore(), files.clips.restore()])
+    }
+  }
+  const loading = loadOnce(async () => (channel.opid ? loadWhereConnected() : void firstPosition()))
+  watch(
+    () => context.internetStatus,
+    online => online && channel.opid && !state.record && void loading.again(),
+  )
 
   /** Photos and clips are filed under the record that the check-in makes. */
   const afterCheckIn = (work: () => Promise<unknown>) => () =>

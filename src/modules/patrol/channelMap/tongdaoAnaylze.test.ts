@@ -44,6 +44,24 @@ test('a chosen day counts from the next load on', async () => {
   expect(last()).toMatchObject({ startDateStr: '2026-01-05' })
 })
 
+test('figures that were asked for before another day was chosen do not stand under it', async () => {
+  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
+  await ctrl.changXunshiType(2)
+  let arrive = () => {}
+  answer(
+    'GET /xunshi/tongdaoAnaylzeData',
+    () => new Promise(resolve => (arrive = () => resolve({ t: [{ name: '一班' }] }))),
+  )
+  const loading = ctrl.loadData()
+  await settled()
+  const chosen = ctrl.range.pick('from')
+  feedback.popups.at(-1)!.done('2026-01-05')
+  await chosen
+  arrive()
+  await loading
+  expect(ctrl.datas).toMatchObject({ rows: [], loaded: false })
+})
+
 test('without an answer the figures of another month do not stay', async () => {
   const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
   await settled()

@@ -29,10 +29,15 @@ export function tongdaoAnaylzeCtrl() {
   const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting('queryParams_tongdao') })
   const strip = monthStrip(loadData)
   // a chosen day counts from the next load on; until then no figures of other days stand below it
-  const range = dayRange({ since: 'month', changed: () => Object.assign(datas, { rows: [], loaded: false }) })
+  const forget = () => Object.assign(datas, { rows: [], loaded: false })
+  const range = dayRange({ since: 'month', changed: forget })
+  const days = () => `${range.from} ${range.to}`
+  let asked = ''
   const lineName = ref('')
 
-  const datas = pagedList<ChannelStatistics>(async () => {
+  const datas = pagedList<ChannelStatistics>(load, { renewed: () => void (asked !== days() && forget()) })
+  async function load() {
+    asked = days()
     const { xunshiType, tongjiType } = queryParams
     const params = {
       xunshiType,
@@ -42,8 +47,8 @@ export function tongdaoAnaylzeCtrl() {
       ...(xunshiType === 2 && { startDateStr: range.from, endDateStr: range.to }),
     }
     const url = '/xunshi/tongdaoAnaylzeData'
-    return serverPage(1, { method: 'get', url, params, timeout: 150_000, success: null })
-  })
+    return serverPage<ChannelStatistics>(1, { method: 'get', url, params, timeout: 150_000, success: null })
+  }
   function loadData() {
     // figures of another month would be taken for those of this one
     return datas.restart()

@@ -20,8 +20,8 @@ import { type ReportForm, reportKinds } from './noteReports'
 import type { QuickNote } from './requests'
 
 /** The files that the note has brought: those of the report itself are listed with them. */
-const added = (listed: StoredFile[] | undefined, own: { id?: string }[]) =>
-  asList(listed).filter(file => !own.some(({ id }) => id === file.id))
+const added = (listed: StoredFile[] | undefined, shown: { id?: string; stored?: boolean }[]) =>
+  asList(listed).filter(file => !shown.some(one => isOwn(one) && one.id === file.id))
 const known = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
 const isOwn = ({ stored }: { stored?: boolean }) => !stored
 
@@ -85,7 +85,11 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     const { id, form } = draft
     // an earlier try may have filed them, and lost its answer
     let answer = form.filing ? await carryOver('N') : undefined
-    const isFiled = answer?.t?.imageList?.length || answer?.t?.whAudioRecorderList?.length
+    await draft.ready()
+    if (id !== draft.id) return
+    const isFiled =
+      added(answer?.t?.imageList, draft.photos.photos).length > 0 ||
+      added(answer?.t?.whAudioRecorderList, draft.voices.notes).length > 0
     if (!answer || (ok(answer, '0') && !isFiled)) {
       enterInto(form, { filing: true })
       answer = await carryOver('Y')
@@ -93,7 +97,6 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     if (id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
     note = answer.t
-    await draft.ready()
     await draft.photos.showStored(added(note.imageList, draft.photos.photos).map(known))
     await draft.voices.showStored(
       added(note.whAudioRecorderList, draft.voices.notes).map(file => {

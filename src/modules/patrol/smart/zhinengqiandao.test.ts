@@ -130,6 +130,29 @@ describe('on the way', () => {
     expect(page.state.currentTower?.opId).toBe('op-a')
   })
 
+  test('a list that a newer one has overtaken checks nobody out', async () => {
+    rows = [task('a', { ...mine, distanceDou: 500 })]
+    const old = structuredClone(rows)
+    let arrive = () => {}
+    answer(listUrl, () => new Promise(resolve => (arrive = () => resolve({ status: '0', t: old, flag: '100' }))))
+    const page = await open()
+    rows[0].distanceDou = 10
+    answer(listUrl, () => ({ status: '0', t: structuredClone(rows), flag: '100' }))
+    context.internetStatus = false
+    await settled()
+    context.internetStatus = true
+    await settled()
+    expect(page.state.currentTower?.id).toBe('a')
+    arrive()
+    await settled()
+    expect({ out: askedAll(signOutUrl).length, current: page.state.currentTower?.id }).toEqual({ out: 0, current: 'a' })
+  })
+
+  test('of several own patrols in range the last that still runs is the current one', async () => {
+    rows = [task('a', { ...mine, opstatus: '2' }), task('b', mine), task('c', { ...mine, opstatus: '2' })]
+    expect((await open()).state.currentTower?.id).toBe('b')
+  })
+
   test('who walks on is checked out, a colleague is not', async () => {
     rows = [task('a', { ...mine }), task('b', { ...mine, ismyflag: '0', distanceDou: 500 })]
     const page = await open()

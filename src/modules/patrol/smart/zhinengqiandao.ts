@@ -71,11 +71,15 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     },
   )
 
+  let latest = 0
   async function tasksAround(): Promise<Brought<NearbyTask>> {
+    const mine = ++latest
     void getMyDangerCount()
     const { at: walked, quiet } = from
     from = {}
     const at = walked ?? (await getPosition(quiet))
+    // a list that a newer one has overtaken says where he was: nobody is checked in or out by it
+    if (mine !== latest) return list.rows
     state.currentposition = at
     const askedAt = Date.now()
     const answer = await http<NearbyTask[]>({
@@ -83,6 +87,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       url: '/xunshi/chooseTower',
       params: { opuserid: context.user.id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, simpleFlag: 1 },
     })
+    if (mine !== latest) return list.rows
     // tasks that are shown stay: the user may be checked in at one
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: wordsOf(answer) }
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
@@ -105,7 +110,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     state.canQiandaotower = inRange
     const mine = inRange.filter(isMine)
     const before = state.currentTower
-    state.currentTower = mine.find(task => before && keyOf(task) === keyOf(before)) ?? mine[0]
+    state.currentTower =
+      mine.find(task => before && keyOf(task) === keyOf(before)) ?? mine.findLast(task => !isDone(task)) ?? mine.at(-1)
     for (const [index, task] of inRange.entries()) {
       if (isMine(task)) continue
       if (index === 0) void checkIn(task, { first: inRange.length > 1 })

@@ -163,20 +163,6 @@ export function shownText<R>(field: Field<R>, record: R, items = field.items) {
 export const membersOf = <R>(record: R, keys: readonly Member<R>[], encode = (text: string) => text) =>
   Object.fromEntries(keys.map(key => [key, encode(textOf(record[key]))]))
 
-/**
- * The members that go with what was changed in a record, for a draft's `stays`: a choice, its label and what hangs on it
- * belong together. Else the level that the user has chosen would meet the type that a colleague has entered since.
- */
-export function heldTogether<R>(fields: readonly Field<R>[], record: R, opened: R): Member<R>[] {
-  const groups = fields.map(({ key, labelKey = key, angle = [], empties = [] }) => [
-    key,
-    labelKey,
-    ...angle,
-    ...empties,
-  ])
-  return groups.filter(group => group.some(key => textOf(record[key]) !== textOf(opened[key]))).flat()
-}
-
 /** The record as it is sent: with the values that its fields compute. */
 export function withComputed<R extends object>(fields: readonly Field<R>[], record: R): R {
   const computed = visible(fields, record).filter(field => field.computed)

@@ -50,18 +50,15 @@ export const startPhone = async (folder: string, options: BrowserContextOptions 
 export const filesKept = (page: Page) =>
   page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 400_000 })
 
-/** Runs in the page: notes what toasts, notices and alerts say, as some of them go by themselves. */
+/** Runs in the page: keeps what toasts, notices and alerts say, as some of them go by themselves. */
 const listen = `
-  window.told = []
-  new MutationObserver(changes => {
-    for (const { addedNodes } of changes)
-      for (const added of addedNodes)
-        if (added.parentNode?.matches?.('.toasts') || added.matches?.('.shade')) told.push(added.textContent)
-  }).observe(document, { childList: true, subtree: true })`
+  window.told = new Set()
+  new MutationObserver(() => document.querySelectorAll('.toasts p, .shade').forEach(one => told.add(one)))
+    .observe(document, { childList: true, subtree: true })`
 /** Waits until the client has said this; it may have gone by now. Each is heard once. */
 export const told = (page: Page, text: string) =>
   page.waitForFunction(
-    `(at => at >= 0 && told.splice(at, 1))(told.findIndex(words => words?.includes(${JSON.stringify(text)})))`,
+    `(one => one && told.delete(one))([...told].find(one => one.textContent.includes(${JSON.stringify(text)})))`,
   )
 
 async function newPage(context: BrowserContext) {

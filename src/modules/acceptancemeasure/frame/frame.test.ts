@@ -15,6 +15,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { openMeasure } from '../../../../test/measuring'
@@ -287,6 +288,22 @@ test.each([
   expect(again.ctrl.draft!.resumed).toBe(!arrives)
   expect(again.ctrl.record.remarks).toBe('已核对')
 })
+
+test.each([
+  ['does not answer', silence, () => toasts().at(-1), '网络超时，请稍后再试!'],
+  ['refuses', () => no('系统错误'), () => question()?.text, '系统错误'],
+])(
+  'a correction whose record cannot be read, as the server %s, is not sent, and the user hears why',
+  async (...how) => {
+    const [, server, heard, text] = how
+    const form = await open({ item: { ...records()[0] }, type: '2' })
+    answer(list, server)
+    form.type({ remarks: '已核对' })
+    await form.save()
+    expect(heard()).toBe(text)
+    expect(askedAll(save)).toEqual([])
+  },
+)
 
 test('the list comes in threes, in either order, and after a save begins again by time', async () => {
   const { ctrl, show } = openScreen(boltRateListCtrl)

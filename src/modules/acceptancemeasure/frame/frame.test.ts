@@ -305,6 +305,17 @@ test.each([
   },
 )
 
+test('a span whose ledger lacks a design length is saved as the user confirms it', async () => {
+  const spans = 'GET /olvuTimeSpan/getTimeSpanRecord'
+  answer(spans, () => ({ t: ['50', ''].map((sDistance, at) => ({ sName: String(at + 1), sDistance })) }))
+  const form = await openMeasure(() => addTimeSpanCtrl({}))
+  await form.choose('lineId', '110kV东山线')
+  await form.choose('towerId', '001 -- 002')
+  form.type({ real0: '50', real1: '50' })
+  expect(await form.save()).toBe('次档距2没有设计值，按不合格处理。测量记录为不合格，是否生成缺陷记录？')
+  expect(asked('POST /olvuTimeSpan/save')).toMatchObject({ result: '2', reals: '50,50' })
+})
+
 test('the list comes in threes, in either order, and after a save begins again by time', async () => {
   const { ctrl, show } = openScreen(boltRateListCtrl)
   await settled()

@@ -182,7 +182,8 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     if (table.prepare) await table.prepare(record())
     if (!isComplete(parts(), record(), table.checks)) return
     if (type === '2' && table.judge && record().dangerId) return void alertPopup('该条记录为复检检测记录不允许修改！')
-    if (!(await confirm('提示', table.question?.(verdict()) ?? question()))) return
+    const caveat = table.caveat?.(record()) ?? ''
+    if (!(await confirm('提示', caveat + (table.question?.(verdict()) ?? question())))) return
     renewTime()
     if (await save()) leave()
   })

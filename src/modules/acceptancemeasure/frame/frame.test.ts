@@ -331,6 +331,8 @@ test('the list comes in threes, in either order, and after a save begins again b
   await ctrl.show('1')
   expect(ctrl.rows.map(row => ctrl.look(row).right)).toEqual(['合格', '合格', '不合格'])
 
+  expect(ctrl.look({ ...ctrl.rows[0], boltrate: undefined }).lines?.[0]).toBe('紧固率 —%')
+
   await ctrl.open(ctrl.rows[0])
   expect(shownScreen()).toMatchObject({ name: 'editBoltRate', params: { type: '1' } })
   show()

@@ -111,13 +111,21 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
   const third = shallowRef<ThirdLevel & { of: string }>()
   const known = () => (third.value?.of === form().sdsb ? third.value : undefined)
   async function initFQ(parentId: string) {
-    const lists = parentId ? await library.third(parentId) : undefined
+    const lists = await library.third(parentId)
     if (lists && parentId === form().sdsb) third.value = { ...lists, of: parentId }
   }
-  watch(() => form().sdsb, initFQ, { immediate: true })
+  watch(
+    [form, () => form().sdsb] as const,
+    ([now, kindId], [before]) => {
+      if (!kindId) return
+      // after a choice the screen is covered meanwhile: a level that this kind lacks goes, and moves all below it
+      return now === before ? loading(() => initFQ(kindId)) : initFQ(kindId)
+    },
+    { immediate: true },
+  )
   /** Lists that did not come with the part kind are asked for again at a tap. */
   async function entries(list: keyof ThirdLevel) {
-    if (!known()) await initFQ(form().sdsb)
+    if (!known() && form().sdsb) await initFQ(form().sdsb)
     if (!known()) toast('暂无数据!', 'bottom')
     return known()?.[list]
   }

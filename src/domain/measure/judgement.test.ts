@@ -100,8 +100,8 @@ test.each([
   ['50.2', ['49.446', '50.953'], '2'],
   ['50', ['40', '', '50'], undefined],
   ['50', ['', '40', '50'], '2'],
-  ['', ['50'], undefined],
-  ['0', ['50'], undefined],
+  ['', ['50'], '2'],
+  ['0', ['50'], '2'],
   ['50', [], undefined],
 ])('stretches designed for %j m and measured %j give %s', (sDistance, reals, code) => {
   expect(judgeSubSpans({ subSpans: reals.map(() => ({ sDistance })), ...asReals(reals) })?.code).toBe(code)

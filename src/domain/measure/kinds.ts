@@ -89,7 +89,7 @@ export type CheckType = keyof typeof kinds
 const checkTypes = (Object.keys(kinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
 
 /** The server's records of a kind, the newest first: on the first page is one whose answer got lost, if it arrived. */
-export function latestOf<Item>(checkType: CheckType, pageNo = 1) {
+export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false } = {}) {
   const { url, params } = kinds[checkType]
   return serverPage<Item>(pageNo, {
     method: 'post',
@@ -98,7 +98,7 @@ export function latestOf<Item>(checkType: CheckType, pageNo = 1) {
     success: null,
     mustList: true,
     paging: counted(200),
-    quiet: true,
+    quiet,
   })
 }
 

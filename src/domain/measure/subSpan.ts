@@ -21,13 +21,17 @@ export const asReals = (lengths: readonly unknown[]): SubSpans =>
 export const realKeys = (record: SubSpans) =>
   Object.keys(record).filter((key): key is `real${number}` => /^real\d+$/.test(key))
 
-/** The stretches next to the towers may be off by 1.5 %, those between them by 3 %. Nothing while it cannot be told. */
+// a design length of 0 is one that nobody has entered
+const hasDesign = ({ sDistance }: SubSpan) => !!exact(sDistance)?.gt(0)
+/**
+ * The stretches next to the towers may be off by 1.5 %, those between them by 3 %; one without a design does not pass.
+ * Nothing while it has not been measured.
+ */
 function checkResultOne(record: SubSpans, at: number) {
   const rows = rowsOf(record)
   const [design, real] = [exact(rows[at].sDistance), exact(record[`real${at}`])]
   const tolerance = at === 0 || at === rows.length - 1 ? '0.015' : '0.03'
-  // a design length of 0 is one that nobody has entered
-  if (design?.gt(0)) return real?.minus(design).abs().lte(design.times(tolerance))
+  return real && hasDesign(rows[at]) && real.minus(design!).abs().lte(design!.times(tolerance))
 }
 /** The last row that does not pass decides: a length outside its band fails the span, a missing one leaves it open. */
 export function judgeSubSpans(record: SubSpans) {
@@ -38,8 +42,12 @@ export function judgeSubSpans(record: SubSpans) {
 }
 export const subSpanChecks = (record: SubSpans): Check[] => [
   [!rowsOf(record).length, '没有该档的次档距数据，请重新选择档号！'],
-  [!judgeSubSpans(record), '缺少次档距的设计值，无法判定！'],
 ]
+/** Said before it is saved as one that has failed: the ledger, not the line, may be at fault. */
+export function lackingDesigns(record: SubSpans) {
+  const names = rowsOf(record).flatMap(row => (hasDesign(row) ? [] : `次档距${row.sName ?? ''}`))
+  return names.length ? `${names.join('、')}没有设计值，按不合格处理。` : ''
+}
 
 const joint = ' -- '
 export const ofSpan = (span: Span): SubSpans => ({

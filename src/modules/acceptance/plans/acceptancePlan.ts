@@ -11,12 +11,17 @@ export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
   const goToDetailsPage = (item: Plan, type: '1' | '2') => goto(edit, { item, type })
   // a plan has the ids of its lines alone
   const lines = shallowRef<Awaited<ReturnType<typeof initLine>>>([])
-  void orNone(initLine()).then(found => (lines.value = found))
+  const named = orNone(initLine()).then(found => (lines.value = found))
   const linesOf = ({ lineIds = '' }: Plan) =>
     lines.value.filter(({ xlid }) => lineIds.split(',').includes(xlid)).map(({ lineName }) => lineName)
   return listScreen<Plan>({
     title: `${work}计划`,
-    pages: ({ pageNo }) => planPage(planType, pageNo),
+    async pages({ pageNo }) {
+      const page = await planPage(planType, pageNo)
+      // a line of names that came later would move all below it
+      await named
+      return page
+    },
     row: plan => ({
       title: plan.lName ? groupPrefix + plan.lName : `${work}小组`,
       right: spokenTime(plan.acceptanceDate?.slice(0, 10)),

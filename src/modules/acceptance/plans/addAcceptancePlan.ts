@@ -108,7 +108,8 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   async function load() {
     const isThis = ({ id }: Plan) => id === item!.id
     const found = await allPages(pageNo => planPage(planType, pageNo), isThis)
-    const plan = 'refused' in found ? undefined : found.rows.find(isThis)
+    if ('refused' in found) return void alert('温馨提示', found.refused || '保存失败，请重新提交！')
+    const plan = found.rows.find(isThis)
     return plan ? formOf(plan) : void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')
   }
   async function sendChange(id: string) {

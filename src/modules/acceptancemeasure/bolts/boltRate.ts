@@ -15,7 +15,7 @@ export const boltRateListCtrl = () =>
   measureList<StoredBoltRate>({
     kind: '8',
     title: '螺栓紧固率',
-    lines: row => [`紧固率 ${row.boltrate ?? ''}%`],
+    lines: row => [`紧固率 ${row.boltrate || '—'}%`],
     stored,
     views: true,
   })

@@ -55,7 +55,7 @@ export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
     read,
     lines: row => [
       row.phaseName,
-      ...(type === '4' ? [`距大号侧间隔棒 ${row.spacerDistance ?? '—'} m`] : crimpsInWords(row)),
+      ...(type === '4' ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(row)),
     ],
     stored,
     views: true,

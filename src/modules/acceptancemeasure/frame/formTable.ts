@@ -38,6 +38,8 @@ export interface FormTable<R extends Measurement, Item = R> {
   checks?(record: R): readonly Check[]
   /** The question before the save, for a measurement that has neither passed nor failed. */
   question?(verdict?: Verdict): string | undefined
+  /** Said before that question: what the verdict was made without. */
+  caveat?(record: R): string
   /** A day after the measurement it can be changed no more. */
   dayLimit?: boolean
 

@@ -15,6 +15,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { openMeasure } from '../../../../test/measuring'
@@ -288,6 +289,33 @@ test.each([
   expect(again.ctrl.record.remarks).toBe('已核对')
 })
 
+test.each([
+  ['does not answer', silence, () => toasts().at(-1), '网络超时，请稍后再试!'],
+  ['refuses', () => no('系统错误'), () => question()?.text, '系统错误'],
+])(
+  'a correction whose record cannot be read, as the server %s, is not sent, and the user hears why',
+  async (...how) => {
+    const [, server, heard, text] = how
+    const form = await open({ item: { ...records()[0] }, type: '2' })
+    answer(list, server)
+    form.type({ remarks: '已核对' })
+    await form.save()
+    expect(heard()).toBe(text)
+    expect(askedAll(save)).toEqual([])
+  },
+)
+
+test('a span whose ledger lacks a design length is saved as the user confirms it', async () => {
+  const spans = 'GET /olvuTimeSpan/getTimeSpanRecord'
+  answer(spans, () => ({ t: ['50', ''].map((sDistance, at) => ({ sName: String(at + 1), sDistance })) }))
+  const form = await openMeasure(() => addTimeSpanCtrl({}))
+  await form.choose('lineId', '110kV东山线')
+  await form.choose('towerId', '001 -- 002')
+  form.type({ real0: '50', real1: '50' })
+  expect(await form.save()).toBe('次档距2没有设计值，按不合格处理。测量记录为不合格，是否生成缺陷记录？')
+  expect(asked('POST /olvuTimeSpan/save')).toMatchObject({ result: '2', reals: '50,50' })
+})
+
 test('the list comes in threes, in either order, and after a save begins again by time', async () => {
   const { ctrl, show } = openScreen(boltRateListCtrl)
   await settled()
@@ -302,6 +330,8 @@ test('the list comes in threes, in either order, and after a save begins again b
   expect(ctrl.list.more).toBe(false)
   await ctrl.show('1')
   expect(ctrl.rows.map(row => ctrl.look(row).right)).toEqual(['合格', '合格', '不合格'])
+
+  expect(ctrl.look({ ...ctrl.rows[0], boltrate: undefined }).lines?.[0]).toBe('紧固率 —%')
 
   await ctrl.open(ctrl.rows[0])
   expect(shownScreen()).toMatchObject({ name: 'editBoltRate', params: { type: '1' } })

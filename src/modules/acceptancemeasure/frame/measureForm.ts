@@ -106,8 +106,9 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     // without an id it is stored as a new one
     if (!identity.every(key => textOf(stored![key]))) return loaded
     const isThis = (row: Item) => identity.every(key => textOf(read(row)[key]) === textOf(stored![key]))
-    const found = await allPages(pageNo => latestOf<Item>(table.kind, pageNo), isThis)
-    const row = 'refused' in found ? undefined : found.rows.find(isThis)
+    const found = await allPages(pageNo => latestOf<Item>(table.kind, { pageNo }), isThis)
+    if ('refused' in found) return void alertPopup(found.refused || '保存失败，请重新提交！')
+    const row = found.rows.find(isThis)
     if (!row) return void alertPopup('没有找到该测量记录，请刷新列表后重试！')
     item = row
     loaded = await opened(read(row))
@@ -181,7 +182,8 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     if (table.prepare) await table.prepare(record())
     if (!isComplete(parts(), record(), table.checks)) return
     if (type === '2' && table.judge && record().dangerId) return void alertPopup('该条记录为复检检测记录不允许修改！')
-    if (!(await confirm('提示', table.question?.(verdict()) ?? question()))) return
+    const caveat = table.caveat?.(record()) ?? ''
+    if (!(await confirm('提示', caveat + (table.question?.(verdict()) ?? question())))) return
     renewTime()
     if (await save()) leave()
   })

@@ -22,6 +22,8 @@ export interface MeasureListTable<Item> {
   kindOf?(row: Item): CheckType | undefined
   kindToAdd?(): Promise<CheckType | undefined>
   took?(answer: Answer, rows: Item[]): void
+  /** What its rows also need, the names of codes say: a line that came later would move all below it. */
+  beside?: Promise<unknown>
 }
 
 /** Tells a list that a form above it has saved. */
@@ -60,15 +62,18 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
   const screen = listScreen<Item>({
     title: table.title,
     tabs: { items: orders },
-    pages: ({ pageNo, tab: sortType }) =>
-      serverPage(pageNo, {
+    async pages({ pageNo, tab: sortType }) {
+      const page = await serverPage<Item>(pageNo, {
         method: 'post',
         url,
         params: { sortType, ...params },
         success: null,
         paging: counted(3),
         took: table.took,
-      }),
+      })
+      await table.beside
+      return page
+    },
     key: keyOf,
     row: look,
     open: row => goToDetailsPage(row, table.views ? '1' : '2'),

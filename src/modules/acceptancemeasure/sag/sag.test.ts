@@ -9,6 +9,7 @@ import {
   asked,
   askedAll,
   client,
+  openScreen,
   question,
   settled,
   signIn,
@@ -16,7 +17,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { openMeasure } from '../../../../test/measuring'
-import { addFacheLineCtrl, addSolitaryLineCtrl } from './facheLine'
+import { addFacheLineCtrl, addSolitaryLineCtrl, solitaryLineListCtrl } from './facheLine'
 import { addFallochiLineCtrl } from './fallochiLine'
 import type { StoredSag } from './sagForm'
 
@@ -160,6 +161,22 @@ test('a span whose design sags do not come is not judged by those of the last, a
   expect(form.verdict()).toBeUndefined()
   answer('POST /facheLineApp/getDesignSag', () => ({}))
   expect(await form.tap()).toBe('缺少该档的设计弧垂，无法判定！')
+})
+
+test('the rows of a list come with the names of their wires, which would move them later', async () => {
+  const names = 'GET /olvuLineResistance/getDictByType'
+  const server = client.answers[names]
+  let goOn = () => {}
+  answer(names, async (...call) => {
+    await new Promise<void>(resolve => (goOn = resolve))
+    return server(...call)
+  })
+  const { ctrl } = openScreen(solitaryLineListCtrl)
+  await settled()
+  expect(ctrl.rows).toEqual([])
+  goOn()
+  await settled()
+  expect(ctrl.look(ctrl.rows[0]).lines?.[0]).toMatch('相')
 })
 
 test('a draft of a sag is judged by the design of today', async () => {

@@ -54,12 +54,12 @@ const stored = ({ testResults }: StoredSag) => ratingByCode(testResults)
 export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title' | 'kindOf'>) {
   // a span has a record for each of its wires: only the phase tells them apart
   const phases = shallowRef<Items>()
-  void orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
+  const beside = orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
   const lines = (row: StoredSag) => [
     phases.value?.find(item => textOf(item.value) === textOf(row.phase))?.label,
     sagInWords(row.measuredSag, row.designSag, row.deviationRate ?? row.ratioDeviation),
   ]
-  return measureList<StoredSag>({ ...table, read, stored, lines })
+  return measureList<StoredSag>({ ...table, read, stored, lines, beside })
 }
 
 type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'ofStored'

@@ -75,7 +75,7 @@ const asClamp = (row: ClampRow): Clamp => ({
 const measuredSizes = (row: ClampRow) => allSizes.filter(size => row[`${size}Str`])
 
 const whatWasMeasured = (row: ClampRow) =>
-  fittingOf(row.status) === '4' ? [`距大号侧间隔棒 ${row.spacerDistance} m`] : crimpsInWords(asClamp(row))
+  fittingOf(row.status) === '4' ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(asClamp(row))
 
 export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
   localList<ClampRow>({

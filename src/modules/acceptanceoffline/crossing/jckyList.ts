@@ -79,7 +79,7 @@ export const offline_addJckyListCtrl = () =>
       title: nameOfTower(row) || '杆塔已不在本机',
       right: verdictOf(row).text,
       lines: [
-        `${row.kywTypeStr} ${row.kywLevelStr} ${row.kywName}`,
+        [row.kywTypeStr, row.kywLevelStr, row.kywName].filter(Boolean).join(' '),
         `${byTheodolite(row) ? '经纬仪' : '测距仪'} ${spokenTime(row.beginInspectionDate)}`,
       ],
     }),

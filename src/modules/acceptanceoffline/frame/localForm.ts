@@ -23,7 +23,9 @@ interface LocalFormTable<R extends Measurement> {
   judge?(record: R): Verdict | undefined
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
-  /** The question before the save, when not the one that names the verdict. */
+  /** Said before the question that names the verdict: what it was made without. */
+  caveat?(record: R): string
+  /** The question before the save, when not that one. */
   confirm?(verdict?: Verdict): Promise<boolean>
   /** What covers the screen meanwhile, when not "保存中...". */
   saving?: string
@@ -33,8 +35,8 @@ interface LocalFormTable<R extends Measurement> {
   toList(): void
 }
 
-const confirmResult = (verdict?: Verdict) =>
-  confirm('温馨提示', '测量结果为', { running: { figure: () => verdict?.text ?? '', after: '确定提交吗?' } })
+const confirmResult = (verdict?: Verdict, caveat = '') =>
+  confirm('温馨提示', `${caveat}测量结果为`, { running: { figure: () => verdict?.text ?? '', after: '确定提交吗?' } })
 
 /** The controller of every offline measurement form. */
 export function localForm<R extends Measurement>(table: LocalFormTable<R>): MeasureScreen<R> {
@@ -72,7 +74,8 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     await draft.ready()
     if (table.prepare) await table.prepare(record())
     if (draft.filed || !isComplete(parts(), record(), table.checks)) return
-    if (!(await (table.confirm ?? confirmResult)(verdict()))) return
+    const confirmed = table.confirm?.(verdict()) ?? confirmResult(verdict(), table.caveat?.(record()))
+    if (!(await confirmed)) return
     const time = timeOfSave()
     await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict(), time)))
     draft.recordFiled()

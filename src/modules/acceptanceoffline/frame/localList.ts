@@ -61,7 +61,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     let asked: ReturnType<typeof latestOf<Listed>> | undefined
     const there: Row[] = []
     for (const row of chosen) {
-      const listed = await run.found(row.id, () => (asked ??= latestOf<Listed>(table.kind)))
+      const listed = await run.found(row.id, () => (asked ??= latestOf<Listed>(table.kind, { quiet: true })))
       if (listed && 'rows' in listed && listed.rows.some(one => isListed(row, one))) there.push(row)
     }
     if (there.length) await deleteRecord(there).then(() => forget(idsOf(there), ['unanswered', 'notTaken']))

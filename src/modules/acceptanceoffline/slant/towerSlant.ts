@@ -103,7 +103,10 @@ export const offline_towerSlantListCtrl = () =>
     look: row => ({
       title: nameOfTower({ lineName: row.line_name, towerNo: row.tower_no }) || '杆塔已不在本机',
       right: verdicts().byCode(row.result)?.text,
-      lines: [`总偏移量 ${row.totalOffsetStr} mm，倾斜率 ${row.offsetRateStr || '—'}‰`, spokenTime(row.createDateStr)],
+      lines: [
+        `总偏移量 ${row.totalOffsetStr || '—'} mm，倾斜率 ${row.offsetRateStr || '—'}‰`,
+        spokenTime(row.createDateStr),
+      ],
     }),
     add: () => goto('offline_addTowerSlant'),
     gotoDetail: row => gotoDetail('offline_towerSlantDetail', row),

@@ -4,6 +4,7 @@ import { remarks, shown, verdicts } from '@/domain/measure/measurement'
 import {
   asReals,
   judgeSubSpans,
+  lackingDesigns,
   ofSpan,
   realsOf,
   spanFacts,
@@ -26,6 +27,7 @@ export const offline_addTimeSpanCtrl = () =>
     draft: 'offline_addTimeSpan',
     parts: record => [place, ...subSpanParts(record), { title: '其他', fields: [remarks] }],
     checks: subSpanChecks,
+    caveat: lackingDesigns,
     judge: judgeSubSpans,
     saving: '保存中！',
     rows(record, verdict, time) {

@@ -1,6 +1,103 @@
-import { expect, test } from 'vitest'
-import { askedAll, client, localFile, openScreen, settled, signIn, tapQuestion } from '../../../test/client'
+import { beforeEach, expect, test } from 'vitest'
+import { sendListAgain } from '@/kit/photos/sendAgain'
+import { files } from '@/plugins/files'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
+import { Reply } from '../../../demo/answers'
 import { riskPhotos } from './attachments'
+import { newRecord, uriText } from './dangerRecord'
+
+const upload = 'POST /image/upload'
+let shots = 0
+const shoot = () => localFile(`shot-${++shots}.jpg`)
+beforeEach(() => {
+  signIn('liwei')
+  client.script['Camera takePicture'] = shoot
+})
+
+test('texts travel as the server decodes them, also one that was cut within a character', () => {
+  expect(uriText('塔 A&B')).toBe('%E5%A1%94%20A&B')
+  expect(uriText('吊车🏗️'.slice(0, 3))).toBe('%E5%90%8A%E8%BD%A6%EF%BF%BD')
+  expect(newRecord('r1', '')).toMatchObject({ recordRemarks: '', recordPosition: '', recordJdGps: undefined })
+})
+
+test('a closed camera says nothing, a gallery that fails does', async () => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', mark: () => [], when: 'now' }))
+  client.script['Camera takePicture'] = () => Promise.reject(new Error('No Image Selected'))
+  await list.take()
+  expect(question()).toBeUndefined()
+  await list.pick()
+  expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' })
+  expect(list.photos).toEqual([])
+})
+
+test('a camera photo may be drawn on; each photo is deleted by its own id, however long', async () => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', mark: () => [], when: 'now', marking: true }))
+  client.script.editPhoto = shoot
+  // a picture on a page outlives its file
+  files.preview = async address => {
+    const picture = `blob:${address}`
+    client.files.set(picture, await files.read(address))
+    return picture
+  }
+  answer(upload, () => `123456789012345678${askedAll(upload).length}`)
+  const adding = list.take()
+  await settled()
+  await tapQuestion('确定')
+  await adding
+  expect(askedAll(upload)).toHaveLength(2)
+  expect([...client.files.keys()].filter(address => !address.startsWith('blob:'))).toEqual([])
+  void list.remove(list.photos[0])
+  await tapQuestion('确认')
+  expect(asked('POST /danger/deletePic')).toEqual({ id: '1234567890123456781' })
+  expect(list.photos.map(photo => photo.id)).toEqual(['1234567890123456782'])
+})
+
+test.each([false, true])('a photo whose answer got lost is not doubled (of a tracking record: %s)', async tracking => {
+  const { ctrl: list } = openScreen(() =>
+    riskPhotos({ owner: () => 'r1', when: 'now', tracking, purpose: tracking ? 'gzpz' : 'fxsb' }),
+  )
+  const store = client.answers[upload]
+  answer(upload, async (...call) => (await store(...call), new Reply(-1)))
+  await list.take()
+  expect(await list.send()).toBe(0)
+  expect(askedAll(upload)).toHaveLength(1)
+  expect(list.photos[0].id).toEqual(expect.any(String))
+})
+
+test('a photo whose answer got lost, and that the user deletes, goes from the server too', async () => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', when: 'now' }))
+  const store = client.answers[upload]
+  let id: unknown
+  answer(upload, async (...call) => ((id = await store(...call)), new Reply(-1)))
+  await list.take()
+  await list.drop(list.photos[0])
+  await settled()
+  expect(asked('POST /danger/deletePic')).toEqual({ id })
+})
+
+test.each([
+  [() => new Reply(413), '文件太大，服务器未接收'],
+  [() => new Reply(400), '服务器未接收该文件(400)'],
+  [() => 'error', '服务器未接收该文件'],
+])('a photo that the server does not take says why, once (%#)', async (refusal, text) => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', when: 'now' }))
+  answer(upload, refusal)
+  await list.take()
+  await sendListAgain(list)
+  expect(toasts()).toEqual([text])
+})
 
 test('a copy that is drawn while its report goes out belongs to that report, not to the next one', async () => {
   signIn('liwei')

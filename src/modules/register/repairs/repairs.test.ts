@@ -171,6 +171,19 @@ test.each([
   expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
 })
 
+test('a record that has arrived without its answer is known as sent, whatever has been changed since', async () => {
+  const { draft, next } = await form(0)
+  enterInto(draft.form, filled)
+  const take = client.answers[save]
+  answer(save, (...call) => (take(...call), silence()))
+  await next().catch(() => {})
+  draft.entered.acceptUserId = 'u-liwei'
+  void next()
+  await settled()
+  expect(sheet()).toEqual(['放弃修改，结束填写'])
+  expect(askedAll(save)).toHaveLength(1)
+})
+
 test('a task that does not come opens no form: saved empty, it would take away what the record has', async () => {
   answer(task, () => no('系统繁忙', '9'))
   const { loading } = await form(0)

@@ -89,21 +89,21 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       return saved
     },
     lookUp: step({
+      sent: record,
       from: () => true,
-      async now() {
+      async now(sent) {
         const task = await getWorkTask(item.id)
-        const by = task?.repairingRecord && isEntered(task.repairingRecord) ? context.user.id : undefined
+        const by = task?.repairingRecord && saysAs(task.repairingRecord, sent) ? context.user.id : undefined
         return task?.taskStatus ? { record: task, at: awaitsRepair(task), by } : undefined
       },
       leave: () => done?.(true),
     }),
   })
-  /** Nobody tells who wrote a record down: it is the user's when it says what he has entered. */
-  function isEntered(stored: RepairingRecord) {
-    const { workTeams, workUser, acceptUserId, workEndTimeStr } = draft.form
-    const isEnd = !stored.workEndTimeStr || stored.workEndTimeStr === workEndTimeStr
+  /** Nobody tells who wrote a record down: it is the user's when it says what he has sent. */
+  function saysAs(stored: RepairingRecord, sent: Params) {
+    const isEnd = !stored.workEndTimeStr || stored.workEndTimeStr === sent.workEndTimeStr
     return (
-      stored.workTeams === workTeams && stored.workUser === workUser && stored.acceptUserId === acceptUserId && isEnd
+      isEnd && (['workTeams', 'workUser', 'acceptUserId'] as const).every(member => stored[member] === sent[member])
     )
   }
   /** No photo holds the record back; those that are still on the phone follow it. */

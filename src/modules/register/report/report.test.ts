@@ -133,6 +133,19 @@ test('a voice note goes to the main server at once; one that fails stays, and do
   expect({ question: question()?.title, waiting: outbox.entries.length }).toEqual({ question: '隐患上报', waiting: 1 })
 })
 
+test('a voice note whose answer got lost is not stored twice', async () => {
+  const { draft, entry, next } = await open('dangerReport')
+  const url = 'POST /user/audioRecorderUpload'
+  const store = client.answers[url]
+  answer(url, (...call) => (store(...call), silence()))
+  client.script['Recorder start'] = () => ({ limit: Promise.resolve(localFile('v.webm')) })
+  await draft.voices.talk.press()
+  answer(url, store)
+  await complete(entry)
+  await tap(next)
+  expect({ sent: askedAll(url).length, waiting: outbox.entries.length }).toEqual({ sent: 1, waiting: 0 })
+})
+
 test('the checks come in their order, and a level that is chosen again empties those below it', async () => {
   const { draft, entry, next } = await open('defectReport', {})
   const lacks = async () => (await tap(next), notices())

@@ -52,5 +52,5 @@ export function oneKeySignIn() {
     context.showYijianqiandaoFlag ??= String((await getAppSetting('can_yjqd_flag'))?.value) === '1'
   }
   void activeSomeCheck()
-  return { canSignIn: computed(() => context.showYijianqiandaoFlag), yijianqiandao: once(yijianqiandao) }
+  return { canSignIn: computed(() => !!context.showYijianqiandaoFlag), yijianqiandao: once(yijianqiandao) }
 }

@@ -311,3 +311,18 @@ test('a defect that was opened from a message is called one', async () => {
   const ctrl = await open('sunhao', () => defectsShenHeDetailYJCtrl({ item: danger('002'), messageFlag: '1' }))
   expect(ctrl.appName).toBe('缺陷审核')
 })
+
+test('a deletion whose answer got lost is finished by the next tap; a refused one is told', async () => {
+  const ctrl = await review('sunhao', '002')
+  const url = 'GET /defects/deleteDanger'
+  const remove = client.answers[url]
+  answer(url, () => ({ status: '0', flag: '没有权限' }))
+  await tap(ctrl.deleteDanger, '确定')
+  expect(toasts()).toContain('没有权限')
+  answer(url, (...call) => (remove(...call), silence()))
+  await tap(ctrl.deleteDanger, '确定')
+  expect(shownScreen()?.name).toBe('recordShenHeDetailYJ')
+  answer(url, remove)
+  await tap(ctrl.deleteDanger, '确定')
+  expect(shownScreen()?.name).toBe('index')
+})

@@ -103,7 +103,8 @@ export function recordDaiBanSJCtrl() {
     if (counts) Object.assign(screen.counts, { 1: counts.dangerNum2, 2: counts.dangerNum3 })
   }
   void getDaiBanShuLiang()
-  onShown(getDaiBanShuLiang)
+  // the other tab asks with its rows
+  onShown(() => screen.tab === '1' && void getDaiBanShuLiang())
 
   const screen: ListScreen<Case> = listScreen({
     title: '待办',

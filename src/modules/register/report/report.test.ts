@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
+import * as positions from '@/core/position'
 import { goto } from '@/core/screens'
 import { reported } from '@/domain/danger/events'
 import { fill } from '@/kit/form/fields'
@@ -435,6 +436,12 @@ async function correct(state: 'defectXg' | 'hazardXg' | 'provinceDefectXg', item
   await settled()
   return { ...ctrl, leave }
 }
+
+test('a correction asks for no position: at a desk none can be had', async () => {
+  const ask = vi.spyOn(positions, 'getPosition')
+  await correct('defectXg')
+  expect(ask).not.toHaveBeenCalled()
+})
 
 test.each([
   ['defectXg', '', '/bemrDefectRecord/upload', '/bemrDefectRecord/upDefect'],

@@ -24,23 +24,26 @@ export interface RepairParams extends Answers<true> {
   item: WorkTask & { defects: RegisterRow[] }
 }
 
-/** They are filed under their defect as they are taken, whatever becomes of the record. */
+/**
+ * They are filed under their defect as they are taken, whatever becomes of the record. Until that is saved, their draft
+ * shows which of the defects have been photographed.
+ */
 function repairPhotos(defect: RegisterRow) {
   const { id, lineName, towerNo } = defect
-  const photos = photoList({
-    to: toRecord({
-      owner: () => id,
-      when: 'now',
-      url: '/bemrDefectRecord/upload',
-      accepted: 'unrefused',
-      fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
-      listed: () => detailOf({ what: 'defect', server: 'main' }, id),
-    }),
-    mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect) ?? ''}`],
-    taken: () => void notice('图片上传成功！'),
-  })
-  void photos.restore()
-  return photos
+  const photos = () =>
+    photoList({
+      to: toRecord({
+        owner: () => id,
+        when: 'now',
+        url: '/bemrDefectRecord/upload',
+        accepted: 'unrefused',
+        fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
+        listed: () => detailOf({ what: 'defect', server: 'main' }, id),
+      }),
+      mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect) ?? ''}`],
+      taken: () => void notice('图片上传成功！'),
+    })
+  return recordDraft({ name: `wkRepairPhotos_${id}`, fresh: () => ({}), photos })
 }
 
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
@@ -55,7 +58,8 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     if (!workTask.value) return false
     draft.open(`wkRepair_${item.id}`)
   })
-  const defects = item.defects.map(defect => ({ defect, photos: repairPhotos(defect) }))
+  const photographed = item.defects.map(repairPhotos)
+  const defects = item.defects.map((defect, at) => ({ defect, photos: photographed[at].photos }))
   const recordIds = item.defects.map(({ id }) => id).join(',')
 
   function record(): Params {
@@ -116,6 +120,10 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const next = once(async () => {
     if (!passes(gaps(repairFields, draft.form), 'notice')) return
     if (!(await save())) return
+    for (const part of photographed) {
+      part.recordFiled()
+      part.renew()
+    }
     void notice('添加成功！')
     done?.(true)
     await sendLeftPhotos()

@@ -52,11 +52,11 @@ export interface Drawn {
   item: MapItem
 }
 
-/** "longitude,latitude", joined by "-". */
+/** "longitude,latitude", joined by "-"; some have an altitude too. */
 const readPoints = (text: unknown) =>
   String(text ?? '')
     .split('-')
-    .map(pair => point(...(pair.split(',') as [string, string])))
+    .map(pair => point(...(pair.split(',', 2) as [string, string])))
     .filter(at => at !== undefined)
 const hex = (color: unknown) => (/^#?([0-9a-f]{6})$/i.exec(String(color))?.[1] ?? 'c22020').replace(/^/, '#')
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { sendWaiting } from '@/core/outbox'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
@@ -42,8 +43,8 @@ test('a tracking record is created once, and its files follow it under its own i
   answer(create, () => ({ status: '0', t: { id: 't1' } }))
   answer(upload, () => (askedAll(upload).length === 1 ? new Reply(500) : 'pic'))
   await ctrl.tailDanger()
-  expect(ctrl.draft.photos.photos).toHaveLength(2)
-  await ctrl.tailDanger()
+  expect(toasts().at(-1)).toContain('还有1个文件未上传')
+  await sendWaiting('t1')
   expect(askedAll(create)).toHaveLength(2)
   expect(asked(create)).toEqual({ recordId: 'r1', opuser: 'u-liwei', remark: uriText('已加固'), typeName: 'x' })
   expect(askedAll(upload).map(({ params }) => [params.opid, params.type])).toEqual(Array(3).fill(['t1', 'gzpz']))

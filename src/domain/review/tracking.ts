@@ -83,8 +83,9 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     Object.assign(state, { failed: false, listed: false })
     try {
       const answer = await findList(record.id)
-      if (record.id === state.record.id && ok(answer, '0'))
-        Object.assign(state, { tailDangerList: asList(answer.t), listed: true })
+      if (record.id !== state.record.id) return
+      if (ok(answer, '0')) Object.assign(state, { tailDangerList: asList(answer.t), listed: true })
+      else state.failed = true
     } catch (failure) {
       if (record.id === state.record.id) state.failed = true
       throw failure
@@ -123,15 +124,14 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     },
   })
   const tailDanger = once(async () => {
-    if (!draft.filed) {
-      if (!draft.form.remark) return notice(noRemark, ms)
-      if (!draft.photos.photos.length) return notice(noPhoto, ms)
-      if (!state.listed) await loading(() => tailRecordData()).catch(() => {})
-      if (!(await save())) return
-    }
-    const left = await busy('保存中...', 600_000, () => draft.sendFiles())
-    if (left) showToastTop(`跟踪记录已保存，还有${left}个文件未上传，${whyWaiting(draft.id, '联网后自动上传')}`)
-    else draft.renew()
+    if (!draft.form.remark) return notice(noRemark, ms)
+    if (!draft.photos.photos.length) return notice(noPhoto, ms)
+    if (!state.listed) await loading(() => tailRecordData()).catch(() => {})
+    if (!(await save())) return
+    const { id } = draft
+    // what does not go up now waits in the outbox, and holds back no further note
+    const left = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.renew())
+    if (left) showToastTop(`跟踪记录已保存，还有${left}个文件未上传，${whyWaiting(id, '联网后自动上传')}`)
   })
 
   return Object.assign(state, {

@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import { alert, busy, once } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { http, ok, RequestFailed } from '@/core/http'
 import { exitVpnLogin } from '@/core/session'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { reactive } from 'vue'
@@ -20,6 +20,8 @@ export function modifyCtrl() {
   const form = reactive({ password: '', newpassword: '', newpassword2: '' })
   guardUnsaved(() => form)
 
+  /** An earlier try got no answer: the server may have changed the password. */
+  let inDoubt = false
   const save = once(async () => {
     const { password, newpassword, newpassword2 } = form
     if (!password) return alert(title, '请输入密码')
@@ -36,11 +38,16 @@ export function modifyCtrl() {
         ...(isProvincial()
           ? { params: { oldPassword: password, newPassword: newpassword }, timeout: 5000 }
           : { params: { id: context.user.id, password, newpassword } }),
+      }).catch(failure => {
+        inDoubt ||= !(failure instanceof RequestFailed && failure.unsent)
+        throw failure
       }),
     )
     const changed = ok(answer, '0')
     if (!changed) Object.assign(form, { password: '', newpassword: '', newpassword2: '' })
-    await alert(title, answer.flag ?? (changed ? '密码修改成功' : '密码修改失败'))
+    const said = answer.flag ?? (changed ? '密码修改成功' : '密码修改失败')
+    const mayBeChanged = !changed && inDoubt
+    await alert(title, mayBeChanged ? `${said}。上次修改没有收到答复，新密码可能已经生效。` : said)
     if (!changed) return
     // the login can lead to another deployment, which must not get this session's token
     exitVpnLogin()

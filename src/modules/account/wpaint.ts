@@ -1,4 +1,5 @@
-import { type Answers, back } from '@/core/screens'
+import { confirm } from '@/core/feedback'
+import { type Answers, back, beforeLeaving } from '@/core/screens'
 import { type Drawing, drawing } from '@/kit/drawing/drawing'
 import { files } from '@/plugins/files'
 import { ref, shallowRef } from 'vue'
@@ -20,6 +21,10 @@ export function wpaintCtrl({ item, answer }: PaintParams) {
     }
   }
   void load()
+  beforeLeaving(() => {
+    if (!surface.value?.marks.length) return true
+    return confirm('提示', '标注还没有保存，确定离开吗？', { ok: '离开', cancel: '继续标注' })
+  })
   const finish = async () => (answer && surface.value ? answer(await surface.value.export()) : back())
   return { surface, failed, finish }
 }

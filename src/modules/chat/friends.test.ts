@@ -36,7 +36,11 @@ test('the message box tells requests and decisions apart', () => {
   const toUser = { name: '王芳' }
   const entries = entriesOf({
     groupApplyList1: [{ toUser, groupName: '特巡', status: '2' }],
-    applyList1: [{ toUser, status: 1 }],
+    applyList1: [
+      { toUser, status: 1 },
+      // his account has been deleted since
+      { toUser: null, status: 2 },
+    ],
     groupApplyList: [{ id: 'b', fromUser, groupId: 'g1', groupName: '特巡', applyTime: '2026-12-26 08:00:00' }],
     applyList: [{ id: 'a', fromUser, remark: '你好' }],
   })
@@ -44,6 +48,7 @@ test('the message box tells requests and decisions apart', () => {
     { text: '陈飞申请添加你为好友,附言:你好', time: '', request: { type: 1, id: 'a', fromId: 'u2' } },
     { text: '陈飞邀请你加入群组【特巡】', time: '2026-12-26 08:00:00', request: { type: 2, id: 'b', fromId: 'g1' } },
     { text: '王芳同意了你的好友申请' },
+    { text: '已注销的用户拒绝了你的好友申请' },
     { text: '王芳拒绝了你的入群【特巡】邀请' },
   ])
 })

@@ -7,7 +7,8 @@ import { agree, type RequestType } from './friends'
 
 interface FriendRequest {
   id: string
-  fromUser: { id: string; name: string }
+  /** Nobody, where the account has been deleted. */
+  fromUser?: { id: string; name: string } | null
   remark?: string
   applyTime?: string | number
 }
@@ -16,7 +17,7 @@ interface Invitation extends FriendRequest {
   groupName: string
 }
 interface Decision {
-  toUser: { name: string }
+  toUser?: { name: string } | null
   groupName?: string
   status: string | number
 }
@@ -34,17 +35,18 @@ export interface Entry {
 }
 
 const remarkOf = ({ remark }: FriendRequest) => (remark ? `,附言:${remark}` : '')
-const decided = ({ toUser, status }: Decision) => toUser.name + (String(status) === '1' ? '同意' : '拒绝')
+const nameOf = (user: Decision['toUser']) => user?.name ?? '已注销的用户'
+const decided = ({ toUser, status }: Decision) => nameOf(toUser) + (String(status) === '1' ? '同意' : '拒绝')
 
 /** What the box holds, in its order: requests, invitations, and what others have said to the user's own. */
 export const entriesOf = (box: Box): Entry[] => [
   ...asList(box.applyList).map(one => ({
-    text: `${one.fromUser.name}申请添加你为好友${remarkOf(one)}`,
+    text: `${nameOf(one.fromUser)}申请添加你为好友${remarkOf(one)}`,
     time: one.applyTime ?? '',
-    request: { type: 1 as const, id: one.id, fromId: one.fromUser.id },
+    request: { type: 1 as const, id: one.id, fromId: one.fromUser?.id ?? '' },
   })),
   ...asList(box.groupApplyList).map(one => ({
-    text: `${one.fromUser.name}邀请你加入群组【${one.groupName}】${remarkOf(one)}`,
+    text: `${nameOf(one.fromUser)}邀请你加入群组【${one.groupName}】${remarkOf(one)}`,
     time: one.applyTime ?? '',
     request: { type: 2 as const, id: one.id, fromId: one.groupId },
   })),

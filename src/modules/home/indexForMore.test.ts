@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
+import { goto, leave, stack } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
-import { answer, asked, openScreen, settled, signIn, toasts } from '../../../test/client'
+import { answer, asked, openScreen, question, settled, signIn, toasts } from '../../../test/client'
 import { indexForMoreCtrl } from './indexForMore'
 
 const menu = (id: string): MenuEntry => ({ id, name: `菜单${id}`, photo: '', url: `s${id}` })
@@ -32,6 +33,15 @@ test.each<[string, (editor: Editor) => void, string | undefined, string]>([
   expect(ids(editor.menuCommonList.value)).toBe(left)
   expect(ids(context.menuListForCommon)).toBe(left)
   if (sent !== undefined) expect(ids(storedList('menuListForCommon'))).toBe(left)
+})
+
+test('the back key asks before it drops an edit', async () => {
+  for (const name of ['index', 'indexForMore'] as const) goto(name)
+  const { ctrl } = openScreen(() => indexForMoreCtrl({ item: 1 }), stack.at(-1)!.life)
+  ctrl.changeMenuStatus(menu('8'))
+  void leave()
+  await settled()
+  expect(question()?.text).toContain('还没有保存')
 })
 
 test('a cancelled edit leaves nothing behind, not even for the next one', async () => {

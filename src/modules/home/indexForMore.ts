@@ -5,6 +5,7 @@ import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/domain/menus/openMenu'
 
@@ -31,6 +32,8 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
     () => menuIds || deleteFlag || reset(),
   )
   const menus = loadOnce(async () => void (context.menuList?.length || (await loadMenus())))
+
+  guardUnsaved(() => [menuIds, deleteFlag])
 
   const isCommon = (menu: MenuEntry) => menuCommonList.value.some(one => one.id === menu.id)
   function change(list: MenuEntry[]) {

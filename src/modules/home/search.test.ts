@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { locals } from '@/core/locals'
 import type { MenuEntry } from '@/core/settings'
 import { client, openScreen, settled, shownScreen, signIn } from '../../../test/client'
+import * as converter from '@/kit/pick/pinyin'
 import { searchCtrl } from './search'
 
 const menu = (id: number, name = `菜单${id}`): MenuEntry => ({ id: `${id}`, name, photo: '', url: 'signList' })
@@ -28,6 +29,13 @@ test.each([
   const ctrl = await open()
   ctrl.text.value = text
   expect(ctrl.lists.value?.map(one => one.name)).toEqual(names)
+})
+
+test('without the pinyin converter characters still find their menus', async () => {
+  vi.spyOn(converter, 'loadPinyin').mockRejectedValue(new Error('Failed to fetch dynamically imported module'))
+  const ctrl = await open()
+  ctrl.text.value = '巡视'
+  expect(ctrl.lists.value).toHaveLength(2)
 })
 
 test('a spoken text is searched for; rubbish from the recogniser changes nothing', async () => {

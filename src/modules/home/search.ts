@@ -20,7 +20,10 @@ export function searchCtrl(focus: () => void = () => {}) {
   const text = ref('')
   const searchHistoryList = ref(storedList(key))
   const spell = shallowRef<(text: string) => string>()
-  void loadPinyin().then(loaded => (spell.value = loaded))
+  // without the converter the search by characters still works
+  void loadPinyin()
+    .catch(() => (text: string) => text.toLowerCase())
+    .then(loaded => (spell.value = loaded))
   if (!context.menuList?.length) void loadMenus()
   later(1000, focus)
 

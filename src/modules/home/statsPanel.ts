@@ -125,6 +125,8 @@ export function statsPanelCtrl() {
     summary,
     failed,
     barCharts,
+    /** How many there will be. */
+    awaited: charts[role].length,
     ring,
     choseSelect,
     changeYearSelect,

@@ -56,9 +56,10 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
   followZoom()
 
   let last = map.center
-  function rested({ zoomed }: { zoomed: boolean }) {
+  function rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
     if (zoomed) followZoom()
-    const panned = utils.getGPSDisance(last[1], last[0], map.center[1], map.center[0]) > 1
+    // the lines that the map has moved to by itself stand alone
+    const panned = byHand && utils.getGPSDisance(last[1], last[0], map.center[1], map.center[0]) > 1
     last = map.center
     if (!panned || !canDragFlag || waiting) return
     waiting = setTimeout(() => {
@@ -86,6 +87,7 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
     if (!at) return
     staff.moveMe(fix)
     map.moveTo(at, 14)
+    await nearby(at)
   }
 
   const around = surroundings(map, item.position)

@@ -36,12 +36,12 @@ function hospitalMark(map: FieldMap, hospital: Hospital): Mark[] {
 export function hospitalList(map: FieldMap) {
   const hospitalMarks = map.layer('hospitals')
   async function load() {
-    hospitalMarks.clear()
     const { lontitude: longitudeGps, latitude: latitudeGps } = await getPosition()
     const params = { longitudeGps, latitudeGps, typeName: '医院' }
     return asList(await httpBare<Hospital[]>({ method: 'get', url: '/map/getBasCAdressData', params, timeout: 60_000 }))
   }
   function renewed(hospitals: Hospital[]) {
+    hospitalMarks.clear()
     hospitalMarks.put(hospitals.flatMap(hospital => hospitalMark(map, hospital)))
     if (!hospitals.length) toast('需要录入医院信息(本功能提供医院位置、距离、电话等信息的展示，并支持导航功能)...')
   }

@@ -3,7 +3,7 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
-import type { Switch } from '@/kit/map/map'
+import type { MapLayer, Switch } from '@/kit/map/map'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { pictures } from '@/kit/map/pictures'
 import { onServer } from '@/kit/record/storedFiles'
@@ -37,9 +37,8 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
       show(on)
     },
   })
-  // mark by mark, since the choice of an office brings its people back
   const staffSwitch = (kind: keyof typeof staffPictures, label: string) =>
-    layerSwitch(kind, label, staffPictures[kind].url, on => void staff.show(() => on, [map.layer(kind)]))
+    layerSwitch(kind, label, staffPictures[kind].url, on => staff.switchLayer(map.layer(kind), on))
 
   const devices = deviceLayers(map)
   const deviceTypes = typesOf<DeviceType>('/basCDevice/getDeviceTypes')
@@ -87,5 +86,9 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
   const menu = computed(
     (): { loading?: Loading; switches: Switch[] } | undefined => opened.value && menus[opened.value](),
   )
-  return { menu, showMenuList }
+  /** Who is looked for is seen, also while the layer of his kind is off. */
+  function showStaffOf(layer: MapLayer) {
+    if (off.delete(layer.id)) staff.switchLayer(layer, true)
+  }
+  return { menu, showMenuList, showStaffOf }
 }

@@ -119,6 +119,19 @@ describe('staff', () => {
     expect(map.center[0]).toBeGreaterThan(117.2)
   })
 
+  test('a layer that is switched on again has the people of the chosen office; who is looked for is seen', async () => {
+    const { ctrl, map, flip } = await openBoard()
+    void ctrl.selectOffice()
+    await settled()
+    await tapSheet('输电运维二班')
+    ctrl.showMenuList('layers')
+    for (const _ of [1, 2]) await flip('专业')
+    expect(names(map).专业).toEqual(['赵磊'])
+    await flip('专业')
+    await choosing(() => ctrl.gotoUser('online'), person('赵磊'))
+    expect(names(map).专业).toEqual(['赵磊'])
+  })
+
   test('refused counts are told; without offices there is still "all"', async () => {
     answer('GET /map/getUserPositonNums', () => ({ status: '1', flag: '没有权限' }))
     answer('GET /map/getChildrenList', silence)
@@ -219,6 +232,7 @@ describe('towers', () => {
     await choosing(ctrl.showLinesAction, props => props.choice.yixuanzeLine)
     expect(asked('GET /bas/getLinesByIds')).toEqual({ lineIds: 'l-ds,l-tq,' })
     expect(askedAll('GET /bas/getAllLine')).toHaveLength(1)
+    await after(2000)
     expect(seen(map, 'lines').map(line => line.label)).toEqual(['110kV东山线', '500kV泰泉I线'])
     // a line that was taken off comes again when the map is near it
     map.rested([117.05, 36.66], 14)
@@ -256,6 +270,13 @@ describe('towers', () => {
     expect(ctrl.thisMark.value).toBeUndefined()
     expect(seen(map, 'towers').map(tower => tower.id)).toContain('l-ds-013')
   })
+})
+
+test('an area whose points have an altitude is drawn as any other', async () => {
+  const area = { id: 'a', type: '1', pointsArray: '117.1,36.2,0-117.2,36.2,0-117.2,36.3,0' }
+  answer('GET /map/getMapPlacemark', () => ({ status: '0', t: [area] }))
+  const { map } = await openBoard()
+  expect(seen(map, 'quyu_items')).toMatchObject([{ ring: { length: 3 } }])
 })
 
 describe('actions', () => {

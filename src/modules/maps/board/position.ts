@@ -29,7 +29,7 @@ export function PositionCtrl({ item }: { item: BoardItem }) {
   )
   void common.nearby(map.center)
 
-  const { menu, showMenuList } = boardMenus(common)
+  const { menu, showMenuList, showStaffOf } = boardMenus(common)
   const actionsOf = markActions(common.showXunjianline)
 
   /** Goes to a place; where the one who was looked for has a mark, it blinks and its panel opens. */
@@ -48,7 +48,9 @@ export function PositionCtrl({ item }: { item: BoardItem }) {
     panel.close()
     const at = point(person.lontitude, person.latitude)
     if (!at) return toast('该人员暂无定位')
-    locate(at, staff.find(person.id)?.layer, person.id)
+    const layer = staff.find(person.id)?.layer
+    if (layer) showStaffOf(layer)
+    locate(at, layer, person.id)
     await common.nearby(at)
   }
 

@@ -16,7 +16,7 @@ type Counts = { offlineNums?: number | string }
 
 /** The province's board: who is online in which cities, and any tower with its figures. */
 export function position_shenjiCtrl({ item }: { item: BoardItem }) {
-  const { map, staff, towers, around, getMyPosition } = board(item, province)
+  const { map, staff, towers, around, nearby, getMyPosition } = board(item, province)
 
   const userPositonNums = reactive<Counts & { onlineNums?: number }>({})
   async function initUser() {
@@ -64,6 +64,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     if (!mark) return
     map.moveTo(mark.at, 14)
     map.tapped(mark)
+    await nearby(mark.at)
   }
 
   const searchText = ref('')

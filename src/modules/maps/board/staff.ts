@@ -7,7 +7,7 @@ import { staffPictures } from '@/domain/maps/pictures'
 import { type Staff, type StaffKind, staffKinds } from '@/domain/maps/staff'
 import { known, type Window } from '@/domain/maps/windows'
 import type { Degrees, MapTower } from '@/domain/towers/records'
-import type { FieldMap, Mark } from '@/kit/map/map'
+import type { FieldMap, MapLayer, Mark } from '@/kit/map/map'
 
 /** What a board opens with. */
 export interface BoardItem {
@@ -87,15 +87,23 @@ export function boardStaff(
   }
   persons.forEach(draw)
 
-  /** Shows those of the layers who are wanted, hides the others, and answers how many are shown. */
-  function show(wanted: (person: StaffMark) => boolean, among = layers) {
-    for (const layer of among)
-      layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden: !wanted(persons.get(mark.id)!) })))
-    return among.flatMap(layer => [...layer.items.values()]).filter(mark => !mark.hidden).length
+  /** Whom the board is narrowed to, those of an office say. */
+  let isWanted = (_: StaffMark) => true
+  /** Shows those who are wanted, hides the others, and answers how many are shown. */
+  function show(wanted: typeof isWanted) {
+    isWanted = wanted
+    for (const layer of layers) switchLayer(layer, true)
+    return layers.flatMap(layer => [...layer.items.values()]).filter(mark => !mark.hidden).length
+  }
+  /** Mark by mark, since the choice of an office brings its people back. */
+  function switchLayer(layer: MapLayer, on: boolean) {
+    const isShown = (id: string) => on && isWanted(persons.get(id)!)
+    layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden: !isShown(mark.id) })))
   }
 
   return {
     show,
+    switchLayer,
     /** Those whose marks are to be seen. */
     shown: () => [...persons.values()].filter(({ id }) => layerOf(id) && !layerOf(id)!.items.get(id)!.hidden),
     find(id: string) {

@@ -33,12 +33,12 @@ export function staffList(type: string, deptIdTemp?: string) {
     const answer = await httpBare<Answer<Staff[]> & { params?: string }>(what)
     if (!ok(answer, '0')) return
     hasCategories.value ||= String(answer.params) === '1'
-    searched.value = undefined
     return asList(answer.t).map(one => ({ ...one, photo: onServer(one.photo) }))
   })
   function listed({ empName, userType }: Staff) {
     if (searched.value !== undefined) return (empName ?? '').includes(searched.value)
-    const { type: wanted } = shudiParams_map.value
+    // without its button nobody could lift it
+    const wanted = hasCategories.value ? shudiParams_map.value.type : -1
     return wanted < 0 || String(userType) === String(wanted)
   }
 

@@ -11,6 +11,8 @@ import { barePosition, trace } from './service'
 
 /** Metres after which the towers around the user are asked for again. */
 const towersEvery = 500
+/** Milliseconds after which they are asked for again where the request has failed. */
+const towersAgain = 60_000
 
 /** The recorder's map: the user and what the track service says of him, and the towers around him. */
 export function recorderMap() {
@@ -20,13 +22,16 @@ export function recorderMap() {
   const status = reactive({ bars: 0, position_now: undefined as TrackState | undefined })
 
   let askedAt: Point | undefined
+  let failedAt = Infinity
   function updateMyPosition(position: Position, direction?: string | number) {
     me.show(position, direction)
     const at = point(position.lontitude, position.latitude)
     if (!at || phone.cutOff()) return
-    if (askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < towersEvery) return
+    const isNear = askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < towersEvery
+    if (isNear && Date.now() - failedAt < towersAgain) return
     askedAt = at
-    void towers.queryTowerByDrag({ x: at[0], y: at[1] })
+    failedAt = Infinity
+    void towers.queryTowerByDrag({ x: at[0], y: at[1] }).catch(() => (failedAt = Date.now()))
   }
   const askState = () => trace(track.state).catch(() => undefined)
   const placeOf = ({ gpsjd, gpswd }: TrackState) => ({ lontitude: gpsjd, latitude: gpswd })

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { ok, type Params } from '@/core/http'
-import { goHome, goto } from '@/core/screens'
+import { goHome, goto, onShown } from '@/core/screens'
 import { gradeMark } from '@/domain/danger/grades'
 import { rememberRows } from '@/domain/danger/listTies'
 import { placeConditions, stateItems } from '@/domain/danger/reviewConditions'
@@ -103,6 +103,8 @@ export function recordDaiBanSJCtrl() {
     if (counts) Object.assign(screen.counts, { 1: counts.dangerNum2, 2: counts.dangerNum3 })
   }
   void getDaiBanShuLiang()
+  // the other tab asks with its rows
+  onShown(() => screen.tab === '1' && void getDaiBanShuLiang())
 
   const screen: ListScreen<Case> = listScreen({
     title: '待办',
@@ -119,6 +121,7 @@ export function recordDaiBanSJCtrl() {
     },
     row: row => ({ ...caseRow(row), ...(!isCase(row) && { grade: gradeMark(row.dangerRange, '0') }) }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
+    renewsOnReturn: true,
     corner: () => ({ label: '任务', run: () => goto('daiBanForXunShiYJ') }),
     back: goHome,
   })

@@ -108,7 +108,7 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
     if (!sent) return false
     // the one text that the server does not decode again
     const params = { ...sent, distance: decodeURI(sent.distance!) }
-    return taken(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 150_000_000 }))
+    return taken(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000 }))
   }
   const submit = async () =>
     (await busy('正在保存，请稍后...', 60_000, save)) && returnTo('dangerRecordDetails', { id })

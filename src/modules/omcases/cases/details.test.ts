@@ -233,6 +233,19 @@ test('a major case passes through the hands of all who have a say, to its end', 
   expect({ currentNode: state.currentNode, isShow: audit.isShow }).toEqual({ currentNode: '已闭环', isShow: false })
 })
 
+test('a case that was reported again has left the to-do on the way back, and its count with it', async () => {
+  signIn('sunhao', { om: true })
+  const { ctrl, show } = openScreen(recordDaiBanSJCtrl)
+  await settled()
+  const asks = () => [toDoList, 'POST /backLog/getDaiBanShuLiang'].map(url => askedAll(url).length)
+  expect(asks()).toEqual([1, 1])
+  answer(toDoList, () => ({ status: '1', t: [] }))
+  show()
+  await settled()
+  expect(asks()).toEqual([2, 2])
+  expect(ctrl.rows).toEqual([])
+})
+
 test('the defect tab asks for the counts again, and a row opens by its own type', async () => {
   signIn('sunhao', { om: true })
   const { ctrl } = openScreen(recordDaiBanSJCtrl)

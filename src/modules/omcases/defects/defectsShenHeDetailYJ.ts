@@ -105,7 +105,15 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     })
   })
 
-  return { ...shown, ...ways, submitSimple }
+  return {
+    ...shown,
+    ...ways,
+    /** Who comes from a message knows only the record's id, and not what it is. */
+    get appName() {
+      return `${kindName(state.record.dangerRecordType ?? type)}审核`
+    },
+    submitSimple,
+  }
 }
 
 /** The same record, only shown: what may be added to it are fresh photos of the repair, and tracking records. */

@@ -7,6 +7,7 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '@/domain/review/trail'
+import { recordIn } from '@/kit/draft/lookUps'
 import type { Field } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
 
@@ -52,8 +53,14 @@ export const materialFields: Field<Materials>[] = [
 
 /** The ways by which a record leaves its review, and the list below it: decided, deleted, or passed over. */
 export function waysOn(shown: ShownRecord, options: { title: string; save: string; backlog: boolean }) {
-  const { state } = shown
+  const { state, kind } = shown
   const trail = recordTrail({ ...options, show: shown.fxrecord })
+  /** An earlier deletion had arrived, only its answer had not. */
+  async function isGone({ id }: DangerRecord) {
+    const what = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
+    const found = recordIn(await http<DangerRecord | undefined>(what), null)
+    return 'rows' in found && !found.rows.length
+  }
   return {
     appName: options.title,
     trail,
@@ -65,8 +72,11 @@ export function waysOn(shown: ShownRecord, options: { title: string; save: strin
     deleteDanger: once(async () => {
       if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return
       const params = { id: state.record.id }
-      const answer = await loading(() => http({ method: 'get', url: '/defects/deleteDanger', params }))
-      if (!ok(answer, '1')) return showToastTop(wordsOf(answer) || '删除失败，请重试!')
+      const refusal = await loading(async () => {
+        const answer = await http({ method: 'get', url: '/defects/deleteDanger', params })
+        if (!ok(answer, '1') && !(await isGone(state.record))) return wordsOf(answer) || '删除失败，请重试!'
+      })
+      if (refusal) return showToastTop(refusal)
       shown.close()
       await trail.done(state.record)
     }),

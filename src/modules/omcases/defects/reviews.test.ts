@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { ShownRecord } from '@/domain/review/shownRecord'
+import { omAdvance } from '../../../../demo/omcases/defectWorkflow'
 import { find } from '../../../../demo/risk/riskWorkflow'
 import {
   answer,
@@ -291,4 +292,37 @@ test('a photo of the repair stays when the details come after it', async () => {
   await settled()
   expect(ctrl.state.record.recordRemarks).toBeTruthy()
   expect(ctrl.files.repair.photos).toHaveLength(1)
+})
+
+test('a pull shows what a colleague has decided, and keeps an opinion as long as the step stands', async () => {
+  const ctrl = await review('sunhao', '002')
+  ctrl.texts.opinion = '属实'
+  await ctrl.renew()
+  expect(ctrl.texts.opinion).toBe('属实')
+  const colleague = { ...client.world.person('u-sunhao')!, empName: '王芳' }
+  omAdvance(client.world, find(client.world, danger('002'))!, colleague, { flag: '1' })
+  await ctrl.renew()
+  await settled()
+  expect(ctrl.state.isShow).toBe(false)
+  expect(ctrl.texts.opinion).toBe('')
+})
+
+test('a defect that was opened from a message is called one', async () => {
+  const ctrl = await open('sunhao', () => defectsShenHeDetailYJCtrl({ item: danger('002'), messageFlag: '1' }))
+  expect(ctrl.appName).toBe('缺陷审核')
+})
+
+test('a deletion whose answer got lost is finished by the next tap; a refused one is told', async () => {
+  const ctrl = await review('sunhao', '002')
+  const url = 'GET /defects/deleteDanger'
+  const remove = client.answers[url]
+  answer(url, () => ({ status: '0', flag: '没有权限' }))
+  await tap(ctrl.deleteDanger, '确定')
+  expect(toasts()).toContain('没有权限')
+  answer(url, (...call) => (remove(...call), silence()))
+  await tap(ctrl.deleteDanger, '确定')
+  expect(shownScreen()?.name).toBe('recordShenHeDetailYJ')
+  answer(url, remove)
+  await tap(ctrl.deleteDanger, '确定')
+  expect(shownScreen()?.name).toBe('index')
 })

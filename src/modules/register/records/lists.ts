@@ -17,6 +17,7 @@ export function historyListCtrl(params: ListRow & { towerId: string; provincialO
   const { what, towerId, detail, provincialOnly } = params
   return listScreen<RegisterRow>({
     title: `历史${names[what]}`,
+    key: row => row.id,
     pages: async ({ pageNo }) => (provincialOnly && !isProvincial() ? [] : recordsPage(params, pageNo, { towerId })),
     row: row => rowLook(what, row),
     open: row => gotoDetail(detail, row),
@@ -36,6 +37,8 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
   const screen = listScreen<RegisterRow>({
     ...table,
     tabs: { items, kept: memory, showsZero: true },
+    // somebody may report between two pages
+    key: row => row.id,
     pages: ({ pageNo, tab }) => recordsPage(register, pageNo, filter(tab)),
     row: row => rowLook(register.what, row),
   })

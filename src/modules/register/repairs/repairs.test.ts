@@ -171,6 +171,31 @@ test.each([
   expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
 })
 
+test('who comes back to the form sees which defects he has photographed, until the record is saved', async () => {
+  const first = await form(0)
+  await first.defects[0].photos.put(localFile('repaired.jpg'))
+  first.leave()
+  const again = await form(0)
+  expect(again.defects[0].photos.photos).toMatchObject([{ sent: true }])
+  enterInto(again.draft.form, filled)
+  await again.next()
+  again.leave()
+  expect((await form(0)).defects[0].photos.photos).toEqual([])
+})
+
+test('a record that has arrived without its answer is known as sent, whatever has been changed since', async () => {
+  const { draft, next } = await form(0)
+  enterInto(draft.form, filled)
+  const take = client.answers[save]
+  answer(save, (...call) => (take(...call), silence()))
+  await next().catch(() => {})
+  draft.entered.acceptUserId = 'u-liwei'
+  void next()
+  await settled()
+  expect(sheet()).toEqual(['放弃修改，结束填写'])
+  expect(askedAll(save)).toHaveLength(1)
+})
+
 test('a task that does not come opens no form: saved empty, it would take away what the record has', async () => {
   answer(task, () => no('系统繁忙', '9'))
   const { loading } = await form(0)

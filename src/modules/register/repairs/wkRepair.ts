@@ -24,23 +24,26 @@ export interface RepairParams extends Answers<true> {
   item: WorkTask & { defects: RegisterRow[] }
 }
 
-/** They are filed under their defect as they are taken, whatever becomes of the record. */
+/**
+ * They are filed under their defect as they are taken, whatever becomes of the record. Until that is saved, their draft
+ * shows which of the defects have been photographed.
+ */
 function repairPhotos(defect: RegisterRow) {
   const { id, lineName, towerNo } = defect
-  const photos = photoList({
-    to: toRecord({
-      owner: () => id,
-      when: 'now',
-      url: '/bemrDefectRecord/upload',
-      accepted: 'unrefused',
-      fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
-      listed: () => detailOf({ what: 'defect', server: 'main' }, id),
-    }),
-    mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect) ?? ''}`],
-    taken: () => void notice('图片上传成功！'),
-  })
-  void photos.restore()
-  return photos
+  const photos = () =>
+    photoList({
+      to: toRecord({
+        owner: () => id,
+        when: 'now',
+        url: '/bemrDefectRecord/upload',
+        accepted: 'unrefused',
+        fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
+        listed: () => detailOf({ what: 'defect', server: 'main' }, id),
+      }),
+      mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect) ?? ''}`],
+      taken: () => void notice('图片上传成功！'),
+    })
+  return recordDraft({ name: `wkRepairPhotos_${id}`, fresh: () => ({}), photos })
 }
 
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
@@ -55,7 +58,8 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     if (!workTask.value) return false
     draft.open(`wkRepair_${item.id}`)
   })
-  const defects = item.defects.map(defect => ({ defect, photos: repairPhotos(defect) }))
+  const photographed = item.defects.map(repairPhotos)
+  const defects = item.defects.map((defect, at) => ({ defect, photos: photographed[at].photos }))
   const recordIds = item.defects.map(({ id }) => id).join(',')
 
   function record(): Params {
@@ -89,21 +93,21 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       return saved
     },
     lookUp: step({
+      sent: record,
       from: () => true,
-      async now() {
+      async now(sent) {
         const task = await getWorkTask(item.id)
-        const by = task?.repairingRecord && isEntered(task.repairingRecord) ? context.user.id : undefined
+        const by = task?.repairingRecord && saysAs(task.repairingRecord, sent) ? context.user.id : undefined
         return task?.taskStatus ? { record: task, at: awaitsRepair(task), by } : undefined
       },
       leave: () => done?.(true),
     }),
   })
-  /** Nobody tells who wrote a record down: it is the user's when it says what he has entered. */
-  function isEntered(stored: RepairingRecord) {
-    const { workTeams, workUser, acceptUserId, workEndTimeStr } = draft.form
-    const isEnd = !stored.workEndTimeStr || stored.workEndTimeStr === workEndTimeStr
+  /** Nobody tells who wrote a record down: it is the user's when it says what he has sent. */
+  function saysAs(stored: RepairingRecord, sent: Params) {
+    const isEnd = !stored.workEndTimeStr || stored.workEndTimeStr === sent.workEndTimeStr
     return (
-      stored.workTeams === workTeams && stored.workUser === workUser && stored.acceptUserId === acceptUserId && isEnd
+      isEnd && (['workTeams', 'workUser', 'acceptUserId'] as const).every(member => stored[member] === sent[member])
     )
   }
   /** No photo holds the record back; those that are still on the phone follow it. */
@@ -116,6 +120,10 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const next = once(async () => {
     if (!passes(gaps(repairFields, draft.form), 'notice')) return
     if (!(await save())) return
+    for (const part of photographed) {
+      part.recordFiled()
+      part.renew()
+    }
     void notice('添加成功！')
     done?.(true)
     await sendLeftPhotos()

@@ -62,7 +62,7 @@ export function correctionCtrl(params: CorrectionParams) {
   })
   const { photos } = draft
   // a note belongs to the record as soon as it is spoken, so no draft has to keep it
-  const voices = hazard ? hazardVoices(owner) : storedVoices()
+  const voices = hazard ? hazardVoices(params, owner) : storedVoices()
   const entry = registerForm(params, { form, photos })
 
   /** The province's screen and the city's may correct the same record on the cloud: they share its draft. */

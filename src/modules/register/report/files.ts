@@ -59,7 +59,7 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
 }
 
 /** The voice notes of a hazard go to the main server as they are spoken. */
-export const hazardVoices = (owner: () => string) =>
+export const hazardVoices = (register: Register, owner: () => string) =>
   voiceNotes({
     notSent: '网络不稳定，请重新录音!',
     to: toRecord({
@@ -75,6 +75,7 @@ export const hazardVoices = (owner: () => string) =>
         trackingId: '',
         voiceLength: seconds,
       }),
+      listed: () => detailOf(register, owner()),
       remove: remover('/danger/deleteYsVideo'),
     }),
   })

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
+import * as positions from '@/core/position'
 import { goto } from '@/core/screens'
 import { reported } from '@/domain/danger/events'
 import { fill } from '@/kit/form/fields'
@@ -131,6 +132,19 @@ test('a voice note goes to the main server at once; one that fails stays, and do
   await complete(entry)
   await tap(next)
   expect({ question: question()?.title, waiting: outbox.entries.length }).toEqual({ question: '隐患上报', waiting: 1 })
+})
+
+test('a voice note whose answer got lost is not stored twice', async () => {
+  const { draft, entry, next } = await open('dangerReport')
+  const url = 'POST /user/audioRecorderUpload'
+  const store = client.answers[url]
+  answer(url, (...call) => (store(...call), silence()))
+  client.script['Recorder start'] = () => ({ limit: Promise.resolve(localFile('v.webm')) })
+  await draft.voices.talk.press()
+  answer(url, store)
+  await complete(entry)
+  await tap(next)
+  expect({ sent: askedAll(url).length, waiting: outbox.entries.length }).toEqual({ sent: 1, waiting: 0 })
 })
 
 test('the checks come in their order, and a level that is chosen again empties those below it', async () => {
@@ -422,6 +436,12 @@ async function correct(state: 'defectXg' | 'hazardXg' | 'provinceDefectXg', item
   await settled()
   return { ...ctrl, leave }
 }
+
+test('a correction asks for no position: at a desk none can be had', async () => {
+  const ask = vi.spyOn(positions, 'getPosition')
+  await correct('defectXg')
+  expect(ask).not.toHaveBeenCalled()
+})
 
 test.each([
   ['defectXg', '', '/bemrDefectRecord/upload', '/bemrDefectRecord/upDefect'],

@@ -71,7 +71,7 @@ export function reportCtrl(params: ReportParams) {
     fields: () => entry.fields(),
     notNext: ['dangerFile'],
     photos: owner => registerPhotos(params, { owner, form, needsTitle: hazard }),
-    voices: hazard ? hazardVoices : undefined,
+    voices: hazard ? owner => hazardVoices(params, owner) : undefined,
   })
   const entry = registerForm(params, { form, photos: draft.photos, report: true, lineId: maintenance?.kvdLineId })
   // who comes with a tower has something to report, whichever tab he looked at last

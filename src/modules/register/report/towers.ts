@@ -11,13 +11,14 @@ import { at, onCloud, type RegisterTower } from '../requests'
 export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })
 
 /** The two ways to a tower: among the company's, or of one line where that is given; and among the ten nearest. */
-export function towerPickers(server: Server, lineId?: string) {
+export function towerPickers(server: Server, lineId?: string, looksAhead = true) {
   const { companyId } = context.user
   const near = nearTowers({
     label: towerText,
     ask: async at => (await towersNear(at, { companyId }, onCloud(server))).slice(0, 10),
   })
-  void near.look()
+  // a correction is often made at a desk, where no position can be had
+  if (looksAhead) void near.look()
 
   /** How many towers come on a page: it may be fewer than are asked for. */
   let size = 0

@@ -238,7 +238,7 @@ export async function walk(road: Road, how?: Cut | Week, also: Also = {}): Promi
     for (const one of feedback.questions.slice()) {
       told = one.text
       const inDoubt = ['仍要提交', '结束填写'].indexOf(one.ok)
-      if (inDoubt < 0) texts.push(one.text)
+      if (inDoubt < 0) texts.push(one.text || one.title)
       // he looks it up, as he is told to: what is not there he sends again, and when it is there he ends the form
       if (inDoubt >= 0 && arrived) found = one.ok
       one.answer(inDoubt < 0 ? one.cancel !== '是同一条' : arrived === !!inDoubt)

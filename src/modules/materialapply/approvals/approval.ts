@@ -163,40 +163,49 @@ function approval({ item, signed: given = {} }: Opening, kind: ApprovalKind) {
 export type Approval = ReturnType<typeof approval>
 
 export const WxshCtrl = ({ item, signed }: Opening) =>
-  approval({ item, signed }, {
-    title: '维修审核',
-    signs: { goFlag: '4' },
-    last: 4,
-    save: 'saveWxsh',
-    listed: toDecide.repairs,
-    body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
-      return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
+  approval(
+    { item, signed },
+    {
+      title: '维修审核',
+      signs: { goFlag: '4' },
+      last: 4,
+      save: 'saveWxsh',
+      listed: toDecide.repairs,
+      body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
+        return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
+      },
     },
-  })
+  )
 export const JcshCtrl = ({ item, signed }: Opening) =>
-  approval({ item, signed }, {
-    title: '检测审核',
-    alerts: '温馨提示',
-    signs: { goFlag: '2' },
-    inspection: true,
-    last: 2,
-    save: 'saveJcSh',
-    listed: toDecide.inspections,
-    body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
-      const unitId = context.user.office?.id
-      return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
+  approval(
+    { item, signed },
+    {
+      title: '检测审核',
+      alerts: '温馨提示',
+      signs: { goFlag: '2' },
+      inspection: true,
+      last: 2,
+      save: 'saveJcSh',
+      listed: toDecide.inspections,
+      body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
+        const unitId = context.user.office?.id
+        return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
+      },
     },
-  })
+  )
 export const BfshCtrl = ({ item, signed }: Opening) =>
-  approval({ item, signed }, {
-    title: '物资报废审核',
-    signs: { goFlag: '6', name: '物资报废审核' },
-    remarkOptional: true,
-    last: 4,
-    oneAbove: true,
-    save: 'saveBfsh',
-    listed: toDecide.scraps,
-    body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
-      return { sId: item.id, approverIds, sResult, sStatus, sFlag }
+  approval(
+    { item, signed },
+    {
+      title: '物资报废审核',
+      signs: { goFlag: '6', name: '物资报废审核' },
+      remarkOptional: true,
+      last: 4,
+      oneAbove: true,
+      save: 'saveBfsh',
+      listed: toDecide.scraps,
+      body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
+        return { sId: item.id, approverIds, sResult, sStatus, sFlag }
+      },
     },
-  })
+  )

@@ -207,7 +207,7 @@ const inRepair = (world: World, which: (unit: Unit) => unknown) =>
         }
       }),
   )
-const numbers = part(() => ({ scrap: 100 }))
+const numbers = part(() => ({ last: 100 }))
 
 export const answers: Answers = {
   'GET /Material/getWzJcListByHw'({ cId }, world) {
@@ -232,7 +232,7 @@ export const answers: Answers = {
     unitByCode(world, cId) ? yes(recordOf(world, unitByCode(world, cId)!)) : { status: '1' },
   'GET /Material/bfsqList': ({ mdId }, world) =>
     unitByCode(world, mdId) ? yes([lineOf(world, unitByCode(world, mdId)!)]) : no('没有找到该物资', '1'),
-  'GET /Material/getMaxNum': (_asked, world) => ({ t: { scrapNum: ++numbers(world).scrap } }),
+  'GET /Material/getMaxNum': (_asked, world) => ({ t: { scrapNum: ++numbers(world).last } }),
   'POST /MaterialTwo/bfChildAmount': ({ mcrId, subZwzamount }, world) =>
     Number(subZwzamount) <= (unitOf(world, mcrId)?.subKcNum ?? 0)
       ? yes()

@@ -1,6 +1,6 @@
 import { type Answers, no, yes } from '../answers'
 import { addMenus } from '../menus'
-import { teams, type World } from '../world'
+import { part, teams, type World } from '../world'
 import {
   addUnit,
   amountOf,
@@ -22,6 +22,9 @@ import {
   unitByCode,
   unitOf,
 } from './stock'
+
+/** Labels that were given to the row of a shelf, many at once. */
+const labelledRows = part(() => [] as Record<string, string>[])
 
 addMenus('物资仓储', 1175, ['编码绑定', 'scanList'], ['新增货位', 'cargoSpace'])
 addMenus('物资仓储', 1199, ['批量货位', 'cargoBatch'], ['扫码识别', 'scanInfo'])
@@ -115,7 +118,11 @@ export const answers: Answers = {
     }
     return yes(true)
   },
-  'POST /Material/test': asked => yes(shelves.some(shelf => shelf.msId === asked['bShelves.id']) && !!asked.qrCode),
+  'POST /Material/test'(asked, world) {
+    const isValid = shelves.some(shelf => shelf.msId === asked['bShelves.id']) && !!asked.qrCode
+    if (isValid) labelledRows(world).push(asked)
+    return yes(isValid)
+  },
 
   'GET /Material/getMaterialInfo': ({ csId }, world) =>
     yes(stock(world).units.flatMap(unit => (unit.spaceId === csId && unit.codeId ? stored(world, unit) : []))),

@@ -9,11 +9,14 @@ function tellSystemError(answer: Answer) {
   if (ok(answer, '-1')) void alert('提示', systemError)
 }
 
-/** The payload of a record or a look-up; nothing when it was refused, and only a failure of the server is said. */
-export async function materialLoad<T>(request: Request) {
+/**
+ * The payload of a record or a look-up; nothing when it was refused, and only a failure of the server is said. `empty` is
+ * what a success without a payload means.
+ */
+export async function materialLoad<T>(request: Request, empty?: T) {
   const answer = await http<T>(request)
   tellSystemError(answer)
-  return ok(answer, '0') ? answer.t : undefined
+  return ok(answer, '0') ? (answer.t ?? empty) : undefined
 }
 
 /** One page of a list, for a `listScreen`; without `paging` the whole list. */

@@ -6,11 +6,6 @@ export interface StoredLine extends MaterialLine {
   id: string
   pNum?: number | string
 }
-/** The lines of a requisition; nothing when the server refused. */
+/** The lines of a requisition, which may have none yet; nothing when the server refused. */
 export const findMaterialByrId = (rId: string, timeout = 5000) =>
-  materialLoad<StoredLine[] | undefined>({
-    method: 'get',
-    url: '/Material/findMaterialByrId',
-    params: { rId },
-    timeout,
-  })
+  materialLoad<StoredLine[]>({ method: 'get', url: '/Material/findMaterialByrId', params: { rId }, timeout }, [])

@@ -125,9 +125,12 @@ async function quantityRefusal({ mcrId, subZwzamount }: Line) {
   if (!ok(answer, '0')) return answer.t?.message || systemError
 }
 async function getMaxNum() {
-  if (context.bfCode) return context.bfCode
+  const day = `BF${format(new Date(), 'yyyyMMdd')}`
+  // that of an earlier day may be a colleague's by now
+  const isOfToday = () => context.bfCode?.startsWith(day)
+  if (isOfToday()) return context.bfCode
   const { t } = await http<{ scrapNum?: string | number } | undefined>(lookup('/Material/getMaxNum'))
-  if (t?.scrapNum != null) context.bfCode ||= `BF${format(new Date(), 'yyyyMMdd')}${t.scrapNum}`
+  if (!isOfToday()) context.bfCode = t?.scrapNum == null ? undefined : day + t.scrapNum
   return context.bfCode
 }
 /** An application keeps the number that it was given: the server may have it, also when its answer got lost. */
@@ -146,7 +149,8 @@ export function BfsqCtrl() {
     remarkTitle: '备注信息明细',
     empty: '报废物资不可为空！',
     signs: { goFlag: '1', name: '报废申请' },
-    shownNumber: () => context.bfCode,
+    // its line is there from the beginning: what came late would push down the buttons
+    shownNumber: () => context.bfCode ?? '—',
     number: takeNumber,
     latest: () => scrapPage(1, 'bfglIndexList', 50),
     async validateValue(line) {

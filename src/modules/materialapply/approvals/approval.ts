@@ -26,7 +26,15 @@ interface Decision {
   /** Each followed by a comma. */
   approverIds: string
   approverNames: string
+}
+/** The approver's signature. */
+interface Signed {
   signature?: Signature
+}
+/** A list hands on its own `signed`: one signature serves all decisions that are taken from it. */
+interface Opening {
+  item: Paper
+  signed?: Signed
 }
 interface ApprovalKind {
   title: string
@@ -83,9 +91,10 @@ async function chooseApprovers({ approverIds }: Decision, onlyOne?: boolean) {
 const statusOf = ({ sStatusStr, sstatus, sStatus }: Paper) =>
   [sStatusStr, sstatus, sStatus].map(Number).find(one => one >= 1) ?? 0
 
-function approval(item: Paper, kind: ApprovalKind) {
+function approval({ item, signed: given = {} }: Opening, kind: ApprovalKind) {
   const { content, state } = contentOf(item, kind.inspection)
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
+  const signed: Signed = reactive(given)
   guardUnsaved(() => form)
   // without a status that can be read, it stays open to a decision
   const at = statusOf(item)
@@ -126,8 +135,9 @@ function approval(item: Paper, kind: ApprovalKind) {
     }),
   })
   const save = once(async () => {
-    const { result, remark, signature } = form
-    if (!signature) return signFirst(form, kind.signs, kind.alerts)
+    const { result, remark } = form
+    const { signature } = signed
+    if (!signature) return signFirst(signed, kind.signs, kind.alerts)
     if (!result) return alert(kind.alerts ?? '提示', '请填写审批意见！')
     if (!remark.trim() && !kind.remarkOptional) return alert(kind.alerts ?? '提示', '请填写审批备注！')
     const approvers = result === '01' ? form.approverIds : ''
@@ -147,45 +157,55 @@ function approval(item: Paper, kind: ApprovalKind) {
     if (outcome !== 'leave') toast('保存成功！', 'middle')
     back()
   })
-  return { title: kind.title, item, content, state, ended, form, fields, sign: () => signForm(form, kind.signs), save }
+  const sign = () => signForm(signed, kind.signs)
+  return { title: kind.title, item, content, state, ended, form, fields, signed, sign, save }
 }
 export type Approval = ReturnType<typeof approval>
 
-export const WxshCtrl = ({ item }: { item: Paper }) =>
-  approval(item, {
-    title: '维修审核',
-    signs: { goFlag: '4' },
-    last: 4,
-    save: 'saveWxsh',
-    listed: toDecide.repairs,
-    body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
-      return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
+export const WxshCtrl = ({ item, signed }: Opening) =>
+  approval(
+    { item, signed },
+    {
+      title: '维修审核',
+      signs: { goFlag: '4' },
+      last: 4,
+      save: 'saveWxsh',
+      listed: toDecide.repairs,
+      body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
+        return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
+      },
     },
-  })
-export const JcshCtrl = ({ item }: { item: Paper }) =>
-  approval(item, {
-    title: '检测审核',
-    alerts: '温馨提示',
-    signs: { goFlag: '2' },
-    inspection: true,
-    last: 2,
-    save: 'saveJcSh',
-    listed: toDecide.inspections,
-    body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
-      const unitId = context.user.office?.id
-      return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
+  )
+export const JcshCtrl = ({ item, signed }: Opening) =>
+  approval(
+    { item, signed },
+    {
+      title: '检测审核',
+      alerts: '温馨提示',
+      signs: { goFlag: '2' },
+      inspection: true,
+      last: 2,
+      save: 'saveJcSh',
+      listed: toDecide.inspections,
+      body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
+        const unitId = context.user.office?.id
+        return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
+      },
     },
-  })
-export const BfshCtrl = ({ item }: { item: Paper }) =>
-  approval(item, {
-    title: '物资报废审核',
-    signs: { goFlag: '6', name: '物资报废审核' },
-    remarkOptional: true,
-    last: 4,
-    oneAbove: true,
-    save: 'saveBfsh',
-    listed: toDecide.scraps,
-    body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
-      return { sId: item.id, approverIds, sResult, sStatus, sFlag }
+  )
+export const BfshCtrl = ({ item, signed }: Opening) =>
+  approval(
+    { item, signed },
+    {
+      title: '物资报废审核',
+      signs: { goFlag: '6', name: '物资报废审核' },
+      remarkOptional: true,
+      last: 4,
+      oneAbove: true,
+      save: 'saveBfsh',
+      listed: toDecide.scraps,
+      body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
+        return { sId: item.id, approverIds, sResult, sStatus, sFlag }
+      },
     },
-  })
+  )

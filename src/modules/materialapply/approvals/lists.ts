@@ -16,13 +16,19 @@ function approvals({ messageId }: Pushed, table: ListTable<Paper>) {
   return listScreen<Paper>({ key: paper => String(paper.id).trim(), renewsOnReturn: true, ...table })
 }
 
+/** One signature serves all decisions that are taken from a list; those on an inspection are signed one by one. */
+const openSigned = (state: 'wxsh' | 'bfsh') => {
+  const signed = {}
+  return (item: Paper) => goto(state, { item, signed })
+}
+
 export const WxshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '维修审核列表',
     row: paperLook('维修申请'),
     pages: ({ pageNo }) => toDecide.repairs(pageNo),
     search: bySender,
-    open: item => goto('wxsh', { item }),
+    open: openSigned('wxsh'),
     buttons: () => [isStorekeeper() && { label: '维修入库', run: () => goto('wxrk') }],
     back: goHome,
   })
@@ -58,7 +64,7 @@ export const BfshlbCtrl = (params: Pushed) =>
       ['mCode', 'sResult'],
       (paper, text) => paper.sFlag !== '02' && '审核中'.includes(text),
     ),
-    open: item => goto('bfsh', { item }),
+    open: openSigned('bfsh'),
     buttons: () => [
       isStorekeeper() && { label: '报废入库', run: () => goto('bfrk') },
       { label: '报废申请', look: 'main', run: () => goto('bfsq') },

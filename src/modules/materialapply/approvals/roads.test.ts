@@ -16,7 +16,10 @@ const road = (name: string, open: (item: Paper) => Approval, id: string, save: s
       if (!listed.has(world)) listed.set(world, paperRow(world, id))
       return open(listed.get(world)!)
     },
-    fill: ({ form }) => Object.assign(form, { result: '01', remark: '同意', signature: { path: '/s.png', name: 's' } }),
+    fill({ form, signed }) {
+      Object.assign(form, { result: '01', remark: '同意' })
+      signed.signature = { path: '/s.png', name: 's' }
+    },
     save: ({ save }) => save(),
     record: `POST /Material/${save}`,
     overtakes(world) {

@@ -25,7 +25,9 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     materialInfoList.push(...asList(lines))
     return !!lines
   })
-  guardUnsaved(() => [mrListData, opinion])
+  // who only looks at the stock has entered nothing
+  const quantities = () => mrListData.flatMap(one => one.mrListDataList.filter(({ pNums }) => whole(pNums) > 0))
+  guardUnsaved(() => [quantities(), opinion])
   const send = saving({
     keptAs: 'lyDetail',
     about: () => id,

@@ -53,7 +53,8 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
         return ticketChange(form)
       },
     },
-    { key: 'remarksFlow', label: '工作内容', type: 'area', readonly: true, when: form => !!form.remarksFlow },
+    // it has its place as soon as a ticket is chosen: the lines below must not move when its text comes
+    { key: 'remarksFlow', label: '工作内容', type: 'area', readonly: true, when: form => !!form.wId },
   ]
   const area = () => draft.form.warehouseAreaName
   const sameType = () => checkMater(draft.form.lines, draft.form)

@@ -28,8 +28,9 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     if (!found?.materialLyRequisition) return false
     Object.assign(shown, found, { infoList: found.infoList ?? [] })
   })
-  guardUnsaved(() => shown, state)
   const record = () => shown.materialLyRequisition
+  // the signature may be the stored one, which a decision fetches by itself
+  guardUnsaved(() => [shown.infoList, { ...record(), infoFlowImagePath: '' }], state)
 
   async function signed() {
     if (record().needSigna !== 'need') return true

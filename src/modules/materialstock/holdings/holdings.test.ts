@@ -8,14 +8,16 @@ import {
   openScreen,
   question,
   settled,
+  shownScreen,
   signIn,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { goto, stack } from '@/core/screens'
 import { qslzCtrl } from './qslz'
 import { qswzlbCtrl } from './qswzlb'
-import type { HeldMaterial, Holding } from './requests'
+import { type HeldMaterial, type Holding, holdingLook } from './requests'
 import { subReturnCtrl } from './subReturn'
 import { userRegisterCtrl, useRefusal } from './userRegister'
 
@@ -154,6 +156,23 @@ test('a half-filled registration outlives a message that is read meanwhile, but 
   ctrl.holdMaterial()
   show()
   expect(ctrl.shown).toMatchObject({ material: undefined, pageData: {} })
+})
+
+test('the way to what is held asks before it drops a half-filled registration', async () => {
+  signIn('zhaolei')
+  goto('userRegister')
+  scans(labelText(22))
+  const { ctrl } = openScreen(() => userRegisterCtrl(), stack.at(-1)!.life)
+  await ctrl.scan()
+  ctrl.shown.pageData.remark = '更换'
+  void ctrl.holdMaterial()
+  await settled()
+  await tapQuestion('继续填写')
+  expect([shownScreen()?.name, ctrl.shown.pageData.remark]).toEqual(['userRegister', '更换'])
+})
+
+test('a quantity that the server leaves out is not said', () => {
+  expect(holdingLook({ id: 'lz-1', ckId: 'ck-1', haveSub: 1 }).right).toBe('子物资')
 })
 
 test.each([(list: object[]) => list, (list: object[]) => ({ list })])(

@@ -91,9 +91,10 @@ export const anyHolds = (texts: (string | undefined)[], text: string) => texts.s
 
 export function holdingLook(holding: Holding): RowLook {
   const { materialName, typeName, bpbjModel, brand, mdName } = holding.materialInfo ?? ({} as Partial<HeldMaterial>)
+  const quantity = quantityOf(holding)
   return {
     title: materialName,
-    right: `${isSub(holding) ? '子物资 ' : ''}× ${quantityOf(holding)}`,
+    right: [isSub(holding) && '子物资', quantity !== undefined && `× ${quantity}`].filter(Boolean).join(' '),
     lines: [[typeName, bpbjModel, brand].filter(Boolean).join(' · '), mdName && `编码：${mdName}`, holding.rootName],
   }
 }

@@ -4,7 +4,7 @@ import { readDate, formatDay } from '@/core/dates'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { back, goto, returnTo } from '@/core/screens'
+import { back, goto, leave, returnTo } from '@/core/screens'
 import {
   flowState,
   found,
@@ -150,11 +150,13 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   return {
     shown,
     fields,
-    holdMaterial() {
-      if (chosen) return returnTo('holdMaterial')
-      visitsHeld()
-      goto('holdMaterial')
-    },
+    /** What was entered for this material is gone by then. */
+    holdMaterial: () =>
+      leave(() => {
+        if (chosen) return returnTo('holdMaterial')
+        visitsHeld()
+        goto('holdMaterial')
+      }),
     scan: once(async () => {
       const label = await scanLabel()
       if (!label) return

@@ -107,6 +107,14 @@ test('a purchase takes only its own material, each label once and no more than i
   expect((await open({ rkType: '01', rksqInfo: clamps })).draft.form.rows).toEqual([])
 })
 
+test('a material that was chosen for one way of inbound is not added by another', async () => {
+  const ctrl = await open({}, '贴码入库')
+  Object.assign(ctrl.chosen, { id: 'wz-belt', name: '全身式安全带' })
+  await chooseWay(ctrl, '无码入库')
+  void ctrl.addWzNum()
+  await told('请先选择物资！')
+})
+
 test('a fresh label goes to one item, and nothing is booked before the checks have passed', async () => {
   const ctrl = await open({}, '贴码入库')
   ctrl.chosen.id = 'wz-belt'

@@ -205,6 +205,7 @@ export function wuzirukuCtrl(params: InboundParams) {
         if (!(await confirm('提示', `您正在进行${ways[before]}操作，是否放弃?`, { ok: '是', cancel: '否' }))) return
         Object.assign(form(), { rows: [], rkType: rkType ?? types[0].value })
       }
+      if (!line && all[at] !== before) Object.assign(chosen, { id: '', name: '' })
       enterInto(form(), { way: all[at], held: undefined })
       if (byName.value) await loadTypes()
     },

@@ -86,6 +86,7 @@ function bindingForm(batch: boolean) {
     { key: 'num', label: '物资数量', type: 'number', required: true, when: () => batch },
     { key: 'pDate', label: '生产日期', date: {}, required: true, readonly: ({ materialId }) => !materialId },
     { key: 'sdNo', label: '设备编号', when: () => !batch },
+    { key: 'remark', label: '备注' },
     {
       key: 'isSub',
       label: '是否含子物资',
@@ -98,7 +99,6 @@ function bindingForm(batch: boolean) {
       changed: isSub2,
     },
     { key: 'subNum', label: '子物资数量', type: 'number', required: true, when: ({ isSub }) => isSub === 'true' },
-    { key: 'remark', label: '备注' },
   ]
 
   const save = saving({

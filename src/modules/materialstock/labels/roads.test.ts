@@ -2,6 +2,7 @@ import { code, labelText } from '../../../../demo/materials/stock'
 import { client, settled } from '../../../../test/client'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { scanBatchCtrl, scanBindCtrl } from './binding'
+import { cargoBatchCtrl } from './cargoBatch'
 import { cargoSpaceCtrl } from './cargoSpace'
 import { materialInfoCtrl } from './materialInfo'
 
@@ -69,6 +70,19 @@ const roads: Road<any>[] = [
     save: ({ save }) => save(),
     record: 'GET /Material/saveCargoSpace',
     single: true,
+  },
+  {
+    name: 'a row of a shelf gets its labels',
+    as: 'tianjing',
+    from: 'scanInfo',
+    state: 'cargoBatch',
+    open: cargoBatchCtrl,
+    fill({ codes, form }) {
+      if (!codes.length) codes.push(code(41))
+      Object.assign(form, { bShelvesId: 'shelf-1', bRow: '3' })
+    },
+    save: ({ save }) => save(),
+    record: 'POST /Material/test',
   },
   {
     name: 'a label is replaced',

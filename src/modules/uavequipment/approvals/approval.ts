@@ -34,16 +34,19 @@ export interface ApprovalParams {
 }
 const titleOf = (type: ApprovalType, repairType?: string) =>
   type === 3 ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
+const lost = '2'
 
 /** An application before its approver: what it says, what he adds to it, and his decision, which he signs. */
 export function approvalCtrl(params: ApprovalParams) {
-  const type = params.approvalType ?? (String(params.scrapType) === '2' ? 5 : 4)
+  const type = params.approvalType ?? 4
   const id = params.applyId || params.repairId || params.scrapId || params.item || ''
 
   const requisition = shallowRef<Requisition>()
   const repair = shallowRef<RepairApplication>()
   const scrap = shallowRef<ScrapApplication>()
   const application = () => requisition.value ?? repair.value ?? scrap.value
+  /** What is lost is decided on the same screen as what is scrapped. */
+  const decidedAs = () => (type === 4 && String(params.scrapType ?? scrap.value?.scrapType) === lost ? 5 : type)
   const repairType = computed(() => params.repairType ?? repair.value?.repairType)
   /** The models of a requisition, with the numbers that are granted. */
   const groups = reactive<TypeGroup[]>([])
@@ -117,7 +120,7 @@ export function approvalCtrl(params: ApprovalParams) {
       remarks,
       saveType,
       modelList: application()?.modelList,
-      approvalType: String(type),
+      approvalType: String(decidedAs()),
       ...(type === 3 && { repairtype: repairType.value }),
     }
   }
@@ -141,8 +144,7 @@ export function approvalCtrl(params: ApprovalParams) {
     return save(form, groups, documentsOf(documents))
   }
   return {
-    type,
-    title: computed(() => titleOf(type, repairType.value)),
+    title: computed(() => titleOf(decidedAs(), repairType.value)),
     state,
     requisition,
     repair,

@@ -404,7 +404,12 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   repairs(client.world)[4].status = '4'
   repairs(client.world)[4].items[0].repairStatus = '03'
   show(33)
-  await ctrl.scan()
+  for (const button of ['取消', '确定']) {
+    void ctrl.scan()
+    await settled()
+    expect(ctrl.form.memo).toBe('换机臂')
+    await tapQuestion(button)
+  }
   expect(ctrl.title.value).toBe('保养登记')
   expect(ctrl.form.memo).toBe('')
   void ctrl.saveDj()

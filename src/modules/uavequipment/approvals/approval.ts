@@ -11,7 +11,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
 import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
-import { costSources } from '../common/choices'
+import { costSources, hardFaults, soon } from '../common/choices'
 import { groupByType, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
 import { recordOf, rowsOf } from '../common/service'
@@ -69,7 +69,11 @@ export function approvalCtrl(params: ApprovalParams) {
     if (type <= 2) {
       requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
       groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
-    } else if (type === 3) repair.value = await recordOf('getRepairDetail', { id }, '0')
+    } else if (type === 3)
+      [repair.value] = await Promise.all([
+        recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
+        soon(hardFaults),
+      ])
     else scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
     const stored = earlier.value
     if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })

@@ -38,6 +38,13 @@ function keep(key: `choices_${string}`, items: DictItem[]) {
     console.warn(failure)
   }
 }
+/**
+ * For a page that shows all of them above what is tapped: it waits for them, as they would push that down, but not for
+ * long.
+ */
+export const soon = (dict: Dictionary) =>
+  Promise.race([dict().catch(() => {}), new Promise(resolve => setTimeout(resolve, 2000))])
+
 /** For a field of `type: 'ticks'`, which stores the values in the list's order, joined by commas. */
 export const weathers: Dictionary = lasting<ServerChoice[]>(found => found)('queryWeatherList')
 export const hardFaults: Dictionary = lasting<{ hardFaultList?: ServerChoice[] }>(found => found?.hardFaultList)(

@@ -13,7 +13,12 @@ declare module '@/core/locals' {
   }
 }
 
-const listed = dictionaries(async operation => (await listOf<ServerChoice>(operation)).map(choiceOf))
+/** One without words would be an empty button. */
+const choicesOf = (rows?: readonly ServerChoice[]) =>
+  asList(rows)
+    .map(choiceOf)
+    .filter(({ label, value }) => label && value)
+const listed = dictionaries(async operation => choicesOf(await listOf<ServerChoice>(operation)))
 /** What pays for an insurance or a repair. */
 export const costSources: Dictionary = listed('getCostSource')
 export const insuranceTypes: Dictionary = listed('getInsuracneType')
@@ -26,7 +31,7 @@ const lasting = <T>(rowsIn: (found?: T) => readonly ServerChoice[] | undefined) 
     const quick = { ...equipmentRequest(operation, {}), timeout: 5000 }
     const answer = known.length ? await http<T | undefined>(quick).catch(() => undefined) : await post<T>(operation)
     if (!answer || !ok(answer, '0')) return known
-    const items = asList(rowsIn(answer.t)).map(choiceOf)
+    const items = choicesOf(rowsIn(answer.t))
     if (items.length) keep(key, items)
     return items
   })

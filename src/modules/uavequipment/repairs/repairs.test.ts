@@ -273,6 +273,13 @@ test('faults and weathers that the phone has been given can be chosen without si
   expect(question()).toBeUndefined()
 })
 
+test('a fault without words is not offered', async () => {
+  signIn('chenfei')
+  const hardFaultList = [{ id: '1' }, { id: '2', name: '桨叶损坏' }]
+  answer('POST /uavMaterialApp/getMaterialFault', () => ({ status: '0', t: { hardFaultList } }))
+  expect(await hardFaults()).toEqual([{ value: '2', label: '桨叶损坏' }])
+})
+
 test.each([
   ['0', ['删除', '消单', '签名提交']],
   ['1', ['消单']],

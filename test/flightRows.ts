@@ -70,6 +70,7 @@ export function flightSample<Name extends string>(name: Name, flown: Flown, as =
     small: all - lacking,
     noFull: lacking,
     noSmall: lacking,
+    noFile: lacking,
     noPart: 0,
     unsent: all,
   }

@@ -14,7 +14,7 @@ export interface ShownPhoto {
 }
 export const shownPhoto = (photo: PhotoRow, card?: string): ShownPhoto => ({
   id: photo.id,
-  thumbnail: flightPhotoFile(photo, 'smallfile', card),
+  thumbnail: flightPhotoFile(photo, 'smallfile', card) ?? flightPhotoFile(photo, 'filepath'),
   danger: photo.is_danger === '1',
 })
 

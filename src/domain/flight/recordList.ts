@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
-import { type FlightRecord, isAutonomous, isFinished } from '@/domain/local/flights'
+import { type FlightRecord, flownOffline, isAutonomous, isFinished, myFlights } from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
@@ -100,7 +100,8 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
-    if (table.forgetsState && !all.value.length) await forgetFlightState()
+    // a flight that was only begun may stand in another list
+    if (table.forgetsState && !all.value.length && (await myFlights()).every(flownOffline)) await forgetFlightState()
   }
   /** After an upload that has not brought all: where the network broke, the ticks stay for the next attempt. */
   const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())

@@ -57,9 +57,11 @@ export async function pictureBase() {
 }
 /** After this upload the record leaves the phone: a route's record does not wait for a second one. */
 export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isAutonomous(record)
-/** Whether an upload of this kind has nothing more to bring of a photo. Of a route's record both bring the full one. */
-const hasGone = ({ save_flag }: PhotoRow, record: FlightRow, kind: UploadKind) =>
-  isAutonomous(record) ? !!save_flag : save_flag === String(kind)
+/** How one record goes up. */
+interface Way extends FlightRun {
+  /** With its full photos, so that nothing is left to follow. */
+  full: boolean
+}
 /** A photo that a record's upload sends, unless it has `gone` already. */
 interface Due {
   photo: PhotoRow
@@ -108,15 +110,15 @@ export function flightUploader(edition: UploadEdition) {
   }
 
   /** The record's own photos, each with its file. Where that is empty, the run finds nothing and asks the pilot. */
-  async function photosOf(record: FlightRow, { kind, card }: FlightRun): Promise<Due[]> {
-    const final = isFinal(record, kind)
-    return (await flightPhotos.all({ opid: record.id })).flatMap(photo => {
-      const path = final ? photo.filepath : photo.smallfile
+  function photosOf(photos: PhotoRow[], { full, card }: Way): Due[] {
+    const save_flag = full ? '2' : '1'
+    return photos.flatMap(photo => {
+      const path = full ? photo.filepath : photo.smallfile || photo.filepath
       const due = {
         photo,
-        gone: hasGone(photo, record, kind),
+        gone: photo.save_flag === save_flag,
         arrived: (refilename?: string) => [
-          flightPhotos.update({ id: photo.id }, { refilename, save_flag: kind }),
+          flightPhotos.update({ id: photo.id }, { refilename, save_flag }),
           flightDangerFiles.update({ opfileId: photo.id }, { refilename }),
         ],
       }
@@ -183,24 +185,23 @@ export function flightUploader(edition: UploadEdition) {
   }
 
   /** One whose photos are not all up waits for the upload that brings them, where one is still to come. */
-  async function dangersToSend(record: FlightRow, final: boolean) {
+  async function dangersToSend(record: FlightRow, full: boolean) {
     const all = []
     for (const danger of await dangersOf(record)) {
       const copies = await flightDangerFiles.all({ opid: danger.id })
       const photos = copies.flatMap(copy => named({ ...copy, id: copy.opfileId }))
-      if (final || photos.length === copies.length) all.push({ ...danger, photos })
+      if (full || photos.length === copies.length) all.push({ ...danger, photos })
     }
     return all
   }
-  async function postOf({ upload_flag: _, ...record }: FlightRow, kind: UploadKind): Promise<FlightPost> {
-    const final = isFinal(record, kind)
+  async function postOf({ upload_flag: _, ...record }: FlightRow, { full }: Way): Promise<FlightPost> {
     return {
       ...record,
-      uploadType: final ? 2 : 1,
+      uploadType: full ? 2 : 1,
       fileFolder: folderOf === record.id ? fileFolder : '',
       photos: (await flightPhotos.all({ opid: record.id })).flatMap(named),
       points: [],
-      dangers: await dangersToSend(record, final),
+      dangers: await dangersToSend(record, full),
     }
   }
 
@@ -230,14 +231,18 @@ export function flightUploader(edition: UploadEdition) {
     const record = await flights.one({ id })
     if (!record) return true
     // where the server has the full photos, no thumbnail takes their place
-    const how = record.upload_flag === '2' ? { ...asked, kind: 2 as const } : asked
-    const all = [...(await photosOf(record, how)), ...(await photosOfDefects(record))]
+    const kind = record.upload_flag === '2' ? 2 : asked.kind
+    const photos = await flightPhotos.all({ opid: id })
+    // a route's thumbnails go ahead while its full photos are on the drone
+    const hasFull = !!asked.card || photos.every(photo => photo.filepath)
+    const how = { ...asked, kind, full: kind === 2 || (isFinal(record, kind) && hasFull) }
+    const all = [...photosOf(photos, how), ...(await photosOfDefects(record))]
     const next = all.findIndex(({ gone }) => !gone)
-    if (next < 0 && (await isTold(await postOf(record, how.kind)))) return true
+    if (next < 0 && (await isTold(await postOf(record, how)))) return true
     // the last one that went goes again, and its reply names the folder
     const from = Math.max(0, (next < 0 ? all.length : next) - 1)
     if (!(await run.files('图片数据', photoSteps(record, all, how), from))) return false
-    const post = await postOf(record, how.kind)
+    const post = await postOf(record, how)
     return (await isTold(post)) || uploadRecod(post, run)
   }
 

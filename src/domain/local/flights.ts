@@ -109,17 +109,18 @@ export const isAutonomous = (row: { flightType?: string }) => String(row.flightT
 export const isFinished = (row: FlightRow) => row.opstatus === '2'
 export const flownOffline = (row: FlightRow) => row.spare_tab1 === '1'
 
-/** How many of a record's photos have their full file or their thumbnail, lack one, lack a part, or are not sent. */
-type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noPart' | 'unsent', number>
+/** How many of a record's photos have their full file or their thumbnail, lack one or both, lack a part, or are not sent. */
+type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noFile' | 'noPart' | 'unsent', number>
 export type FlightRecord = FlightRow & { photos: Tally }
 const tallied = `count(1) AS "all",
   sum(coalesce(FILEPATH, '') NOT IN ('', 'trevofile')) AS "full",
   sum(coalesce(SMALLFILE, '') NOT IN ('', 'trevofile')) AS small,
   sum(coalesce(FILEPATH, '') = '') AS noFull,
   sum(coalesce(SMALLFILE, '') = '') AS noSmall,
+  sum(coalesce(FILEPATH, '') = '' AND coalesce(SMALLFILE, '') = '') AS noFile,
   sum(coalesce(PARTCODE, '') = '') AS noPart,
   sum(coalesce(save_flag, '') = '') AS unsent`
-const noPhotos: Tally = { all: 0, full: 0, small: 0, noFull: 0, noSmall: 0, noPart: 0, unsent: 0 }
+const noPhotos: Tally = { all: 0, full: 0, small: 0, noFull: 0, noSmall: 0, noFile: 0, noPart: 0, unsent: 0 }
 
 /** The user's records: the unfinished ones first, then by their time. */
 export async function myFlights(where: Parameters<typeof flights.all>[0] = {}): Promise<FlightRecord[]> {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openScreen, question, settled } from '../../../test/client'
+import { openScreen, question, settled, tapQuestion } from '../../../test/client'
 import type { ManyOptions } from './pickRows'
 import { treeChoice } from './pickTree'
 import { rowChoice } from './rowChoice'
@@ -32,6 +32,22 @@ test("ticks on a server's rows stay through pages and searches, in the order of 
   expect(sheet.shown().map(sheet.isPicked)).toEqual([true])
   sheet.confirm()
   expect(sheet.done.mock.calls[0][0].map((one: Person) => one.id)).toEqual([9, 2, 1])
+})
+
+test('ticks that were just made can be kept when the list is closed; nothing is asked without any', async () => {
+  const rows = ['李伟', '孙浩'].map((name, id) => ({ id, name }))
+  const sheet = await open({ rows, chosen: [rows[0]] })
+  await sheet.close()
+  expect(sheet.done).toHaveBeenLastCalledWith()
+  sheet.tap(rows[1])
+  for (const [button, kept] of [
+    ['不保留', []],
+    ['保留', [rows]],
+  ] as const) {
+    void sheet.close()
+    await tapQuestion(button)
+    expect(sheet.done).toHaveBeenLastCalledWith(...kept)
+  }
 })
 
 test('the last of very many rows can be reached, and comes back as the very row', async () => {

@@ -1,4 +1,5 @@
 import { computed, markRaw, ref, shallowReactive, shallowRef, toRaw } from 'vue'
+import { confirm as ask } from '@/core/feedback'
 import { tell } from '@/kit/form/checks'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
@@ -9,7 +10,7 @@ import { loadPinyin } from './pinyin'
 const pageSize = 100
 
 /** What `RowSheet.vue` shows and does. Ticks stay through searches and pages. */
-export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: (rows: R[]) => void) {
+export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: (rows?: R[]) => void) {
   const { rows = [], pages, label, idOf = toRaw, chosen = [], least = '至少选择一条！', told = 'toast' } = options
   const text = ref('')
   const picked = shallowReactive(new Map<unknown, R>(chosen.map(row => [idOf(row), row])))
@@ -45,6 +46,11 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   const isPicked = (row: R) => picked.has(idOf(row))
   const listed = () => (pages ? list.rows.map(({ row }) => row) : found.value)
   const counted = computed(() => (options.shownOnly ? listed().filter(isPicked) : [...picked.values()]))
+  const isChanged = () => picked.size !== chosen.length || !chosen.every(isPicked)
+  function answer() {
+    options.listed?.(listed())
+    done(counted.value)
+  }
   return {
     text,
     list,
@@ -57,8 +63,13 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     untick: () => picked.clear(),
     confirm() {
       if (!counted.value.length && least !== false) return tell(least, told)
-      options.listed?.(listed())
-      done(counted.value)
+      answer()
+    },
+    /** Ticks that were just made are not thrown away unasked. */
+    async close() {
+      const mayKeep = options.many && counted.value.length > 0 && isChanged()
+      if (mayKeep && (await ask('提示', '要保留刚才的勾选吗？', { ok: '保留', cancel: '不保留' }))) answer()
+      else done()
     },
   }
 }

@@ -1,5 +1,5 @@
-import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
 import { orderOf } from '../../../demo/uavorders/orders'
 import { demoWorld, fromMenu, login, openPhone, screenOf, tap, told } from '../../../test/e2e/browser'
 
@@ -12,6 +12,15 @@ async function confirmDate(page: Page) {
   await page.locator('.date-sheet .van-picker__confirm').click()
   await page.locator('.date-sheet').waitFor({ state: 'detached' })
 }
+/** How far down the drawing on a pad reaches, in pixels. */
+const lowestInk = (pad: Locator) =>
+  pad.evaluate(canvas => {
+    const { width, height } = canvas as HTMLCanvasElement
+    const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+    let last = data.length - 4
+    while (last > 0 && data[last] > 100) last -= 4
+    return Math.floor(last / 4 / width)
+  })
 /** Opens the row with that text in the to-do hub, and passes it. */
 async function pass(page: Page, hub: string, text: string, category?: string) {
   if (category) {
@@ -71,7 +80,20 @@ test('a leader makes an order; it is reviewed and permitted from the hub; he end
   await leader.getByText('轮到您：终结').waitFor()
   await tap(leader, '终结')
   const pad = leader.getByLabel('签名区域')
-  await pad.dragTo(pad, { sourcePosition: { x: 30, y: 30 }, targetPosition: { x: 200, y: 100 } })
+  const size = { width: 390, height: 1200 }
+  await leader.setViewportSize(size)
+  const { x, y, height } = (await pad.boundingBox())!
+  await leader.mouse.move(x + 30, y + 30)
+  await leader.mouse.down()
+  await leader.mouse.move(x + 200, y + height - 10, { steps: 20 })
+  await leader.mouse.up()
+  // a keyboard that comes and goes leaves the signature as large as it was
+  await vi.waitFor(async () => expect(await lowestInk(pad)).toBeGreaterThan(height * 0.8))
+  const signed = await lowestInk(pad)
+  await leader.setViewportSize({ ...size, height: 400 })
+  await vi.waitFor(async () => expect(await lowestInk(pad)).toBeLessThan(signed - 20))
+  await leader.setViewportSize(size)
+  await vi.waitFor(async () => expect(Math.abs((await lowestInk(pad)) - signed)).toBeLessThan(4))
   await tap(leader, '提交')
   await screenOf(leader, 'gzrwdDetail').waitFor({ state: 'detached' })
   await leader.getByRole('tab', { name: '已终结' }).click()

@@ -11,7 +11,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
 import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
-import { costSources } from '../common/choices'
+import { costSources, hardFaults, soon } from '../common/choices'
 import { groupByType, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
 import { recordOf, rowsOf } from '../common/service'
@@ -34,16 +34,19 @@ export interface ApprovalParams {
 }
 const titleOf = (type: ApprovalType, repairType?: string) =>
   type === 3 ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
+const lost = '2'
 
 /** An application before its approver: what it says, what he adds to it, and his decision, which he signs. */
 export function approvalCtrl(params: ApprovalParams) {
-  const type = params.approvalType ?? (String(params.scrapType) === '2' ? 5 : 4)
+  const type = params.approvalType ?? 4
   const id = params.applyId || params.repairId || params.scrapId || params.item || ''
 
   const requisition = shallowRef<Requisition>()
   const repair = shallowRef<RepairApplication>()
   const scrap = shallowRef<ScrapApplication>()
   const application = () => requisition.value ?? repair.value ?? scrap.value
+  /** What is lost is decided on the same screen as what is scrapped. */
+  const decidedAs = () => (type === 4 && String(params.scrapType ?? scrap.value?.scrapType) === lost ? 5 : type)
   const repairType = computed(() => params.repairType ?? repair.value?.repairType)
   /** The models of a requisition, with the numbers that are granted. */
   const groups = reactive<TypeGroup[]>([])
@@ -66,7 +69,11 @@ export function approvalCtrl(params: ApprovalParams) {
     if (type <= 2) {
       requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
       groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
-    } else if (type === 3) repair.value = await recordOf('getRepairDetail', { id }, '0')
+    } else if (type === 3)
+      [repair.value] = await Promise.all([
+        recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
+        soon(hardFaults),
+      ])
     else scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
     const stored = earlier.value
     if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
@@ -117,7 +124,7 @@ export function approvalCtrl(params: ApprovalParams) {
       remarks,
       saveType,
       modelList: application()?.modelList,
-      approvalType: String(type),
+      approvalType: String(decidedAs()),
       ...(type === 3 && { repairtype: repairType.value }),
     }
   }
@@ -141,8 +148,7 @@ export function approvalCtrl(params: ApprovalParams) {
     return save(form, groups, documentsOf(documents))
   }
   return {
-    type,
-    title: computed(() => titleOf(type, repairType.value)),
+    title: computed(() => titleOf(decidedAs(), repairType.value)),
     state,
     requisition,
     repair,

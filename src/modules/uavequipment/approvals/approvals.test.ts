@@ -105,6 +105,7 @@ test.each<[ApprovalParams, string, object]>([
   [{ approvalType: 3, repairId: 'ep-1', repairType: '1' }, 'saveWxApproval', { approvalType: '3', repairtype: '1' }],
   [{ scrapId: 'ez-1', scrapType: '1' }, 'saveBfApproval', { approvalType: '4' }],
   [{ item: 'ez-4', scrapType: '2' }, 'saveBfApproval', { approvalType: '5' }],
+  [{ item: 'ez-4' }, 'saveBfApproval', { approvalType: '5' }],
 ])('a case is decided with what its approver has found out: %o', async (params, operation, sent) => {
   const ctrl = await opened(() => approvalCtrl(params))
   Object.assign(ctrl.form, { caseNo: 'AJ-7', analysisCost: '300', saveType: '1' })

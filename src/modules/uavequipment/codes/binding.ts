@@ -51,6 +51,8 @@ export function uavScanBindCtrl() {
   guardUnsaved(() => newTask)
   /** The id of its code, by which it is looked up. */
   let codeId = ''
+  /** The serial number that the last code has brought: it is not that of the next device. */
+  let codeSerial = ''
   const bind = saving({
     wait: storingWait,
     about: () => newTask.qrCode,
@@ -83,7 +85,11 @@ export function uavScanBindCtrl() {
     if (status === '0') {
       state.bound = undefined
       codeId = id
-      Object.assign(newTask, { qrCode }, first && { serialNo: code.serialNo ?? '' })
+      newTask.qrCode = qrCode
+      if (!first) return
+      const typed = newTask.serialNo === codeSerial ? '' : newTask.serialNo
+      codeSerial = code.serialNo ?? ''
+      newTask.serialNo = codeSerial || typed
     }
     if (status !== '01') return
     state.serialNo = serialNo || code.serialNo || ''

@@ -92,6 +92,14 @@ test('a label that is not free is named, and what was typed comes back with the 
   expect(ctrl.newTask).toEqual({ ...before, qrCode: code(other).number })
   await scan(free, ctrl.scan)
   expect(ctrl.newTask.serialNo).toBe(printed)
+
+  // of a code that carries no number
+  answer('GET /uavMaterialApp/getUavTwoDcode', () => ({ status: '0', t: { tdCode: 'plain' } }))
+  await scan(other, ctrl.scan)
+  expect(ctrl.newTask).toMatchObject({ qrCode: 'plain', serialNo: '' })
+  ctrl.newTask.serialNo = 'SN-1'
+  await scan(other, ctrl.scan)
+  expect(ctrl.newTask.serialNo).toBe('SN-1')
 })
 
 test('a device is bound with the model that was chosen, and can be insured; the next form is empty', async () => {

@@ -13,7 +13,12 @@ declare module '@/core/locals' {
   }
 }
 
-const listed = dictionaries(async operation => (await listOf<ServerChoice>(operation)).map(choiceOf))
+/** One without words would be an empty button. */
+const choicesOf = (rows?: readonly ServerChoice[]) =>
+  asList(rows)
+    .map(choiceOf)
+    .filter(({ label, value }) => label && value)
+const listed = dictionaries(async operation => choicesOf(await listOf<ServerChoice>(operation)))
 /** What pays for an insurance or a repair. */
 export const costSources: Dictionary = listed('getCostSource')
 export const insuranceTypes: Dictionary = listed('getInsuracneType')
@@ -26,7 +31,7 @@ const lasting = <T>(rowsIn: (found?: T) => readonly ServerChoice[] | undefined) 
     const quick = { ...equipmentRequest(operation, {}), timeout: 5000 }
     const answer = known.length ? await http<T | undefined>(quick).catch(() => undefined) : await post<T>(operation)
     if (!answer || !ok(answer, '0')) return known
-    const items = asList(rowsIn(answer.t)).map(choiceOf)
+    const items = choicesOf(rowsIn(answer.t))
     if (items.length) keep(key, items)
     return items
   })
@@ -38,6 +43,13 @@ function keep(key: `choices_${string}`, items: DictItem[]) {
     console.warn(failure)
   }
 }
+/**
+ * For a page that shows all of them above what is tapped: it waits for them, as they would push that down, but not for
+ * long.
+ */
+export const soon = (dict: Dictionary) =>
+  Promise.race([dict().catch(() => {}), new Promise(resolve => setTimeout(resolve, 2000))])
+
 /** For a field of `type: 'ticks'`, which stores the values in the list's order, joined by commas. */
 export const weathers: Dictionary = lasting<ServerChoice[]>(found => found)('queryWeatherList')
 export const hardFaults: Dictionary = lasting<{ hardFaultList?: ServerChoice[] }>(found => found?.hardFaultList)(

@@ -20,7 +20,7 @@ import { addModels, groupByType, removeModel } from './groups'
 import { checkCodeByMaterial, scanCycle } from './scanning'
 import { post } from './service'
 import { addMaterialModel, choseType } from './typeTree'
-import { busy, feedback } from '@/core/feedback'
+import { busy, confirm, feedback } from '@/core/feedback'
 import { treeChoice, type TreeOptions } from '@/kit/pick/pickTree'
 
 const orders = 'POST /uavMaterialApp/getApplyCkOrder'
@@ -216,9 +216,14 @@ test('the scanner opens again after each device, until the user closes it, saves
   await vi.advanceTimersByTimeAsync(2000)
   expect(scans()).toBe(4)
   await scan()
-  cover()
+  void confirm('提示', '确定离开吗？')
   await vi.advanceTimersByTimeAsync(2000)
   expect(scans()).toBe(5)
+  await tapQuestion('取消')
+  await scan()
+  cover()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(scans()).toBe(6)
 })
 
 test('photos are sent with their paths and names; one that did not go up is said and can be sent again', async () => {

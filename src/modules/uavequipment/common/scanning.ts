@@ -50,8 +50,9 @@ export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (c
     const code = await scanLabel()
     if (!code || !(await loading(() => check(code.id)))) return
     if ((await waiting(() => place(code.id))) !== true) return
-    // a save that was tapped in between would lack what is scanned over it
-    timer = setTimeout(() => shown.value && !feedback.overlays.length && scan(), 600)
+    // a save that was tapped in between would lack what is scanned over it, and a question could not be answered
+    const isFree = () => shown.value && !feedback.overlays.length && !feedback.questions.length
+    timer = setTimeout(() => isFree() && scan(), 600)
   })
   return scan
 }

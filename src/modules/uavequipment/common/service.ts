@@ -42,8 +42,8 @@ export const post = <T>(operation: string, body: Body = {}): Promise<EquipmentAn
     throw new RequestFailed(operation, 200, String(answer))
   })
 /** The rows of a list that comes in one piece, whatever its status says; a refusal in words is told, and fails. */
-export async function listOf<R>(operation: string, params?: Params) {
-  const answer = await post<R[]>(operation, { params })
+export async function listOf<R>(operation: string, params?: Params, contentType?: string) {
+  const answer = await post<R[]>(operation, { params, contentType })
   const refusal = refusedInWords(answer)
   if (!refusal) return asList(answer.t)
   void alert('提示', refusal)

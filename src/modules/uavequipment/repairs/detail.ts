@@ -6,6 +6,7 @@ import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { submitting } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
+import { hardFaults, soon } from '../common/choices'
 import type { RepairApplication } from '../common/papers'
 import { act, recordOf, sendRecord, waiting } from '../common/service'
 import { keepSignData } from '../common/signData'
@@ -26,7 +27,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
   const base = ref('')
   void attachmentBase().then(found => (base.value = found))
   const state = loadOnce(async () => {
-    const found = await recordOf<RepairApplication>('getRepairDetail', { id })
+    const [found] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
     if (found) record.value = found
     return !!found
   })

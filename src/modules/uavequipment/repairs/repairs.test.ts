@@ -273,6 +273,13 @@ test('faults and weathers that the phone has been given can be chosen without si
   expect(question()).toBeUndefined()
 })
 
+test('a fault without words is not offered', async () => {
+  signIn('chenfei')
+  const hardFaultList = [{ id: '1' }, { id: '2', name: '桨叶损坏' }]
+  answer('POST /uavMaterialApp/getMaterialFault', () => ({ status: '0', t: { hardFaultList } }))
+  expect(await hardFaults()).toEqual([{ value: '2', label: '桨叶损坏' }])
+})
+
 test.each([
   ['0', ['删除', '消单', '签名提交']],
   ['1', ['消单']],
@@ -404,7 +411,12 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   repairs(client.world)[4].status = '4'
   repairs(client.world)[4].items[0].repairStatus = '03'
   show(33)
-  await ctrl.scan()
+  for (const button of ['取消', '确定']) {
+    void ctrl.scan()
+    await settled()
+    expect(ctrl.form.memo).toBe('换机臂')
+    await tapQuestion(button)
+  }
   expect(ctrl.title.value).toBe('保养登记')
   expect(ctrl.form.memo).toBe('')
   void ctrl.saveDj()

@@ -61,6 +61,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     { key: 'reason', label: '申请原因', type: 'area' },
   ]
   const choose = (models: readonly ModelRecord[]) => {
+    // a picker that was only looked at begins no draft
+    if (!models.length) return
     const { groups } = draft.form
     addModels(groups, models)
     enterInto(draft.form, { groups })
@@ -108,7 +110,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     header: computed(() => {
       const { empName, office } = context.user
       const { applicant = '', applyDept } = applyId ? saved.value : { applicant: empName, applyDept: office?.name }
-      return { applyNo: applyId ? saved.value.applyNo : application.number.value, applicant, applyDept }
+      const applyNo = applyId ? saved.value.applyNo : application.number.value || '保存时获取'
+      return { applyNo, applicant, applyDept }
     }),
     fields,
     choseMat: once(async () => choose((await pick()) ?? [])),

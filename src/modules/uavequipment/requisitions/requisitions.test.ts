@@ -68,6 +68,15 @@ test('a requisition is checked, kept without a type, and submitted with a signat
   expect(toasts()).toEqual(['保存成功！'])
 })
 
+test('who only looks at the models has begun nothing', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  void form.choseMat()
+  await settled()
+  feedback.popups.at(-1)!.done(undefined)
+  await settled()
+  expect((await opened(() => requisitionCtrl({ kind: 'device' }))).draft.resumed).toBe(false)
+})
+
 test('consumables carry neither type nor end date', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'consumable' }))
   form.draft.entered.groups = [group()]

@@ -46,6 +46,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
     ...damage,
     chooseMatCode: once(async () => {
       const devices = await chooseMatCode()
+      if (!devices.length) return
       const { modelList } = damage.draft.form
       addDevices(modelList, devices)
       damage.putDevices(modelList)

@@ -7,7 +7,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Kind, kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
-import { post, recordOf } from '../common/service'
+import { listOf, recordOf } from '../common/service'
 import type { StoredItem, StoreInRecord, StoreInRow } from './assumed'
 
 const kinds = {
@@ -19,7 +19,7 @@ const kinds = {
 export const rkManageCtrl = () =>
   listScreen<StoreInRow>({
     title: '入库管理',
-    pages: async () => asList((await post<StoreInRow[]>('getRkMaterial', { contentType: 'application/json' })).t),
+    pages: () => listOf<StoreInRow>('getRkMaterial', undefined, 'application/json'),
     row: row => ({
       title: row.warehouseName || '入库单',
       right: kinds[kindOf(row)!]?.name,

@@ -12,6 +12,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { no } from '../../../../demo/answers'
 import { purchases, storeIns } from '../../../../demo/equipment/storeIn'
 import { codeText, equipment } from '../../../../demo/equipment/stock'
 import { tapTree } from '../../../../test/trees'
@@ -223,4 +224,13 @@ test('consumables are stored in by count, and stand in the records with their de
     { title: 'JY-21 桨叶', right: '3 件', lines: ['桨叶与电机'] },
     { title: 'DJ-35 电机', right: '2 件', lines: ['桨叶与电机'] },
   ])
+})
+
+test('a list that is refused says why, and is not called empty', async () => {
+  vi.useRealTimers()
+  answer('POST /uavMaterialApp/getRkMaterial', () => no('查询失败'))
+  const { ctrl } = openScreen(rkManageCtrl)
+  await settled()
+  expect(question()?.text).toBe('查询失败')
+  expect(ctrl.list.failed).toBe(true)
 })

@@ -114,7 +114,9 @@ test("a province's plan leaves the phone with its last record, and each check as
   const key = 'POST /base/app/saveCheckTowerData'
   answer(key, () => no(''))
   await tap(screen, '数据上传', ['a'], '确定')
+  expect(question()?.text).toBe('数据上传成功！')
   expect(toasts()).toEqual(['上传校验记录异常 '])
+  await reply('确定')
   expect(await towerChecks.count()).toBe(1)
   expect(await dayTasks.count()).toBe(2)
 

@@ -87,8 +87,8 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       // the client may have been closed while they were flown: their towers are done before nothing says so any more
       for (const planId of new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))) await updateTowerStatus(planId)
       await leavePhone(chosen)
-      // a part order that is refused must not hide that the flights have gone up
-      const told = !province && chosen.length > 0
+      // what follows may be refused: that must not hide that the flights have gone up
+      const told = chosen.length > 0
       if (told) void alert(title, '数据上传成功！')
       await followUps.send()
       if (!told && !(await followUps.count())) void alert(title, '数据上传成功！')

@@ -2,6 +2,7 @@ import type { Answer } from '@/core/http'
 import { goto, gotoDetail, type StateTaking } from '@/core/screens'
 import { levelWord } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
+import { textOf } from '@/kit/form/fields'
 import type { RowLook } from '@/kit/list/listTable'
 import type { AssumedToDoMembers } from '../assumed'
 import { awaitsPublishing, monthPlans, planChanges, type PlanReview } from './planReviews'
@@ -65,7 +66,7 @@ const city: Category[] = [
     others: '隐患或缺陷审核',
     open: task => opening(awaitsRepair(task) ? 'wkRepairDefectList' : 'wkEvaluation')(task),
     // every work task has a status
-    opens: task => !!task.taskStatus,
+    opens: task => textOf(task.taskStatus) !== '',
     look: task => (awaitsRepair(task) ? { right: '待消缺', tone: 'warn' } : { right: '待状态评价' }),
   },
   { label: '计划审核', ...inBatches(monthPlans), open: opening('mouthPlanReviewList') },

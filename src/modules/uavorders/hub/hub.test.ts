@@ -71,6 +71,7 @@ test.each([
   ['wjList', 390, 'wjsh', 'wjItem'],
   ['workTaskList', 390, 'wkRepairDefectList', 'item'],
   ['workTaskList', 390, 'wkEvaluation', 'item', 2],
+  ['workTaskList', 390, 'wkEvaluation', 'item', 0],
   ['monthPlanList', 390, 'mouthPlanReviewList', 'item'],
   ['changeRecordList', 390, 'changeMouthPlanReviewList', 'item'],
   ['jjbPlanLogList', 499, 'jjbPlanLogSignature', 'item'],

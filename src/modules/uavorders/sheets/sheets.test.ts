@@ -185,7 +185,7 @@ test('a signature under a sheet whose answer got lost is sent too', async () => 
   await sumbit().catch(() => {})
   answer(save, works)
   draft.entered.signPath = '/s.png'
-  await tapThrough(sumbit, '把修改')
+  await sumbit()
   expect(asked(save)!['uavRecordIssue.picPath']).toBe('/s.png')
 })
 

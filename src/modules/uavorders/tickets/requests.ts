@@ -1,7 +1,9 @@
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
 import { dictionaries } from '@/kit/form/dictionaries'
+import { textOf } from '@/kit/form/fields'
 import type { AssumedTicketMembers } from './assumed'
 
 export interface TicketRow extends AssumedTicketMembers {
@@ -25,7 +27,8 @@ export const waitingForMe = () => ({ type: '1', currUser: context.user.loginName
 
 export const permitModes = dictionaries(async url => {
   const answer = await post<DictItem[]>(url)
-  return ok(answer, '0') ? answer.t : undefined
+  // a button without words could be tapped, and nobody would know what it says
+  return ok(answer, '0') ? asList(answer.t).filter(({ label, value }) => label && textOf(value)) : undefined
 })('/uav/persionList')
 
 /** Answers the stored picture's path and its file name, joined by a comma. */

@@ -22,6 +22,7 @@ import { fill, itemsOf } from '@/kit/form/fields'
 import { type Signing, signing } from '@/kit/signature/signing'
 import type { WorkType } from './kinds'
 import { allWorkTicketListCtrl, jobTicketListCtrl, ticketListCtrl } from './lists'
+import { permitModes } from './requests'
 import { ticketDetailCtrl } from './ticketDetail'
 
 beforeEach(forgetUser)
@@ -45,6 +46,12 @@ async function signed(opens: () => unknown) {
   void opens()
   await draw()
 }
+
+test('a way of permitting without words is not offered', async () => {
+  signIn('xuming')
+  answer('POST /uav/persionList', () => yes([{ label: '电话', value: 0 }, { value: '2' }]))
+  expect(await permitModes()).toEqual([{ label: '电话', value: 0 }])
+})
 
 test.each([
   [allWorkTicketListCtrl, ['ticketDetail', 'workOrderDetail', 'jobTicketDetail', undefined]],

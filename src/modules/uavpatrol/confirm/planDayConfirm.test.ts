@@ -144,6 +144,15 @@ test('a cut save goes on after a restart where it ended; with a photo replaced, 
   expect(askedAll(photoUrl).map(({ params }) => params.confirmId)).toEqual([old, old, old, old, fresh, fresh, fresh])
 })
 
+test('what was refused goes up under a new id', async () => {
+  const form = await filled('flightPlan')
+  answer(cityUrl, ({ id }) => ({ status: id === asked(cityUrl)!.id ? '1' : '0' }))
+  await form.save()
+  answer(cityUrl, ({ id }) => ({ status: id === askedAll(cityUrl)[0].params.id ? '1' : '0' }))
+  await form.save()
+  expect(toasts()).toEqual(['保存失败!', '保存成功!'])
+})
+
 test('a photo whose answer got lost stands under its confirmation once', async () => {
   const form = await filled('flightPlan')
   const upload = client.answers[photoUrl]

@@ -26,6 +26,7 @@ const roads: Road<ReturnType<typeof planDayConfirmCtrl>>[] = [
     save: ({ save }) => save(),
     record: 'POST /flightTaskDay/saveTaskDayConfirm',
     overtakes: world => Object.assign(dayPlan(world, 'dp-8')!, { status: '1' }),
+    beginsAnew: true,
     untold: 'POST /flightTaskDay/upload: nobody lists the photos of a confirmation',
   },
 ]

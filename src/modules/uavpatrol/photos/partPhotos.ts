@@ -3,7 +3,7 @@ import { isProvincial } from '@/core/context'
 import { loading, notice, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, onShown } from '@/core/screens'
+import { ask } from '@/core/screens'
 import { type ShownPhoto, shownPhoto } from '@/domain/flight/photos'
 import { flightPhotoFile, flightPhotos, type FlightRecord, type PhotoRow } from '@/domain/local/flights'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
@@ -92,7 +92,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     const hidden = all.value.filter(part => !parts.value.includes(part))
     for (const photo of hidden.flatMap(part => part.images)) ticked.delete(photo.id)
   }
-  function dangerReport() {
+  async function dangerReport() {
     if (shared && !choice.circuit) {
       showToastTop('请先选择杆塔')
       return selectTower()
@@ -101,10 +101,13 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     if (!ids.size) return void notice('请选择缺陷图片...')
     const towerName = choice.circuit?.lineTowerName ?? record.opobjname ?? ''
     const given = { towerId: towerId(), towerName, item: [...ids].join(',') }
-    goto(onRoute ? 'uavAutoFlightDanger' : 'uavReport', { ...given, flightType: onRoute ? '2' : '1' })
+    const written = await ask(onRoute ? 'uavAutoFlightDanger' : 'uavReport', {
+      ...given,
+      flightType: onRoute ? '2' : '1',
+    })
+    // the photos of one defect must not slip into the next; who only comes back for another photo keeps his ticks
+    if (written) ticked.clear()
   }
-  // the photos of one defect must not slip into the next
-  onShown(() => ticked.clear())
 
   const circuit = shared ? { name: () => choice.circuit?.lineTowerName, selectTower } : undefined
   return { state, head: record, parts, report: { ticked, dangerReport }, circuit } satisfies PartPhotos

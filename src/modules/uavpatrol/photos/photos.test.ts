@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
+import { back } from '@/core/screens'
 import { assignParts } from '@/domain/flight/assignParts'
 import { flightDangerFiles, flightDangers, flightPhotos, myFlights } from '@/domain/local/flights'
 import { fill } from '@/kit/form/fields'
@@ -60,6 +61,14 @@ describe('photos by part', () => {
     for (const id of ['a-2', 'a-1']) screen.report.ticked.add(id)
     void screen.report.dangerReport()
     expect(shownScreen()).toMatchObject({ name: 'uavReport', params: { item: 'a-1,a-2', flightType: '1' } })
+    // without a defect he has only come back for another photo
+    back()
+    await settled()
+    expect([...screen.report.ticked]).toEqual(['a-2', 'a-1'])
+    void screen.report.dangerReport()
+    ;(shownScreen()!.params.answer as (isWritten: true) => void)(true)
+    await settled()
+    expect([...screen.report.ticked]).toEqual([])
   })
   test("on a route the circuit is chosen first, and the other's photos are not reported", async () => {
     const uavRecordItem = await flown({ tower: 5, ttshFlag: '1', parts: ['1', '2', '4'] })

@@ -13,6 +13,11 @@ import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
 
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, work)
+/** A request that failed has told the user. */
+function unlessTold(failure: unknown) {
+  if (!(failure instanceof RequestFailed)) throw failure
+  return null
+}
 
 /** A plan is given over to offline mode by a confirmation that says nothing of the site. */
 const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
@@ -22,13 +27,10 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
   async run() {
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
     if (String(plan.status) !== '0') return notice('不可重复申请！')
-    const answer = await applying(send).catch(failure => {
-      if (!(failure instanceof RequestFailed)) throw failure
-      return 'told' as const
-    })
+    const answer = await applying(send).catch(unlessTold)
     if (answer === undefined) void alert('离线申请', '申请失败，请稍后尝试重新上传')
     // it may have arrived all the same: the list anew shows how the plan stands
-    if (answer === undefined || answer === 'told') return true
+    if (!answer) return true
     showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : '申请离线飞行失败!')
     return ok(answer, '0')
   },
@@ -50,7 +52,11 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
-  const answer = await applying(() => jxHttp({ method: 'post', url, params, headers: { Accept: '*' } }))
+  const answer = await applying(() => jxHttp({ method: 'post', url, params, headers: { Accept: '*' } })).catch(
+    unlessTold,
+  )
+  // it may have arrived all the same: the list anew shows how the plan stands
+  if (!answer) return true
   const known = terminations[String(answer.status)]
   showToastTop(known ?? '空域终结失败!')
   return !!known

@@ -171,6 +171,13 @@ test.each([
   expect(askedAll(urls.provinceFlightPlan)).toHaveLength(loads)
 })
 
+test('a termination without an answer loads the list anew: it may have arrived', async () => {
+  const screen = await open('provinceFlightPlan', { id: 'p', status: '1', airspaceApplyType: '4' })
+  answer(`POST ${cloud}/handChangeTaskStatus`, silence)
+  await tap(screen.actions(screen.rows[0]), '空域终结', '是')
+  expect(askedAll(urls.provinceFlightPlan)).toHaveLength(2)
+})
+
 test('a route is exported under the name of its file, not of its folder; one without an address is not', async () => {
   const publish = vi.spyOn(files, 'publish').mockResolvedValue()
   const screen = await open('provinceFixFlightPlan')

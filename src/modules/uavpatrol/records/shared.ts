@@ -22,7 +22,7 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
   const base = await pictureBase()
   const card = cards ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(givenUp) : undefined
-  const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noSmall'])
+  const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noFile'])
   const emphasis = whatGoes(chosen, kind)
   const goes =
     cards && onDrone.length && !card

@@ -89,9 +89,10 @@ export function transPictureInfoIndexCtrl() {
         timeout: 15_000,
         success: '1',
         took(answer, rows) {
-          const { t, params1 } = answer as Answer<{ pageNo: number; pageSize: number }> & { params1?: string }
+          const { t, params1 } = answer as Answer<{ pageNo?: number; pageSize?: number }> & { params1?: string }
           xunshiCycle.value = params1 || '当前不在有效巡视周期内！'
-          rows.forEach((row, at) => (row.index = (Number(t.pageNo) - 1) * Number(t.pageSize) + at + 1))
+          const before = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
+          rows.forEach((row, at) => (row.index = before + at + 1))
         },
       }),
     row: row => ({

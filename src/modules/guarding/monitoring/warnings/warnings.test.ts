@@ -202,6 +202,19 @@ test.each([
   expect(shownScreen()?.name).toBe('sfPictureInfo')
 })
 
+test('a feedback that a colleague has given meanwhile stands', async () => {
+  const mine = await detail('hazard')
+  const theirs = await detail('hazard')
+  theirs.fkRemark.value = '吊车已撤离'
+  await theirs.sendFeedback()
+  mine.fkRemark.value = '已处理'
+  void mine.sendFeedback()
+  await settled()
+  expect(question()?.text).toBe('该告警已提交反馈，请查看。')
+  expect(mine.fkRemark.value).toBe('吊车已撤离')
+  expect(askedAll('GET /trans/updateWarnCenterDealFkRemark')).toHaveLength(1)
+})
+
 test('one that can only be read says so', async () => {
   const notes = []
   for (const kind of ['warning', 'centre', 'hazard'] as const) notes.push((await detail(kind)).note)

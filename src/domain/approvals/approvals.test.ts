@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Reply } from '../../../demo/answers'
 import { answer, askedAll, settled, signIn, silence, toasts } from '../../../test/client'
 import { feedback } from '@/core/feedback'
 import { type Approver, approverPicker } from './approvers'
@@ -33,6 +34,13 @@ test('a signature without a path was not stored', async () => {
   expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)
   expect(feedback.questions[0].title).toBe('保存签名失败！')
   expect(toasts()).toEqual([])
+})
+
+test('who was logged out while he signed is offered the login', async () => {
+  signIn()
+  answer('POST /fenraDundian/getSignaImgPath', () => new Reply(401, ''))
+  expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)
+  expect(feedback.questions.map(({ title }) => title)).toEqual(['登录已失效'])
 })
 
 test.each([

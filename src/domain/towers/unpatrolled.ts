@@ -1,5 +1,6 @@
-import { busy } from '@/core/feedback'
-import { httpBare, type Params } from '@/core/http'
+import { alert, busy } from '@/core/feedback'
+import { type Answer, httpBare, type Params } from '@/core/http'
+import { wordsOf } from '@/kit/list/serverPage'
 import { type Figures, tableOf } from '@/kit/report/figures'
 import { openFigures } from '@/kit/report/openFigures'
 import type { Column } from '@/kit/table/columns'
@@ -36,7 +37,8 @@ export const towersWithVisits = (towers: CountedTower[], officeOf: OfficeOf): Fi
 export async function showWeixunGanta(url: string, params: Params, officeOf: OfficeOf) {
   const timeout = 40_000
   const towers = await busy('加载中...', timeout, () =>
-    httpBare<CountedTower[]>({ method: 'get', url, params, timeout }),
+    httpBare<CountedTower[] | Answer>({ method: 'get', url, params, timeout }),
   )
+  if (!Array.isArray(towers)) return void alert('未巡视杆塔', wordsOf(towers) || '暂无数据')
   await openFigures('未巡视杆塔', async () => towersWithVisits(towers, officeOf))
 }

@@ -29,8 +29,8 @@ export interface GuardingRule {
   id: string
   ruleName?: string
   /** "HH:mm:ss" */
-  startTime: string
-  endTime: string
+  startTime?: string
+  endTime?: string
   /** How many photos each sign-in wants. */
   shootNum?: string | number
 }
@@ -76,7 +76,8 @@ export async function inWindow(rule: GuardingRule, closed: () => unknown) {
 }
 /** As people say it: "06:00 至 08:00". */
 export function windowText({ startTime, endTime }: GuardingRule) {
-  const [from, to] = [startTime, endTime].map(time => time.slice(0, 5))
+  const [from, to] = [startTime, endTime].map((time = '') => time.slice(0, 5))
+  if (!from && !to) return ''
   return from === '00:00' && to >= '23:59' ? '全天' : `${from} 至 ${to}`
 }
 /** Whether it is the day of the task, by the server's calendar. */

@@ -9,13 +9,15 @@ import { type Opened, timeout } from './requests'
 export function signaByMesCtrl({ item_yjDsTaskDetail: { id, messageId } }: Opened) {
   const signing = reactive<Signing>({
     title: '签名',
+    // its line is kept free, so that the pad stays where it is
+    caption: '\u00a0',
     empty: () => alert('提示', '签名不可为空！'),
     store: picture => storeSignature(picture, { id, messageId }),
   })
   async function nameStep() {
     const what = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const
     const answer = await http<{ actName?: string }>(what)
-    if (ok(answer, '0')) signing.caption = answer.t?.actName
+    if (ok(answer, '0')) signing.caption = answer.t?.actName || signing.caption
   }
   void nameStep()
   return signing

@@ -16,6 +16,7 @@ import {
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import { resumes } from '@/core/screens'
+import { phone } from '@/plugins/phone'
 import { attendanceCtrl } from './attendance'
 import { getShortName, judgeClock } from './clockIn'
 
@@ -192,6 +193,15 @@ test('a phone that never answers where it is says so, and is asked again', async
   client.fix = { latitude: 36.66, longitude: 117.05, altitude: 80 }
   await vi.advanceTimersByTimeAsync(7000)
   expect(page).toMatchObject({ trouble: '', showShanbanFlag: true })
+})
+
+test('a fix that fails leaves the buttons where they are, for some minutes', async () => {
+  const { page } = await open()
+  phone.fix = () => Promise.reject(new Error('定位失败'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(page).toMatchObject({ trouble: '', showShanbanFlag: true })
+  await vi.advanceTimersByTimeAsync(180_000)
+  expect(page).toMatchObject({ trouble: '无法获取位置，请确认已开启定位', showShanbanFlag: false })
 })
 
 test('far from the place it is field work, confirmed with the address and the remark', async () => {

@@ -31,12 +31,14 @@ const unknown = (dateStr: string) => ({
   /** Why there is nothing to clock in with. */
   trouble: '',
 })
-/** Nothing when there is no fix; while the phone asks for a permission it may not answer at all. */
+/** While the phone asks for a permission it may not answer at all. */
 const located = () =>
   Promise.race([
     getPosition(true).catch(() => undefined),
     new Promise<undefined>(give => setTimeout(give, 30_000, undefined)),
   ])
+/** Indoors a fix may fail: where the user has just been counts for some minutes. */
+const holdsFor = 3 * 60_000
 const isAway = ({ id, latitude, lontitude, distance }: AssumedPlace, at: Position) =>
   !id ||
   (!!latitude &&
@@ -62,6 +64,12 @@ export function attendanceCtrl() {
   let clocking = false
   let waiting = false
   let run = 0
+  let last = { at: undefined as Position | undefined, when: 0 }
+  async function whereabouts() {
+    const at = await located()
+    if (at) last = { at, when: performance.now() }
+    return performance.now() - last.when < holdsFor ? last.at : undefined
+  }
   /** A forced one does not wait for the answers of an earlier one, which then count no more. */
   async function attendance_refresh(forced = false) {
     if (clocking || (waiting && !forced)) return
@@ -79,7 +87,7 @@ export function attendanceCtrl() {
       allContent.upDateStr = upDateStr ?? allContent.dakaDateStr
 
       // indoors this takes longer, and the day's record can be read meanwhile
-      const current_position = await located()
+      const current_position = await whereabouts()
       if (mine !== run) return
       Object.assign(allContent, {
         current_position,

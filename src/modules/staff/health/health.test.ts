@@ -166,6 +166,20 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   expect(dayReports(client.world).at(-1)).toMatchObject({ upTemperature: '36.9', liveTogether: '无' })
 })
 
+test.each([
+  ['who has no record yet makes his first one, whatever status that is said with', { status: '1', t: null }, 1],
+  ['a refusal makes no blank record', { flag: '查询失败' }, 0],
+])('%s', async (_, reply, saved) => {
+  signIn()
+  answer('GET /sysUserHealth/getUserHealthByUserId', () => reply)
+  const { ctrl } = openScreen(() => baseHealthCtrl('u-liwei', false))
+  await settled()
+  const given = ctrl.fields.filter(({ required }) => required).map(({ key }) => [key, '1'])
+  enterInto(ctrl.record, Object.fromEntries(given))
+  await finish(ctrl.submit())
+  expect(askedAll('POST /sysUserHealth/saveSysUserHealth')).toHaveLength(saved)
+})
+
 test('the review status is the reviewer’s: the user’s own save does not carry it', async () => {
   signIn()
   const own = openScreen(() => baseHealthCtrl('u-liwei', false)).ctrl

@@ -110,6 +110,14 @@ async function pickFirst() {
   await settled()
 }
 
+test('a leave ends on its first day or later', async () => {
+  signIn()
+  const { apply, fields } = await openForm()
+  Object.assign(apply, { applyStart: '2027-02-05', applyEnd: '2027-02-08' })
+  const bounds = fields.flatMap(({ date }) => (typeof date === 'function' ? date(apply) : []))
+  expect(bounds).toEqual([{ max: '2027-02-08' }, { min: '2027-02-05' }])
+})
+
 test('an application is checked in order, goes to the chosen approver, and only once', async () => {
   const { id: userId } = signIn()
   const ctrl = await openForm()

@@ -109,7 +109,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const applies = computed(() => !!apply.isShowApplyPeraion && (!apply.applyState || cameBack(apply)))
 
   const types = async () => (more.applyTypeList?.length ? more.applyTypeList : undefined)
-  const day = { date: {}, required: true, readonly: locked }
+  const day = { required: true, readonly: locked }
   const fields: Field<Leave>[] = [
     {
       key: 'applyType',
@@ -120,8 +120,20 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       missing: '请选择类型！',
       readonly: locked,
     },
-    { key: 'applyStart', label: '开始时间', missing: '请选择开始时间！', ...day },
-    { key: 'applyEnd', label: '结束时间', missing: '请选择结束时间！', ...day },
+    {
+      key: 'applyStart',
+      label: '开始时间',
+      missing: '请选择开始时间！',
+      date: ({ applyEnd }) => ({ max: applyEnd?.slice(0, 10) || undefined }),
+      ...day,
+    },
+    {
+      key: 'applyEnd',
+      label: '结束时间',
+      missing: '请选择结束时间！',
+      date: ({ applyStart }) => ({ min: applyStart?.slice(0, 10) || undefined }),
+      ...day,
+    },
     {
       key: 'applyDays',
       label: '请假天数',

@@ -131,6 +131,11 @@ describe('the plan reports', () => {
     await expect(tapOf(screen, 1)!()).rejects.toThrow()
     expect(feedback).toMatchObject({ popups: [], overlays: [] })
 
+    answer('GET /tongji/getWeixunGantaForMonthTask', () => ({ status: '9', flag: '没有权限' }))
+    await tapOf(screen, 1)!()
+    expect(feedback).toMatchObject({ popups: [], questions: [{ text: '没有权限' }] })
+    feedback.questions.length = 0
+
     answer('GET /tongji/getWeixunGantaForMonthTask', () => [{ id: 'l-qd-021', deptId: 'o-2' }])
     await tapOf(screen, 1)!()
     expect(last()).toEqual({ path: 'getWeixunGantaForMonthTask', params: { id: 'b' } })

@@ -1,8 +1,10 @@
-import { type Road, walkRoads } from '../../../../test/roads'
-import { settled } from '../../../../test/client'
+import { recordIn, type Road, walkRoads } from '../../../../test/roads'
+import { client, settled } from '../../../../test/client'
+import { detailsOf, publishedRow } from '../../../../demo/tasks/dispatch'
+import { tasks } from '../../../../demo/tasks/work'
 import { monthTaskXiaDaCtrl } from './forms/monthTaskXiaDa'
 import { taskForm } from './forms/taskForm'
-import { supervision } from './forms/taskRules'
+import { change, supervision } from './forms/taskRules'
 
 const plan: Road<ReturnType<typeof monthTaskXiaDaCtrl>> = {
   name: 'a line is planned for a month',
@@ -38,4 +40,25 @@ const task: Road<ReturnType<typeof taskForm>> = {
   record: 'GET /task/submit',
 }
 
-walkRoads([plan, task])
+const changed: Road<ReturnType<typeof taskForm>> = {
+  name: 'a published task is changed',
+  as: 'wangfang',
+  from: 'wodefabu',
+  state: 'xiugairenwuForTeShu',
+  open() {
+    const task = tasks(client.world).find(({ id }) => id === 'task-today')!
+    const item = { ...publishedRow(client.world, task), ...detailsOf(client.world, task) }
+    return taskForm(change(item, 'xiugairenwuForTeShu'))
+  },
+  async fill({ state, groups, people, tapPlace }) {
+    if (!state.ready) await state.again()
+    if (!people.rows.length) await people.refresh()
+    const [{ ticks, places }] = groups.value
+    if (!ticks.has(places[6])) tapPlace(groups.value[0], places[6])
+  },
+  save: ({ submit }) => submit(),
+  record: 'GET /task/update',
+  meanwhile: world => Object.assign(recordIn(world, 'task-today'), { userIds: ['u-liwei', 'u-wangfang'] }),
+}
+
+walkRoads([plan, task, changed])

@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { ref, shallowReactive, watchEffect } from 'vue'
 import { daysFrom, formatDay } from '@/core/dates'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -38,6 +38,16 @@ export function panel(
   return one
 }
 export type Panel = ReturnType<typeof panel>
+
+/** Panels one below the other: each waits for the figures above it, which would push it away from under the finger. */
+export function inTurn(panels: readonly Panel[]) {
+  const shown = ref(1)
+  const hasSettled = ({ latest }: Panel) => !!latest.figures || latest.failed
+  watchEffect(() => {
+    while (shown.value < panels.length && hasSettled(panels[shown.value - 1])) shown.value++
+  })
+  return () => panels.slice(0, shown.value)
+}
 
 export const deptPatrolTJ = <T>(path: string, params: Params) =>
   http<Partial<T>>({ method: 'post', url: `/deptPatrolTJ/${path}`, params })

@@ -75,6 +75,11 @@ test('no overdue tower of one month stays under the next', async () => {
   await settled()
   expect(asked('POST /task/getWoDeYuQi')).toEqual(expect.objectContaining({ yuefen: '2025-05', xunshiDalei: '2' }))
   expect(screen.rows).toEqual([])
+
+  // the other tab shows the month that was tapped in this one
+  if (screen.period?.kind === 'month') await screen.period.choose(3)
+  await open(() => wodeyuqiCtrl({ xunshiDalei: 1 }))
+  expect(asked('POST /task/getWoDeYuQi')).toMatchObject({ yuefen: '2025-03', xunshiDalei: '1' })
 })
 
 test.each([

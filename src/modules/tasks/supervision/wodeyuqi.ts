@@ -13,7 +13,7 @@ export interface OverdueParams {
 
 /** The towers of the user's tasks of a month that were not patrolled in time. */
 export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
-  const period = monthStrip()
+  const period = monthStrip(undefined, { remembersTap: true })
   return listScreen<PatrolEntry>({
     title: xunshiDalei === 1 ? '周期巡视逾期' : '特殊巡视逾期',
     period,

@@ -17,7 +17,7 @@ export function onlineMonitoringCtrl(id: string) {
     // a pull that brings nothing leaves what is there
     if (!t) return !!detail.record
     Object.assign(detail, t)
-    void label()
+    await label()
   })
   /** A dictionary that cannot be had leaves its field out. */
   async function label() {

@@ -9,6 +9,7 @@ import {
   question,
   settled,
   signIn,
+  silence,
   tapQuestion,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
@@ -91,6 +92,21 @@ test('a device without pictures is reported once, and stays in the list when the
     await tapQuestion('确定')
   }
   expect(askedAll(report)).toHaveLength(length)
+})
+
+test('a device whose report got no answer is not reported a second time', async () => {
+  const { screen } = await open()
+  const report = 'POST /trans/reportXunshiEquip'
+  const [row] = screen.rows
+  const { [report]: accept } = client.answers
+  answer(report, (...given) => (accept(...given), silence()))
+  for (const _ of [1, 2]) {
+    await tapButton(screen.actions(row), '上报无图片')
+    await tapQuestion('确定')
+  }
+  expect(question()?.text).toBe('设备未上传图片，上报成功！')
+  expect(screen.rows.includes(row)).toBe(false)
+  expect(askedAll(report)).toHaveLength(1)
 })
 
 test('pictures are shared as one text', async () => {

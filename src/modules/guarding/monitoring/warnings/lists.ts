@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { shareFile } from '@/core/downloads'
-import { showToastTop } from '@/core/feedback'
+import { pick, showToastTop } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
+import { pickDate } from '@/kit/dates/pickDate'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
@@ -25,6 +26,14 @@ const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnR
   renewsOnReturn: true,
 }
 
+/** A day that is in force can be lifted again: the list opens with the warnings of all days. */
+async function chooseDay({ warnTimeStrs: value }: Record<string, string>) {
+  const all = '全部日期'
+  const way = value ? await pick('告警日期', [all, '选择日期'], text => text) : '选择日期'
+  const day = way && (way === all ? '' : await pickDate({ title: '告警日期', value }))
+  return day === undefined ? undefined : { warnTimeStrs: day }
+}
+
 /** The warnings as they come in: they are confirmed, dismissed or shared, several at a time. */
 export function sfPictureInfoCtrl() {
   const menus = askedAhead(warningMenus)
@@ -42,7 +51,7 @@ export function sfPictureInfoCtrl() {
       },
       { key: 'warnQrzt', label: '确认状态', offers: async () => (await menus()).warnQrztList },
       { key: 'warnFkzt', label: '反馈状态', offers: async () => (await menus()).warnFkztList },
-      { key: 'warnTimeStrs', label: '告警日期', date: {}, cleared: getNowDate() },
+      { key: 'warnTimeStrs', label: '告警日期', date: {}, choose: chooseDay, cleared: getNowDate() },
       {
         key: 'lineId',
         labelKey: 'lineName',

@@ -14,9 +14,12 @@ import {
   toasts,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
+import { createApp, h } from 'vue'
 import { getNowDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { fill } from '@/kit/form/fields'
+import WidePicture from '../WidePicture.vue'
 import { sfPictureInfoCtrl } from './lists'
 import { warningDetailCtrl, type WarningDetailParams } from './warningDetail'
 
@@ -51,6 +54,35 @@ test('a reset loads nothing; the next search asks for today and for what nobody 
   await filter.search()
   const cleared = { inputSearch: '', lineId: '', warnQrzt: '', warnFkzt: '' }
   expect(asked(list)).toMatchObject({ ...cleared, warnClflag: '0', warnTimeStrs: getNowDate() })
+})
+
+test('a day that was chosen can be lifted again', async () => {
+  const { filter } = await open()
+  const day = filter!.conditions.find(one => one.key === 'warnTimeStrs')!
+  void fill(day, filter!.form)
+  await settled()
+  feedback.popups[0].done('2026-03-04')
+  await settled()
+  await filter!.search()
+  expect(asked(list)).toMatchObject({ warnTimeStrs: '2026-03-04' })
+  void fill(day, filter!.form)
+  await settled()
+  await tapChoice('全部日期')
+  await filter!.search()
+  expect(asked(list)).toMatchObject({ warnTimeStrs: '' })
+})
+
+test('a tapped picture opens among those of the list, and not its warning', async () => {
+  const page = document.createElement('div')
+  let opened = false
+  const picture = () => h(WidePicture, { path: '/b.jpg', among: ['/a.jpg', undefined, '/b.jpg'], opens: true })
+  createApp(() => h('div', { onClick: () => (opened = true) }, [picture()])).mount(page)
+  page.querySelector('img')!.dispatchEvent(new Event('click', { bubbles: true }))
+  expect(opened).toBe(false)
+  expect(feedback.popups[0].props).toMatchObject({
+    start: 1,
+    pictures: [expect.stringMatching(/a.jpg$/), expect.stringMatching(/b.jpg$/)],
+  })
 })
 
 test('all warnings can be reached, also where the server has a page size of its own', async () => {
@@ -168,6 +200,19 @@ test.each([
   await ctrl.sendFeedback()
   expect(asked(save)).toEqual({ id: 'warn-1', userId: 'u-wangfang', type: '2', fkRemark: '吊车已撤离' })
   expect(shownScreen()?.name).toBe('sfPictureInfo')
+})
+
+test('a feedback that a colleague has given meanwhile stands', async () => {
+  const mine = await detail('hazard')
+  const theirs = await detail('hazard')
+  theirs.fkRemark.value = '吊车已撤离'
+  await theirs.sendFeedback()
+  mine.fkRemark.value = '已处理'
+  void mine.sendFeedback()
+  await settled()
+  expect(question()?.text).toBe('该告警已提交反馈，请查看。')
+  expect(mine.fkRemark.value).toBe('吊车已撤离')
+  expect(askedAll('GET /trans/updateWarnCenterDealFkRemark')).toHaveLength(1)
 })
 
 test('one that can only be read says so', async () => {

@@ -268,6 +268,7 @@ test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]
 test('a special task may be left without people, but not because they failed to load', async () => {
   answer('GET /task/changeFuZeRen', silence)
   const given = { id: 'task-today', workType: 4, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }] }
+  answer('GET /task/getTaskDetails', () => given)
   const form = await open(() => change({ ...task, ...given }, 'xiugairenwuForTeShu'))
   expect(await said(form.submit)).toBe('任务修改 参与人还没有加载出来，请重试')
   answer('GET /task/changeFuZeRen', () => ({ userList: [] }))
@@ -294,6 +295,23 @@ test('where nobody is offered, those who take part go on doing so', async () => 
   expect(form.participantLabel()).toBe('李伟、孙浩')
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,u-sunhao,' })
+})
+
+test('a change leaves off the tower that the daily control has taken off meanwhile', async () => {
+  const towers = ['l-qd-003', 'l-qd-004'].map(id => ({ id }))
+  const form = await open(() => change({ ...onLine, towers }, 'xiugairenwu'))
+  answer('GET /task/getTaskDetails', () => ({ towers: [towers[1]], selectedCanrurenIds: 'u-liwei,u-sunhao,' }))
+  form.tap(0, 6)
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ towerIds: 'l-qd-004,l-qd-007,' })
+})
+
+test('a change takes nobody off the task whom its team does not list', async () => {
+  answer('GET /task/changeFuZeRen', () => ({ userList: [{ id: 'u-liwei', empName: '李伟' }] }))
+  const form = await open(() => change({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))
+  expect(form.participantLabel()).toBe('孙浩、李伟')
+  await said(form.submit)
+  expect(asked('GET /task/update')!.selectedCanrurenIds.split(',').sort()).toEqual(['', 'u-liwei', 'u-sunhao'])
 })
 
 test('a change of a task of several days asks with a word on what becomes of them', async () => {

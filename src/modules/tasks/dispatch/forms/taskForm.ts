@@ -105,6 +105,14 @@ export function taskForm(rules: TaskRules) {
       peopleCame.value = true
     },
   })
+  /** Those who take part already, but are not offered here: of another team, say. They go on doing so. */
+  const unlisted = () => userIds.filter(id => !people.rows.some(person => person.id === id))
+  function participantLabel() {
+    const names = userNames.split(/[、，,]/).filter(Boolean)
+    if (!people.rows.length) return names.join('、')
+    const others = names.length === userIds.length ? unlisted().map(id => names[userIds.indexOf(id)]) : []
+    return [...others, ...participants.chosen.map(person => person.empName)].join('、')
+  }
   const participants = ticks(() => people.rows, { key: byId, allIsSwitch: true })
   watch(
     () => entries.officeid,
@@ -129,8 +137,7 @@ export function taskForm(rules: TaskRules) {
       ticked()
         .map(place => `#${place.number}`)
         .join('、'),
-    participantLabel: () =>
-      people.rows.length ? participants.chosen.map(person => person.empName).join('、') : userNames,
+    participantLabel,
     tapPlan(plan: Group) {
       if (!plan.places.length) void alert(rules.title, '本线路任务已下达，请选择其他任务？')
     },
@@ -144,8 +151,7 @@ export function taskForm(rules: TaskRules) {
       const filled: Filled = {
         ...entries,
         groups: chosen.filter(group => group.places.length),
-        // where nobody is offered, those who take part go on doing so
-        selectedCanrurenIds: people.rows.length ? idList(participants.chosen) : followed(userIds),
+        selectedCanrurenIds: followed(unlisted()) + idList(participants.chosen),
       }
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)

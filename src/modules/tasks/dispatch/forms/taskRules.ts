@@ -1,12 +1,15 @@
 import { context } from '@/core/context'
 import { getLastDateOfMonth, getNowDate } from '@/core/dates'
-import { busy, confirm, toast } from '@/core/feedback'
+import { confirm, toast } from '@/core/feedback'
 import { type Answer, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import type { DateOptions } from '@/kit/dates/pickDate'
 import type { Field } from '@/kit/form/fields'
+import { repeatable } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { askedAhead } from '@/kit/load/askedAhead'
+import type { TaskDetails } from '../published/faBuDetail'
 import { backToPublished, daysOf } from '../published/published'
 import {
   dispatching,
@@ -238,6 +241,13 @@ function allowedDays({ workType, mouth }: PublishedTask): DateOptions {
   return { min: `${mouth}-01`, max: getLastDateOfMonth(mouth) }
 }
 
+const idsIn = (list = '') => list.split(',').filter(Boolean)
+/** What stands there `now`, with what the user has added to it and taken off since it was as `before`. */
+const changed = (now: string[], before: string[], given: string[]) => [
+  ...now.filter(id => given.includes(id) || !before.includes(id)),
+  ...given.filter(id => !before.includes(id) && !now.includes(id)),
+]
+
 export function change(task: PublishedTask, form: keyof typeof changes): TaskRules {
   const { base, noLine, needsPeople, supervises } = changes[form]
   const named = (towers: Place[], mark: string) =>
@@ -252,6 +262,36 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
     const byPerson = supervises && String(task.monitor) === '1'
     return { lineId: task.lineId || noLine, ...(byPerson && { isTeShuJianCha: '1', id: task.manager }) }
   }
+  let offered: Place[] = []
+  const before = {
+    towers: asList(task.towers).map(tower => tower.id),
+    people: idsIn(task.selectedCanrurenIds),
+  }
+  const save = saving({
+    wait: '加载中...',
+    lookUp: repeatable,
+    async send({ groups: [{ places: ticked }], selectedCanrurenIds, startDateStr, remarks }: Filled) {
+      // it goes out whole, and a colleague may have changed the task meanwhile
+      const now = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
+      const isKnown = !!(now.towers || now.taskName)
+      const theirs = isKnown
+        ? { towers: asList(now.towers).map(({ id }) => id), people: idsIn(now.selectedCanrurenIds) }
+        : before
+      const towerIds = changed(
+        theirs.towers,
+        before.towers,
+        ticked.map(({ id }) => id),
+      )
+      const towers = offered.filter(({ id }) => towerIds.includes(id))
+      const people = changed(theirs.people, before.people, idsIn(selectedCanrurenIds))
+      const what = { weekname: named(towers, '-'), id: task.id, towerIds: idList(towers) }
+      const when = { startDateStr, endDateStr: startDateStr }
+      const params = { ...what, selectedCanrurenIds: followed(people), ...when, remarks }
+      const { res } = await get<Answer>('/task/update', params)
+      toast(res === 'Y' ? '任务修改成功！' : '任务修改失败，请尝试重新提交！')
+      return res === 'Y'
+    },
+  })
   return {
     title: '任务修改',
     facts: ticked => [
@@ -268,6 +308,7 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
         number: one.towerNo,
         finished: String(one.finshFlag) === '1',
       }))
+      offered = towers
       return [{ id: task.id, name: '', places: towers }]
     },
     async people() {
@@ -279,21 +320,17 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
     },
     peopleOptional: !needsPeople,
     present: {
-      placeIds: asList(task.towers).map(tower => tower.id),
-      userIds: task.selectedCanrurenIds?.split(',').filter(Boolean) ?? [],
+      placeIds: before.towers,
+      userIds: before.people,
       userNames: task.canrurenNames,
     },
     checks: filled => [
       [!filled.groups.length, '任务修改提交', '请选择杆塔？'],
       [needsPeople && !filled.selectedCanrurenIds, '任务修改提交', '请选择参与人？'],
     ],
-    async send({ groups: [{ places: towers }], selectedCanrurenIds, startDateStr, remarks }) {
+    async send(filled) {
       if (!(await confirm('任务修改', '确认修改该任务?', { emphasis: oneDayLeft }))) return
-      const what = { weekname: named(towers, '-'), id: task.id, towerIds: idList(towers), selectedCanrurenIds }
-      const params = { ...what, startDateStr, endDateStr: startDateStr, remarks }
-      const { res } = await busy('加载中...', Infinity, () => get<Answer>('/task/update', params))
-      toast(res === 'Y' ? '任务修改成功！' : '任务修改失败，请尝试重新提交！')
-      if (res === 'Y') backToPublished()
+      if (await save(filled)) backToPublished()
     },
   }
 }

@@ -1,11 +1,11 @@
 import { loading, toast } from '@/core/feedback'
-import { refusedInWords } from '@/core/http'
+import type { Answer } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { onServer } from '@/kit/record/storedFiles'
-import { get, type PublishedTask } from '../requests'
+import { get, type PublishedTask, refusalOf } from '../requests'
 
 /** One tower on one day of a task. */
 export interface DayEntry {
@@ -48,7 +48,8 @@ function gotoXunJian(entry: DayEntry) {
   })
 }
 async function deleteEntry({ id }: DayEntry) {
-  toast(refusedInWords(await loading(() => get('/task/deleteTaskForDay', { id }))) ?? '删除成功!')
+  const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id }))
+  toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
   // whatever was answered, the list shows whether it is gone
   return true
 }

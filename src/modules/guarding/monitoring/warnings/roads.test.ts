@@ -1,0 +1,39 @@
+import { type Road, walkRoads } from '../../../../../test/roads'
+import { sfPictureInfoCtrl } from './lists'
+import { warningDetailCtrl } from './warningDetail'
+
+const feedback = (kind: 'warning' | 'hazard', record: string): Road<ReturnType<typeof warningDetailCtrl>> => ({
+  name: `a ${kind} is answered`,
+  as: 'wangfang',
+  from: 'sfPictureInfo',
+  state: 'warnPictureDetail',
+  open: () => warningDetailCtrl({ kind, item: 'warn-1' }),
+  fill: ({ fkRemark }) => void (fkRemark.value ||= '吊车已撤离'),
+  save: ({ sendFeedback }) => sendFeedback(),
+  record,
+  single: true,
+})
+const batch: Road<ReturnType<typeof sfPictureInfoCtrl>> = {
+  name: 'a warning is dismissed in the list',
+  as: 'wangfang',
+  state: 'sfPictureInfo',
+  open: sfPictureInfoCtrl,
+  async fill({ rows, restart, ticks }) {
+    if (!rows.length) await restart()
+    const row = rows.find(({ id }) => id === 'warn-1')
+    if (row && !ticks!.has(row)) ticks!.tap(row)
+  },
+  save: async screen =>
+    screen
+      .tickActions()
+      .find(({ label }) => label === '误报')!
+      .tap(),
+  record: 'POST /trans/plcl',
+  single: true,
+}
+
+walkRoads([
+  feedback('warning', 'GET /trans/updateWarnRecordsRt'),
+  feedback('hazard', 'GET /trans/updateWarnCenterDealFkRemark'),
+  batch,
+])

@@ -1,0 +1,15 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { attendanceCtrl } from './attendance'
+
+const clockIn: Road<ReturnType<typeof attendanceCtrl>> = {
+  name: 'the user clocks in',
+  open: attendanceCtrl,
+  fill: ({ allContent, attendance_refresh }) => allContent.showShanbanFlag || attendance_refresh(true),
+  save: async ({ allContent, dakaAction }) => allContent.showShanbanFlag && dakaAction(1),
+  isDone: ({ allContent }) => !!allContent.dakaRecord.upTime,
+  record: 'POST /kaoqin/dakaSubmit',
+  onSite: true,
+  single: true,
+}
+
+walkRoads([clockIn])

@@ -42,8 +42,11 @@ const asEnd = (end: End, tower?: LineTower): Section => ({
   [`${end}TowerName`]: tower?.towerNo,
 })
 
-/** The sections that were walked today and those of the plan, as two fields of the record. */
-export function sectionFields(record: () => EnteredRecord) {
+/**
+ * The sections that were walked today and those of the plan, as two fields of the record. `complete` gets what of the record
+ * could not be had when it was opened.
+ */
+export function sectionFields(record: () => EnteredRecord, complete: () => Promise<unknown>) {
   let towers: LineTower[] = []
   let completed: Section[] = []
 
@@ -64,6 +67,8 @@ export function sectionFields(record: () => EnteredRecord) {
   }
 
   async function add(plan: boolean) {
+    // what the user has corrected in a stored section has to stand in it before another joins them
+    await complete()
     if (plan && !record().sectionList?.length) return showToastTop('请先选择检修完成情况中走线检查')
     await loading(load)
     takeOwn()

@@ -36,7 +36,8 @@ interface Kept<T> {
  * nobody has to sign again. The signatures are files, as they would fill the phone's store.
  */
 export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
-  const key = `paper_${account()}_${name}` as const
+  const owner = account()
+  const key = `paper_${owner}_${name}` as const
   const text = () => JSON.stringify(now())
   let untouched = ''
   /** The address of each picture that is on the phone. */
@@ -103,8 +104,8 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   )
   onScopeDispose(() => {
     isLeft = true
-    // a paper that could not be loaded, say for want of a signal, still has what was entered on it
-    if (!isOpen.value) return
+    // a paper that could not be loaded still has what was entered on it, and so has one that a session's end has closed
+    if (!isOpen.value || account() !== owner) return
     locals.remove(key)
     void remove([...addresses.values()])
   }, true)

@@ -6,7 +6,7 @@ import { pickOne } from '@/kit/pick/pickRows'
 import type { EnteredRecord, LineTower, Section } from './record'
 import { recordSectionList, zxJcTowerList } from './requests'
 import { endsOf, enterRows } from './storedRows'
-import { towerName } from './towers'
+import { byOrder, towerName } from './towers'
 
 /** The towers at which a further section can end: those that the walked ones have not used up. All, if none is left. */
 export function freeTowers(towers: LineTower[], sections: readonly Section[]) {
@@ -31,8 +31,8 @@ export function spansBetween(towers: readonly LineTower[], ...ends: unknown[]) {
 /** The stored ends are order numbers without names. */
 export const named = (section: Section): Section => ({
   ...section,
-  startTowerName: section.startTowerName || `${section.startTowerNo}#`,
-  endTowerName: section.endTowerName || `${section.endTowerNo}#`,
+  startTowerName: section.startTowerName || byOrder(section.startTowerNo),
+  endTowerName: section.endTowerName || byOrder(section.endTowerNo),
 })
 
 type End = 'start' | 'end'

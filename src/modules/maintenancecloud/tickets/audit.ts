@@ -112,7 +112,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const whose = kind.steps.map(step => step.whose(paper.value!))
     const at = ended.value ? whose.length : kind.steps.indexOf(offered.value[0])
     const named = kind.steps.map(({ name }, place) => ({ name, who: whose[place][0] }))
-    return stepsAt(named, at, isMe(whose[at]?.[1]))
+    return stepsAt(named, at, isMe(whose[at]?.[1], whose[at]?.[0]))
   })
 
   /** What the step has a field for is not said twice. */

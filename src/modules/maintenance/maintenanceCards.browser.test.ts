@@ -54,7 +54,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await tap(sheet(page), /^马林/)
   await tap(sheet(page), '确定(1)')
   await field(sheet(page), '操作时间').click()
-  await tap(page.locator('.date-sheet'), '确认')
+  await tap(page.locator('.date-sheet'), '确定')
   await tap(sheet(page), '009号塔接地线')
   await tap(sheet(page), '确定(1)')
   await tap(form, '添加图片类型')

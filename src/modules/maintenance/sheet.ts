@@ -33,8 +33,10 @@ export const timeText = (time?: Time) => (time && readDate(time) ? getNowFormatD
 export const hasEnded = (sheet?: Pick<Sheet, 'workStatus'>) => Number(sheet?.workStatus) === 100
 
 /** The address of a picture by the path that `/JxImage/upload` has answered: it lies beside the application. */
-export const uploadedPicture = (path: string) =>
-  /^\w+:/.test(path) ? path : `${context.serverUrl.replace('App', '').replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+export const uploadedPicture = (path = '') =>
+  !path || /^\w+:/.test(path)
+    ? path
+    : `${context.serverUrl.replace('App', '').replace(/\/$/, '')}/${path.replace(/^\//, '')}`
 
 export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
   const url = '/jxWorkTask/getGzrwdDetail'

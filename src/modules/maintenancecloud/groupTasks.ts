@@ -6,7 +6,7 @@ import { cloudPage } from './cloud'
 export interface GroupTaskChoice {
   groupTaskId: string
   ticketCode: string
-  serialNumber: string
+  serialNumber?: string
   jxType?: string
   riskLevel?: string
   riskLevelName?: string
@@ -26,8 +26,8 @@ export interface GroupTaskChoice {
   endTime?: string
   proInfoId?: string
 }
-export const sheetCode = (sheet: { ticketCode: string; serialNumber: string }) =>
-  `${sheet.ticketCode}-${sheet.serialNumber}`
+export const sheetCode = ({ ticketCode, serialNumber }: { ticketCode?: string; serialNumber?: string }) =>
+  [ticketCode, serialNumber].filter(Boolean).join('-')
 
 /** Lets the user choose the sheet that a card belongs to; `params` makes the request's own members of what he has typed. */
 export const pickGroupTask = (params: (search: string) => Params, placeholder?: string) =>

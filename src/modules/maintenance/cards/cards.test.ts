@@ -56,10 +56,10 @@ describe('a control card', () => {
     const real = client.answers[key]
     answer(key, silence)
     const { dangers, roles } = await card('zhouqiang')
-    expect([roles.state.value, dangers.locked()]).toEqual(['failed', true])
+    expect([roles.state.failed, dangers.locked()]).toEqual([true, true])
     answer(key, real)
     await roles.known()
-    expect([roles.state.value, dangers.locked()]).toEqual(['known', false])
+    expect([roles.state.ready, dangers.locked()]).toEqual([true, false])
   })
 
   it('saves ticks in the order of the table, and only rows that are filled', async () => {
@@ -84,12 +84,20 @@ describe('a control card', () => {
 
   it.each([
     [silence, '保存签名失败!'],
-    [() => no('已归档'), '已归档'],
+    [() => no('保存失败：已归档'), '保存失败：已归档'],
   ])('does not take a failed save for a good one', async (handler, text) => {
     answer(save, handler)
     await (await card('zhouqiang')).save()
     expect(toasts()).toEqual([text])
     expect(question()).toBeUndefined()
+  })
+
+  it('is saved when the answer says no word against it, whatever its status', async () => {
+    answer(save, () => ({ status: '1' }))
+    const ctrl = await card('zhouqiang')
+    void ctrl.save()
+    await settled()
+    expect(question()?.text).toBe('保存成功!')
   })
 
   it('is not saved without its danger table, which would lose its ticks', async () => {
@@ -178,6 +186,14 @@ describe('a line card', () => {
     answer(key, real)
     await ctrl.sign('02')
     expect(shownScreen()!.params.item).toMatchObject({ id: item.id, currentSignType: '02' })
+  })
+
+  it('says so when it is not saved, as nobody could tell how it stands', async () => {
+    const ctrl = await opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    answer('POST /jxWorkTask/getXlsbkDetail', () => ({ status: '1' }))
+    await ctrl.save()
+    expect(toasts()).toEqual(['未取得该记录，请稍后再试'])
+    expect(sent(save)).toBeUndefined()
   })
 
   it('keeps what was begun for its own sheet', async () => {

@@ -46,7 +46,7 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
   const changed = () => String(ids()) !== stored
   /** The group leader ticks first; from then on it is for the others to complete. */
   function locked() {
-    if (roles.state.value !== 'known') return true
+    if (!roles.state.ready) return true
     return filled() ? roles.has('xzfzr') && !roles.has('yjzjsy') && !roles.has('gzrwdfzr') : !roles.has('xzfzr')
   }
   /** Right before the save: false when the table is not the user's to tick any more. */

@@ -83,7 +83,7 @@ export interface CardNumber {
 }
 export interface CheckData {
   workTaskList?: { equipName?: string }
-  checkList?: { id: string; content: string }[]
+  checkList?: { id: string; content?: string }[]
   jCodeList?: CardNumber[]
 }
 export interface CheckAnswer {

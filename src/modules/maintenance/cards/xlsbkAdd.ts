@@ -138,5 +138,5 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       { name: '签名', who: '小组负责人', done: card().jobChargeSignpath, mine: roles.has('xzfzr') },
     ])
 
-  return { state, data, draft, fields, kinds, picture, tickKind, save, sign, steps }
+  return { state, roles: roles.state, data, draft, fields, kinds, picture, tickKind, save, sign, steps }
 }

@@ -5,7 +5,7 @@ import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { accepted } from '../answers'
+import { unrefused } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
 import type { Sheet } from '../sheet'
 import { unitSearch } from '../unitSearch'
@@ -32,7 +32,7 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     if (!(await confirm('提示信息', '是否重开控制卡?'))) return
     const params = { id, currentUserId: userId }
     const answer = await loading(() => http({ method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 }))
-    if (!accepted(answer)) return
+    if (!unrefused(answer)) return
     void alert('提示', '申请成功，技术员可以进行重开!')
     return true
   }
@@ -48,14 +48,16 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     },
     filter: search.filter,
     pages: ({ pageNo, tab, conditions }) =>
-      serverPage(pageNo, {
-        method: 'post',
-        url: '/jxWorkTask/getZykzkListPage',
-        params: { ...search.params(conditions), rwdId, statusFlag: tab },
-        timeout: pageNo === 1 ? 5000 : 15_000,
-        success: '0',
-        paging: counted(5, { first: 0 }),
-      }),
+      roles.before(
+        serverPage(pageNo, {
+          method: 'post',
+          url: '/jxWorkTask/getZykzkListPage',
+          params: { ...search.params(conditions), rwdId, statusFlag: tab },
+          timeout: pageNo === 1 ? 5000 : 15_000,
+          success: '0',
+          paging: counted(5, { first: 0 }),
+        }),
+      ),
     key: card => card.id,
     renewsOnReturn: true,
     row: card => ({

@@ -11,7 +11,7 @@ import { enterInto, rowNamed } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { accepted } from '../answers'
+import { unrefused } from '../answers'
 import { businessTables } from '../assumed'
 import { correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
@@ -118,7 +118,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
       const what = { method: 'post', url: '/jxWorkTask/zykzkSave', json, timeout: 60_000, quiet: true } as const
       const answer = await http(what).catch(() => undefined)
       if (!answer || typeof answer !== 'object') return void notSaved()
-      return accepted(answer)
+      return unrefused(answer)
     },
   })
   const save = once(async () => {
@@ -133,7 +133,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   const submitFuc = once(async (subType: '01' | '02') => {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
     const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
-    if (!accepted(await loading(() => askCards('/jxWorkTask/checkSave', params)))) return
+    if (!unrefused(await loading(() => askCards('/jxWorkTask/checkSave', params)))) return
     toast(subType === '01' ? '通过' : '已驳回', 'bottom')
     form.remarks = ''
     // the audit has saved no rows

@@ -98,6 +98,14 @@ test('unfinished work is carried over once, and only routine work is taken back'
   ])
 })
 
+test('a dispatch that was added and left empty is not sent', async () => {
+  const { draft, add, save: send } = await form()
+  for (let count = 0; count < 2; count++) add('secondSchedulingList')
+  draft.form.secondSchedulingList![1].content = '调度令'
+  await send('0')
+  expect(askedAll(save).at(-1)?.json.secondSchedulingList).toMatchObject([{ content: '调度令' }])
+})
+
 test('what is typed into unfinished work changes its copy for the next day, until that copy is edited', async () => {
   const { draft, sections, add, save: send } = await form()
   for (let count = 0; count < 2; count++) add('workInfo01List')

@@ -19,7 +19,7 @@ export interface LogFormParams {
 }
 
 /** What the form itself gives a new row. Any other member counts, also one of the server's that no field shows. */
-const preset = ['workType', 'status', 'workCompletion']
+const preset = ['workType', 'status', 'workCompletion', 'schedulingType', 'schedulingDateStStr', 'schedulingDateEdStr']
 const isFilled = (row: object) =>
   Object.entries(row).some(([key, value]) => !preset.includes(key) && textOf(value).trim())
 

@@ -177,6 +177,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     record,
     editable,
     roleNames,
+    beside: roles ? [roles.state] : [],
     photosOf,
     save,
     /** Only off the form: the next save sends those that are left. */

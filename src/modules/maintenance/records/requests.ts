@@ -8,7 +8,7 @@ export interface Member {
 export interface RecordPhoto {
   id: string
   photoName?: string
-  photoPath: string
+  photoPath?: string
 }
 /** A control record of a task sheet: lightning protection, an accessory removed or installed, an X-ray scan. */
 export interface ControlRecord extends AssumedRecordMembers {

@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
@@ -12,17 +13,20 @@ import { countOf, getWwcZywb } from './requests'
 export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const sheet = shallowRef<Sheet>()
   const state = loadOnce(async () => !!(sheet.value = await getGzrwdDetail(rwdId)))
-  const ended = () => hasEnded(sheet.value)
+  /** Before what the end of the sheet closes is opened, the sheet has to be there. */
+  async function ended() {
+    if (!state.ready) await loading(state.again)
+    return hasEnded(sheet.value)
+  }
   const wires = { userId: context.user.id, rwdId }
 
   // a tile begins a new record: one that was saved and left unsigned is taken up here, and not written a second time
   const texts = shallowRef<WorkText[]>([])
-  async function loadTexts() {
+  const textsState = loadOnce(async () => {
     const answer = await getWwcZywb(rwdId)
     if (ok(answer, '0')) texts.value = asList(answer.t)
-  }
-  void loadTexts()
-  onShown(() => void loadTexts())
+  })
+  onShown(() => void textsState.again())
 
   const tiles = [
     { label: '新增安全交底', icon: 'volume-o', open: () => gotoDetail('aqjdRecordAdd', rwdId) },
@@ -30,13 +34,14 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
     {
       label: '作业控制卡',
       icon: 'todo-list-o',
-      open: () => gotoDetail(ended() ? 'zykzkEnd' : 'zykzk', sheet.value ?? rwdId),
+      open: async () => gotoDetail((await ended()) ? 'zykzkEnd' : 'zykzk', sheet.value ?? rwdId),
     },
     { label: '接地线', icon: 'link-o', open: () => gotoDetail('workJdxList', { ...wires, gpsType: '3' }) },
     {
       label: '智能保安线',
       icon: 'shield-o',
-      open: () => gotoDetail('workJdxList', { ...wires, gpsType: '4', ...(ended() && { notAddFlag: 0 }) }),
+      open: async () =>
+        gotoDetail('workJdxList', { ...wires, gpsType: '4', ...((await ended()) && { notAddFlag: 0 }) }),
     },
     { label: '防雷安装记录', icon: 'orders-o', open: () => gotoDetail('workLightningList', { rwdId }) },
     ...Object.values(kinds).map(({ adds: { state, ...tile } }) => ({
@@ -45,5 +50,5 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
     })),
   ]
   const memberCount = () => sheet.value && (countOf(sheet.value.ids) || countOf(sheet.value.names, '；'))
-  return { state, sheet, tiles, texts, memberCount }
+  return { state, sheet, tiles, texts, textsState, memberCount }
 }

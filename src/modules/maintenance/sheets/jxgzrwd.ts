@@ -42,14 +42,16 @@ export function JxGzrwdCtrl() {
     },
     filter: search.filter,
     pages: ({ pageNo, tab, conditions }) =>
-      serverPage(pageNo, {
-        method: 'post',
-        url: '/jxWorkTask/getGzrwdList',
-        params: { ...search.params(conditions), userId, statusFlag: tab, isFinish: tab },
-        timeout: 15_000,
-        success: '0',
-        paging: counted(5, { first: 0 }),
-      }),
+      roles.before(
+        serverPage(pageNo, {
+          method: 'post',
+          url: '/jxWorkTask/getGzrwdList',
+          params: { ...search.params(conditions), userId, statusFlag: tab, isFinish: tab },
+          timeout: 15_000,
+          success: '0',
+          paging: counted(5, { first: 0 }),
+        }),
+      ),
     key: sheet => sheet.id,
     renewsOnReturn: true,
     row(sheet) {

@@ -73,6 +73,18 @@ describe('the list', () => {
     expect(shownScreen()).toMatchObject({ name: 'jxgzrwdAdd', params: { item: { id: 'rwd-new' } } })
   })
 
+  it('shows its rows with all their buttons, also when the roles come last', async () => {
+    signIn('wujun')
+    let tell = (_: unknown) => {}
+    const roles = client.answers['POST /jxgl/getIsSignRole']
+    answer('POST /jxgl/getIsSignRole', (...call) => new Promise(done => (tell = done)).then(() => roles(...call)))
+    const ctrl = await opened(JxGzrwdCtrl)
+    expect(ctrl.rows).toEqual([])
+    tell(true)
+    await settled()
+    expect(ctrl.rows).toHaveLength(3)
+  })
+
   it('decides the rights for each row, starts only what is permitted, and deletes after a question', async () => {
     signIn('wujun')
     sheetOf(client.world, 'rwd-new')!.ticketManagerId = 'u-other'
@@ -237,14 +249,16 @@ describe('a sheet', () => {
 it('closes security lines and control cards of a sheet that has ended', async () => {
   signIn('zhouqiang')
   sheetOf(client.world, 'rwd-ended')!.ids = ''
-  const ctrl = await opened(() => JxgkRecordsCtrl({ item: 'rwd-ended' }))
-  function tap(label: string) {
-    ctrl.tiles.find(tile => tile.label === label)!.open()
+  // the sheet has not come yet when the first tile is tapped
+  const { ctrl } = openScreen(() => JxgkRecordsCtrl({ item: 'rwd-ended' }))
+  async function tap(label: string) {
+    void ctrl.tiles.find(tile => tile.label === label)!.open()
+    await settled()
     return shownScreen()!
   }
   const wires = { userId: 'u-zhouqiang', rwdId: 'rwd-ended' }
-  expect(tap('接地线').params.item).toEqual({ ...wires, gpsType: '3' })
-  expect(tap('智能保安线').params.item).toEqual({ ...wires, gpsType: '4', notAddFlag: 0 })
-  expect(tap('作业控制卡').name).toBe('zykzkEnd')
+  expect((await tap('接地线')).params.item).toEqual({ ...wires, gpsType: '3' })
+  expect((await tap('智能保安线')).params.item).toEqual({ ...wires, gpsType: '4', notAddFlag: 0 })
+  expect((await tap('作业控制卡')).name).toBe('zykzkEnd')
   expect(ctrl.memberCount()).toBe(3)
 })

@@ -32,7 +32,7 @@ interface Entries {
   photographed?: string
 }
 
-const nothing: Entries = { entered: {}, device: undefined, block: undefined, photographed: undefined }
+const nothing = (): Entries => ({ entered: {}, device: undefined, block: undefined, photographed: undefined })
 
 /** The record of the wire form: what the server says of it, and laid over that what the user has entered. */
 export function wireRecord(item: WireItem) {
@@ -47,7 +47,7 @@ export function wireRecord(item: WireItem) {
 
   const draft = recordDraft<Entries>({
     name: `workJdxForm_${item.id ?? `${item.rwdId}_${item.gpsType}`}`,
-    fresh: () => ({ ...nothing }),
+    fresh: nothing,
     photos: () => wirePhotos({ taken: photoTaken, arrived: photoArrived }),
   })
   const wire = computed((): Wire => ({ ...stored.value, ...(!readOnly && draft.form.entered) }))
@@ -66,7 +66,7 @@ export function wireRecord(item: WireItem) {
   function forgetEntries() {
     void draft.photos.discard()
     const { device } = draft.form
-    Object.assign(draft.form, { ...nothing, device })
+    Object.assign(draft.form, { ...nothing(), device })
     // nothing of them is left to be sent
     draft.attempts = []
   }

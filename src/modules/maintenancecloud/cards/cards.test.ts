@@ -108,6 +108,18 @@ test('no signature goes with another task, even when its trainees cannot be had;
   expect(screen.card.trainingContentList).toHaveLength(1)
 })
 
+test.each([
+  ['do not come', silence],
+  ['are refused', () => ({ status: '1' })],
+])('when the people of the same task are asked for again and %s, the signatures stay', async (_, cloud) => {
+  const screen = await open(() => trainingFormCtrl({}))
+  await chooseTask(screen)
+  await signs(() => screen.signAs(screen.card.trainingUserList![0]))
+  answer(key('trainingUser'), cloud)
+  await chooseTask(screen).catch(() => {})
+  expect(screen.card.trainingUserList![0].sign64Url).toBe(image)
+})
+
 test('a refused save leaves the card at its step with its signatures; at "2" only the person in charge signs', async () => {
   trainingCards(client.world)[0].status = '2'
   const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))

@@ -17,7 +17,7 @@ const roads: Road<CardScreen>[] = [
     async fill(ctrl) {
       await ready(ctrl)
       const trainingContentList = [{ trainingContent: '登高', sortOrder: 1 }]
-      Object.assign(ctrl.card, { groupTaskId: 'sheet-1', trainingContentList })
+      enterInto(ctrl.card, { groupTaskId: 'sheet-1', trainingContentList })
     },
     save: ({ save }) => save({ label: '', status: '1' }),
     record,
@@ -45,7 +45,7 @@ const roads: Road<CardScreen>[] = [
     open: () => workSafetyDetailCtrl({ item: { id: 'safety-3' } }),
     async fill(ctrl) {
       await ready(ctrl)
-      Object.assign(ctrl.card, { workLeader64Sign: picture('leader') })
+      enterInto(ctrl.card, { workLeader64Sign: picture('leader') })
     },
     save: ctrl => ctrl.save(ctrl.kind.saves(ctrl.card)[0]),
     record: 'POST /overhaul/api/overhaul/saveWorkSafetyCard',

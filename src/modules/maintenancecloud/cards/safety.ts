@@ -30,19 +30,19 @@ const common = {
   ],
 } satisfies Partial<CardKind>
 
-/** `took` fills the card from the people of a chosen task: from nobody at once, and again when they have come. */
+/** `took` fills the card from the people of a chosen task when they have come; of another task first from nobody. */
 function formOf(people: ReturnType<typeof taskPeople>, took: (card: Card, people: TaskPeople) => void) {
   let number: string | undefined
   async function begin() {
     number ??= (await cloudRead<Card>('workSafetyCardNo', {}, 'status'))?.safetyCardNumber
     return number !== undefined
   }
-  async function takeTask(card: Card, task: GroupTaskChoice) {
+  async function takeTask(card: Card, task: GroupTaskChoice, isOther: boolean) {
     const { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime } = task
     enterInto(card, { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime })
     enterInto(card, { workName: task.lineName, workTicketNumber: task.ticketCode, workTeam: task.taskTeamName })
     enterInto(card, { status: '1', safetyCardNumber: `${task.ticketCode}${number}` })
-    took(card, {})
+    if (isOther) took(card, {})
     const answer = await people.load(task.proInfoId)
     if (answer) took(card, answer)
     else noPeople()

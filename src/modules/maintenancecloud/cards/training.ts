@@ -78,7 +78,7 @@ async function takeTask(card: Card, task: GroupTaskChoice) {
     trainingUserNames: task.taskMembers,
   })
   const trainees = await cloudRead<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId }, 'status')
-  if (!trainees) noPeople()
+  if (!trainees) return void noPeople()
   if (card.groupTaskId === task.groupTaskId) enterInto(card, { trainingUserList: asList(trainees) })
 }
 

@@ -7,7 +7,7 @@ import { recordTaskDetail } from './requests'
 import { named } from './sections'
 import { towerName } from './towers'
 
-const stretch = ({ startTowerName, endTowerName }: Section) => `${startTowerName}至${endTowerName}`
+const stretch = ({ startTowerName, endTowerName }: Section) => `${startTowerName || '—'}至${endTowerName || '—'}`
 
 export function jxRecordDetailCtrl(item: DayRecord) {
   const record = reactive({ ...item })

@@ -123,7 +123,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     add: addWires,
   })
 
-  const sections = sectionFields(record)
+  const sections = sectionFields(record, complete)
   const defects = defectFields(record, draft.photos)
   const pictures = pictureGroups(draft.photos, record, '温馨提示')
   const summary = (key: 'addRemoveDefects' | 'addUnDefects', label: string): Field<DayRecord> => ({

@@ -418,6 +418,27 @@ test.each([
   expect(asList(posted().sectionList)).toHaveLength(count)
 })
 
+test('a stored section that was corrected stays so when another is added after an opening without signal', async () => {
+  const stored = { startTowerId: 'l-qd-002', startTowerNo: 2, endTowerId: 'l-qd-006', endTowerNo: 6 }
+  const detail = () => ({ RT_F: '0', DTS: { sectionList: [stored] } })
+  answer(key('recordTaskDetail'), detail)
+  answer(key('recordSectionList'), () => ({ RT_F: '0', DTS: [{ ...stored, recordId: 'day-2', sectionStatus: '1' }] }))
+  const first = await form()
+  const end = first.ctrl.fields.walked[1].rows!.fields[1] as Field<Section>
+  await tap(() => fill(end, first.ctrl.draft.form.sectionList![0]))
+  await tapChoice('007')
+  first.leave()
+
+  answer(key('recordTaskDetail'), silence)
+  const second = await form()
+  answer(key('recordTaskDetail'), detail)
+  await addRow(second.ctrl.fields.walked[1], second.ctrl.draft.form)
+  await settled()
+  second.leave()
+  const { draft } = (await form()).ctrl
+  expect(draft.form.sectionList!.map(row => row.endTowerName)).toEqual(['007', undefined])
+})
+
 test.each([
   ['were taken out stay out', { towerList: [], defectRecordList: [] }, 0],
   ['were left alone are posted', { finishWork: '更换绝缘子' }, 1],

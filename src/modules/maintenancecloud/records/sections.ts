@@ -6,7 +6,7 @@ import { pickOne } from '@/kit/pick/pickRows'
 import type { EnteredRecord, LineTower, Section } from './record'
 import { recordSectionList, zxJcTowerList } from './requests'
 import { endsOf, enterRows } from './storedRows'
-import { towerName } from './towers'
+import { byOrder, towerName } from './towers'
 
 /** The towers at which a further section can end: those that the walked ones have not used up. All, if none is left. */
 export function freeTowers(towers: LineTower[], sections: readonly Section[]) {
@@ -31,8 +31,8 @@ export function spansBetween(towers: readonly LineTower[], ...ends: unknown[]) {
 /** The stored ends are order numbers without names. */
 export const named = (section: Section): Section => ({
   ...section,
-  startTowerName: section.startTowerName || `${section.startTowerNo}#`,
-  endTowerName: section.endTowerName || `${section.endTowerNo}#`,
+  startTowerName: section.startTowerName || byOrder(section.startTowerNo),
+  endTowerName: section.endTowerName || byOrder(section.endTowerNo),
 })
 
 type End = 'start' | 'end'
@@ -42,8 +42,11 @@ const asEnd = (end: End, tower?: LineTower): Section => ({
   [`${end}TowerName`]: tower?.towerNo,
 })
 
-/** The sections that were walked today and those of the plan, as two fields of the record. */
-export function sectionFields(record: () => EnteredRecord) {
+/**
+ * The sections that were walked today and those of the plan, as two fields of the record. `complete` gets what of the record
+ * could not be had when it was opened.
+ */
+export function sectionFields(record: () => EnteredRecord, complete: () => Promise<unknown>) {
   let towers: LineTower[] = []
   let completed: Section[] = []
 
@@ -64,6 +67,8 @@ export function sectionFields(record: () => EnteredRecord) {
   }
 
   async function add(plan: boolean) {
+    // what the user has corrected in a stored section has to stand in it before another joins them
+    await complete()
     if (plan && !record().sectionList?.length) return showToastTop('请先选择检修完成情况中走线检查')
     await loading(load)
     takeOwn()

@@ -5,7 +5,9 @@ import { ticks } from '@/kit/ticks/ticks'
 import type { DayRecord, LineTower } from './record'
 import { recordCheckTower } from './requests'
 
-export const towerName = ({ towerNo, orderNum }: LineTower) => towerNo ?? `${orderNum}#`
+/** What a tower is called of which only the place along the line is known. */
+export const byOrder = (order?: string | number | null) => ((order ?? '') === '' ? '' : `${order}#`)
+export const towerName = ({ towerNo, orderNum }: LineTower) => towerNo ?? byOrder(orderNum)
 export const isAmong = (towers: readonly LineTower[] | undefined, { towerId }: LineTower) =>
   !!towers?.some(tower => tower.towerId === towerId)
 

@@ -235,7 +235,9 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
     state,
     card,
     message,
-    steps: computed(() => stepsOf(card.value, countersigned.value ? 2 : 1, isMe(card.value.workLeader))),
+    steps: computed(() =>
+      stepsOf(card.value, countersigned.value ? 2 : 1, isMe(card.value.workLeader, card.value.workLeaderName)),
+    ),
     maySign: computed(() => !!signing && state.ready && !countersigned.value),
     async signUser() {
       const image = await ask('dgDwSignUser', { title: '工作负责人签名' })

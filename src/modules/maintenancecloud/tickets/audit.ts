@@ -11,13 +11,14 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
 import { cloudRead, cloudSave, hasTaken, isMe, onCloud, picturesIn, uploadLost } from '../cloud'
+import { keepUntilLeft } from '../keptPaper'
 import type { MemberRow } from './requests'
 
 interface Signed {
   image: string
   time: string
 }
-/** A paper with what has been entered on the phone. Nothing of it outlives the screen. */
+/** A paper with what has been entered on the phone. None of it outlasts the screen, unless the app ends under it. */
 export interface Audited<P> {
   paper: P
   /** By the paper's member that the signature will fill. */
@@ -81,6 +82,27 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   guardUnsaved(() => entered, state)
 
   const status = computed(() => (paper.value ? String(kind.statusOf(paper.value)) : ''))
+  keepUntilLeft({
+    name: `${kind.detail}_${id}`,
+    state,
+    now() {
+      const stored = picturesIn(paper.value)
+      const members = entered.members.filter(({ sign64Url }) => sign64Url && !stored.includes(sign64Url))
+      return { step: status.value, ...entered, members }
+    },
+    takeUp({ step, signs, members, form }) {
+      // what was signed for one step is no word for the next
+      if (step !== status.value) return
+      const signed = Object.entries(signs).filter(([, given]) => (given as Signed).image)
+      Object.assign(entered.signs, Object.fromEntries(signed))
+      Object.assign(entered.form, form)
+      for (const member of entered.members)
+        Object.assign(
+          member,
+          members.find(({ id: other }) => other === member.id),
+        )
+    },
+  })
   const ended = computed(() => status.value === kind.ended)
   const offered = computed(() => {
     const named = kind.steps.filter(step => step.status === status.value)
@@ -90,7 +112,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const whose = kind.steps.map(step => step.whose(paper.value!))
     const at = ended.value ? whose.length : kind.steps.indexOf(offered.value[0])
     const named = kind.steps.map(({ name }, place) => ({ name, who: whose[place][0] }))
-    return stepsAt(named, at, isMe(whose[at]?.[1]))
+    return stepsAt(named, at, isMe(whose[at]?.[1], whose[at]?.[0]))
   })
 
   /** What the step has a field for is not said twice. */

@@ -35,7 +35,7 @@ export interface Ticket extends Shown {
 export interface GroupTask extends Shown {
   id: string
   ticketCode: string
-  serialNumber: string
+  serialNumber?: string
   taskStatus: string
   workLeader?: string
   teamLeader?: string

@@ -91,6 +91,15 @@ test('an issue whose answer got lost is not sent twice, and nobody calls it save
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
 })
 
+test('a ticket that is opened before any list knows its user by his name', async () => {
+  signIn('hejing')
+  const item = { ...ticket(3), ticketStatus: '3', permitUser: 'cg-hejing', permitUserName: '何静' }
+  answer(path('oneTicketDetail'), () => done(item))
+  const { ctrl } = openScreen(() => ticketAuditCtrl({ item, jxType: '2' }))
+  await settled()
+  expect(whoseTurn(ctrl.steps.value)).toBe('轮到您：许可')
+})
+
 describe('accepting a ticket', () => {
   test('the crew signs after the leader, and only who has signed is sent', async () => {
     const ctrl = await openTicket('wujun', ticket(2))
@@ -232,5 +241,10 @@ describe("a group's sheet", () => {
     answer(path('groupTaskDetail'), () => done({ ...groupTasks(client.world)[0], taskStatus: '31' }))
     const ctrl = await openSheet('wujun')
     expect(ctrl.offered.value.map(step => step.name)).toEqual(['许可', '终结'])
+  })
+
+  test('without a serial number goes by the code of its ticket', async () => {
+    answer(path('groupTaskDetail'), () => done({ ...groupTasks(client.world)[0], serialNumber: undefined }))
+    expect((await openSheet('wujun')).facts.value).toContainEqual(['任务单号', groupTasks(client.world)[0].ticketCode])
   })
 })

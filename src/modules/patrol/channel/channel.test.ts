@@ -172,6 +172,17 @@ describe('the connection breaks', () => {
     expect(channelVisits(client.world)).toHaveLength(2)
   })
 
+  test('not at all, and a check-in for a task is refused: the periodic one of a moment before is not taken for it', async () => {
+    const task = tongdaoItem
+    tongdaoItem = { ...task, taskFlag: undefined, dayTaskId: undefined }
+    await (await open()).qiandao()
+    tongdaoItem = task
+    const page = await open()
+    answer(signInUrl, () => ({ status: '1', flag: '该任务尚未开始' }))
+    expect(await answering(page.qiandao())).toBe('该任务尚未开始')
+    expect(page.channel.opid).toBeUndefined()
+  })
+
   test('during photo and clip: both stay, are shown again and go up once, the cover after its clip', async () => {
     const page = await open()
     await page.qiandao()

@@ -568,7 +568,9 @@ test('the check-out names what is missing, and counts the seconds that remain', 
   await tapQuestion('确定')
   await early
   expect(page.out.secondsLeft).toBe(3)
-  await pass(3000)
+  // timers rest while the phone is in the pocket
+  vi.setSystemTime(Date.now() + 2000)
+  await pass(1000)
   expect(page.out.secondsLeft).toBe(0)
 })
 

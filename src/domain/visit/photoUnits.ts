@@ -155,7 +155,10 @@ export function photoUnits(
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
     if (has.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
-    await alert('巡视', whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!'))
+    await alert(
+      '巡视',
+      whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'),
+    )
   }
   async function uploadPicForBeforeQianDao() {
     // the record may be one that was begun before

@@ -146,8 +146,6 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   }
   /** The check-in takes along what was photographed on the way. */
   async function handOver<T>(checkIn: (rows: NewVisitFile[]) => Promise<T>) {
-    // as photos of yesterday they would be deleted with the next tower's: midnight has passed since
-    if (rules.early && state.photos.length && !early.units().length) early.keep(units.value)
     const visit = await writeWith(checkIn)
     if (rules.early && state.photos.length) early.forget()
     return visit

@@ -30,6 +30,8 @@ export interface SpotRecord {
   /** "1" waits for its audit, "2" is audited. */
   auditState?: string | number
   auditContent?: string
+  /** The id of who audited it, where the server names him. */
+  auditUser?: string
   photolists?: SpotFile[]
 }
 /** The server wants the days without leading zeros. */

@@ -1,6 +1,8 @@
 import { context } from '@/core/context'
-import { alert, busy, once, showToastTop } from '@/core/feedback'
+import { alert, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { recordIn, step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive } from 'vue'
@@ -16,16 +18,30 @@ export function suiShouPaiDetailsCtrl(id: string) {
     state.opinion = answer.t.auditContent ?? ''
   })
   guardUnsaved(() => state.opinion, loading)
+  const save = saving({
+    wait: '正在提交...',
+    async send(auditContent: string) {
+      const params = { id: state.record.id, auditContent, auditUser: context.user.id }
+      const answer = await http({ method: 'post', url: '/pat/updateOlvuPatRecord', params })
+      if (ok(answer, '1')) return true
+      showToastTop(answer.flag ?? '审核失败，请重试!')
+    },
+    lookUp: step({
+      from: () => state.record.auditState,
+      async now() {
+        const found = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
+        const record = 'refused' in found ? undefined : found.rows.at(0)
+        return record && { record, at: record.auditState, by: record.auditUser }
+      },
+      leave: () => openWeekList(),
+    }),
+  })
   return {
     state,
     loading,
     audit: once(async () => {
       if (!state.opinion) return alert('随手拍', '请输入审核意见！')
-      const params = { id: state.record.id, auditContent: state.opinion, auditUser: context.user.id }
-      const what = { method: 'post', url: '/pat/updateOlvuPatRecord', params } as const
-      const answer = await busy('正在提交...', 60_000, () => http(what))
-      if (ok(answer, '1')) return openWeekList()
-      showToastTop(answer.flag ?? '审核失败，请重试!')
+      if (await save(state.opinion)) openWeekList()
     }),
   }
 }

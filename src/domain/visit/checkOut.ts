@@ -5,7 +5,7 @@ import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { back, stillHere } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
-import { upload, whyNotSent } from '@/core/upload'
+import { isLoggedOut, upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePhoto } from '@/plugins/camera'
 import { onScopeDispose, reactive, watch } from 'vue'
@@ -59,6 +59,13 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   const inFront = stillHere()
   let unanswered = false
   let ended = false
+  /** The photo of a check-out that got no answer goes with the next attempt. */
+  let shot: string | undefined
+  function dropShot() {
+    if (shot) void deleteFileByPath(shot)
+    shot = undefined
+  }
+  onScopeDispose(dropShot)
   let tick: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(tick))
 
@@ -119,19 +126,21 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   }
   /** Nothing when no photo was taken, or the server could not be reached; of that the user has been told. */
   async function sendWithPhoto(params: Params, lines: string[]) {
-    const file = await takePhoto(watermark(...lines)).catch(() => undefined)
+    const file = (shot ??= await takePhoto(watermark(...lines)).catch(() => undefined))
     if (!file) return
     unanswered = true
     try {
       // the camera may have been open for longer than the overlay around it lasts
-      return await busy(wait, 60_000, () =>
+      const answer = await busy(wait, 60_000, () =>
         awaited(upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })),
       )
+      dropShot()
+      return answer
     } catch (failure) {
-      void alert('巡视', whyNotSent(failure) ?? '网络不稳定，请重新签退!')
-    } finally {
-      // another attempt takes another photo
-      void deleteFileByPath(file)
+      const reason = whyNotSent(failure)
+      // one that is too large, or cannot be read any more, would fail for ever
+      if (reason && !isLoggedOut(failure)) dropShot()
+      void alert('巡视', reason ?? '网络不稳定，请重新签退!')
     }
   }
   function end() {
@@ -143,13 +152,16 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     done?.()
     if (inFront()) back()
   }
+  /** Read off the clock: timers rest while the phone is in the pocket. */
   function count(seconds: number) {
-    state.secondsLeft = seconds
-    clearInterval(tick)
-    tick = setInterval(() => {
-      state.secondsLeft = Math.max(0, state.secondsLeft - 1)
+    const end = Date.now() + seconds * 1000
+    const show = () => {
+      state.secondsLeft = Math.max(0, Math.ceil((end - Date.now()) / 1000))
       if (!state.secondsLeft) clearInterval(tick)
-    }, 1000)
+    }
+    clearInterval(tick)
+    tick = setInterval(show, 1000)
+    show()
   }
   return Object.assign(state, { run })
 }

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { storedList } from '@/core/locals'
-import { client, localFile, settled, signIn } from '../../../test/client'
+import { keepFile } from '@/core/outbox'
+import { addVisitFiles } from '@/domain/local/visits'
+import { client, localFile, signIn } from '../../../test/client'
 import { earlyPhotos } from './earlyPhotos'
 
 function photograph(towerId: string) {
@@ -8,7 +10,7 @@ function photograph(towerId: string) {
   earlyPhotos(towerId).keep([{ label: '通道', value: '2', required: '0', beforeQiandao: '1', photoList }])
 }
 
-test("photos of an earlier day wait for no check-in; the next one clears away the user's own, and nobody else's", async () => {
+test("photos of the way wait for their check-in past midnight, until the user's first ones to another tower", async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   signIn('wangfang')
   photograph('hers')
@@ -17,8 +19,24 @@ test("photos of an earlier day wait for no check-in; the next one clears away th
   const shown = () => ['hers', 'his', 'today'].filter(tower => earlyPhotos(tower).units().length)
   expect(shown()).toEqual(['his'])
   vi.setSystemTime(Date.now() + 24 * 3_600_000)
-  expect(shown()).toEqual([])
+  expect(shown()).toEqual(['his'])
   photograph('today')
-  await settled()
-  expect([shown(), client.files.size, storedList('yupaizhaoList').length]).toEqual([['today'], 2, 2])
+  await vi.waitFor(() => expect(client.files.size).toBe(2))
+  expect([shown(), storedList('yupaizhaoList').length]).toEqual([['today'], 2])
+  earlyPhotos('today').forget()
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  expect(shown()).toEqual([])
+})
+
+test('a photo that a check-in has taken over keeps its file, though the client was closed before it was forgotten here', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  signIn('liwei')
+  for (const tower of ['stored', 'sent', 'never']) photograph(tower)
+  const fileOf = (tower: string) => earlyPhotos(tower).units()[0].photoList[0].imageURI
+  await addVisitFiles('visit', [{ filepath: fileOf('stored') }])
+  keepFile({ file: fileOf('sent'), url: '/image/uploadImageForNewURL', owner: 'visit', fields: {} })
+  const taken = [fileOf('stored'), fileOf('sent')]
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  photograph('next')
+  await vi.waitFor(() => expect([...client.files.keys()]).toEqual([...taken, fileOf('next')]))
 })

@@ -2,6 +2,8 @@ import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
+import { entryOf } from '@/core/outbox'
+import { visitFiles } from '@/domain/local/visits'
 import type { PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
@@ -20,36 +22,43 @@ interface KeptDay {
   userId?: string
 }
 
-/** Photos taken on the way to a tower: they lie on the phone until a check-in has opened the record they belong to. */
+const filesOf = (units: PhotoUnit[]) => units.flatMap(unit => unit.photoList.map(photo => photo.imageURI))
+/** The client may have been closed when a check-in had taken photos over, and before they were forgotten here. */
+async function deleteUnlessTaken(files: string[]) {
+  if (!files.length) return
+  const taken = (await visitFiles.all({ filepath: files })).map(file => file.filepath)
+  for (const file of files) if (!taken.includes(file) && !entryOf(file)) void deleteFileByPath(file)
+}
+
+/**
+ * Photos taken on the way to a tower: they lie on the phone until a check-in has opened the record they belong to, also
+ * when that is after midnight. They go when a later day's first photo on the way is taken to another tower.
+ */
 export function earlyPhotos(towerId: string) {
   const all = () => storedList(key)
   const isUsers = (day: KeptDay) => (day.account ?? account(day.userId)) === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
   const isToday = ({ time }: KeptDay) => time === getNowDate()
   return {
-    /** Those of an earlier day belong to no check-in of today. */
-    units: () => all().flatMap(day => (isMine(day) && isToday(day) ? day.value : [])),
-    /** Writes the units down as they are now. What he took on earlier days goes: he did not get there. */
+    units: () => all().flatMap(day => (isMine(day) ? day.value : [])),
+    /** Writes the units down as they are now. What he took on earlier days to other towers goes: he did not get there. */
     keep(units: PhotoUnit[]) {
       const value = units
         .filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
       const isStale = (day: KeptDay) => isUsers(day) && !isToday(day)
-      const filesOf = (units: PhotoUnit[]) => units.flatMap(unit => unit.photoList.map(({ imageURI }) => imageURI))
-      // a page that was opened before midnight still has its photos
       const shown = filesOf(value)
-      for (const file of all()
+      const stale = all()
         .filter(isStale)
-        .flatMap(day => filesOf(day.value))) {
-        if (!shown.includes(file)) void deleteFileByPath(file)
-      }
+        .flatMap(day => filesOf(day.value))
+      void deleteUnlessTaken(stale.filter(file => !shown.includes(file)))
       const today = value.length ? [{ value, time: getNowDate(), account: account(), [towerId]: 1 }] : []
       locals.setObject(key, [...all().filter(day => !isMine(day) && !isStale(day)), ...today])
     },
     forget: () =>
       locals.setObject(
         key,
-        all().filter(day => !isMine(day) || !isToday(day)),
+        all().filter(day => !isMine(day)),
       ),
   }
 }

@@ -25,7 +25,8 @@ export function photoQuality() {
   async function readRate() {
     if (quality.full) return void (quality.rate = 100)
     const setting = await getAppSetting('yuansuolue_flag')
-    if (setting?.value && setting.remarks) quality.rate = setting.remarks
+    // he may have gone back to full size meanwhile
+    if (!quality.full && setting?.value && setting.remarks) quality.rate = setting.remarks
   }
   if (!quality.full) void readRate()
   return quality

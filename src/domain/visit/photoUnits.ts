@@ -12,7 +12,7 @@ import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
-import type { CheckInTarget } from './target'
+import { type CheckInTarget, isFinished } from './target'
 import { type RecordFile, unitPhoto } from './requests'
 import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
 
@@ -58,7 +58,7 @@ export function photoUnits(
   }
   function restore(stored: RecordFile[]) {
     // somebody else's patrol, or one that is over, gets nothing of what was taken on the way to one's own
-    if (String(item.opstatus) !== '2' && String(item.ismyflag) !== '0') handOver()
+    if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unnamed = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -155,11 +155,12 @@ export function photoUnits(
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
     if (has.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
-    await alert('巡视', whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!'))
+    await alert(
+      '巡视',
+      whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'),
+    )
   }
   async function uploadPicForBeforeQianDao() {
-    // what the page shows belongs to this visit, also when midnight has passed since
-    if (allPhotos().length && !early.units().length) early.keep(units.value)
     // the record may be one that was begun before
     await load(units.value)
     await send()
@@ -174,7 +175,7 @@ export function photoUnits(
   // ---- what can be done with a photo ----
   /** The sheet of a photo: mark it, or delete it. A finished patrol is not changed any more. */
   async function closeBox(value: string, photo: UnitPhoto) {
-    if (String(item.opstatus) === '2') return
+    if (isFinished(item)) return
     const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
     if (chosen === '删除图片') return remove(unitOf(value)!, photo)

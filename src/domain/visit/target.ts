@@ -56,6 +56,9 @@ export interface CheckInTarget extends Tower, SignInMemory {
   scribblings?: PendingNote[]
 }
 
+/** The user's patrol here is over. One that a colleague has finished, which names no record, leaves his own to be made. */
+export const isFinished = ({ opId, opstatus }: CheckInTarget) => !!opId && String(opstatus) === '2'
+
 /** A tower or a channel in a list of what is to be patrolled. */
 export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */

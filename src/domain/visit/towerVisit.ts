@@ -12,7 +12,7 @@ import { keptVisit } from './keptVisit'
 import { minimumStay } from './minimumStay'
 import { type PhotoParts, photoUnits } from './photoUnits'
 import { filesOfType, type RecordFile, unitCatalogue } from './requests'
-import type { CheckInTarget } from './target'
+import { type CheckInTarget, isFinished } from './target'
 import { chooseUnits, companyUnits } from './unitList'
 
 interface VisitParts extends PhotoParts {
@@ -51,7 +51,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     /** What could not be had, though the visit can go on without it. */
     lacks: { baseData: false, record: false },
   })
-  const finished = () => String(state.item.opstatus) === '2'
+  const finished = () => isFinished(state.item)
   /** A patrol that is over, or a colleague's, is only looked at. */
   const readonly = () => finished() || (!!state.item.opId && String(state.item.ismyflag) === '0')
   const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, ready)

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { saveSetting, setting } from '@/core/locals'
-import { ask, back } from '@/core/screens'
+import { ask, back, stillHere } from '@/core/screens'
 import { companyConfig, configItems, unitParts } from '@/domain/baseData/baseData'
 import { offlineVisit } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach } from '@/domain/offlineVisit/reach'
@@ -25,11 +25,13 @@ async function jxpzFlag() {
 }
 
 /** The parts that the company wants photographed, in its order; of several choices of its own, the last. */
-async function partUnits(required: boolean) {
+async function partUnits(required: boolean, inFront: () => boolean) {
   const own = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
   const parts = (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
   const units = unitsNamed(parts, own ? own.value : await companyConfig('olvu_xunshi_zy'))
   if (units.length) return units.map(unit => ({ ...unit, required: required ? '1' : '0', beforeQiandao: '0' }))
+  // who has left the page meanwhile would be led back a screen too far
+  if (!inFront()) return
   void alert('温馨提示', '检测到您未下载系统数据,不能进行签到,请在有网情况下进行下载！')
   back()
 }
@@ -60,6 +62,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
   const tower = reactive({ ...item })
   const { planType, towerName = '', lineName = '', towerNo = '' } = tower
 
+  const inFront = stillHere()
   const visit = offlineVisit({
     towerId: tower.tower_id,
     title: towerName,
@@ -75,7 +78,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
     withPhoto: async () => Number((await companyConfig('patrol_app_in')) ?? '') !== 0,
     columns: () => recordColumns(tower),
     photos: {
-      units: () => partUnits(isTowerBodyPlan(planType)),
+      units: () => partUnits(isTowerBodyPlan(planType), inFront),
       camera: takePhoto,
       bottom: unit => `${towerName}(${unit.label})<br/>`,
       cameraFreeAfter: 800,

@@ -187,14 +187,14 @@ describe('the check-out', () => {
     client.script.takePhoto = shoot
     answer(outUrl, silence)
     expect(await said(page.out.run())).toBe('巡视: 网络不稳定，请重新签退!')
-    // the next attempt takes another
-    expect(client.files.has(`file:///data/shot-${shots}.jpg`)).toBe(false)
+    // it goes with the next attempt
+    const taken = shots
     answer(outUrl, answers.main[outUrl])
     await page.out.run()
     expect(String(client.native.findLast(([, , [type]]) => type === 'takePhoto'))).toContain('001号杆塔(签退)<br/>')
     expect(askedAll(outUrl)[1]).toMatchObject({ params: { paizhaoFlag: '1', dayTaskId: corridor }, files: [{}] })
     expect(toasts().at(-1)).toBe('签退成功！')
-    expect(client.files.has(`file:///data/shot-${shots}.jpg`)).toBe(false)
+    expect([shots, client.files.has(`file:///data/shot-${taken}.jpg`)]).toEqual([taken, false])
   })
 
   test('does not go without its photo when the setting cannot be had', async () => {
@@ -210,7 +210,7 @@ describe('at the tower', () => {
   test('a photo that gets lost holds back no other, and goes up later', async () => {
     const page = await checkedIn(towerBody)
     answer(photoUrl, (...call) => (call[0].typeId === '3' ? silence() : answers.main[photoUrl](...call)))
-    expect(await said(page.units.gotoTakePhoto())).toBe('巡视: 网络不稳定，请重新拍照!')
+    expect(await said(page.units.gotoTakePhoto())).toContain('巡视: 网络不稳定，请重新拍照!')
     const arrived = () => visits(client.world)[0].photos.map(photo => photo.typeId)
     expect(arrived()).toEqual(['1', '4'])
     answer(photoUrl, answers.main[photoUrl])

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, once, pick } from '@/core/feedback'
 import { getPosition, type Position, utils } from '@/core/position'
-import { type LocalSpotFile, saveSpotRecord } from '@/domain/local/spotRecords'
+import { type LocalSpotFile, saveSpotRecord, spotRecords } from '@/domain/local/spotRecords'
 import { nearbyTowers } from '@/domain/local/towers'
 import { openingPlace } from '@/domain/spot/openingPlace'
 import { clipList, pictureList, spotKinds, spotMark, voiceList } from '@/domain/spot/spotLists'
@@ -57,7 +57,11 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     ...draft.voices.notes.map(({ file, ms }) => ({ file_path: file, file_type: '2', play_time: ms })),
   ]
   const isShown = ref(false)
-  void draft.ready().then(() => (isShown.value = true))
+  const ready = draft.ready().then(async () => {
+    // the client may have been closed when the record was stored, and before its draft had gone: its files are the record's
+    if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.renew()
+    isShown.value = true
+  })
   // the place belongs to what was made there, and goes with it
   watchEffect(() => {
     if (!isShown.value) return
@@ -108,7 +112,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     await saveSpotRecord(record, rows)
   }
   const save = once(async () => {
-    await draft.ready()
+    await ready
     if (kind === 'text' ? !draft.form.content : !files().length) return alert('随手拍', kinds[kind].empty)
     await busy(kinds[kind].saving, 60_000, write)
     draft.renew()

@@ -172,6 +172,17 @@ describe('the connection breaks', () => {
     expect(channelVisits(client.world)).toHaveLength(2)
   })
 
+  test('not at all, and a check-in for a task is refused: the periodic one of a moment before is not taken for it', async () => {
+    const task = tongdaoItem
+    tongdaoItem = { ...task, taskFlag: undefined, dayTaskId: undefined }
+    await (await open()).qiandao()
+    tongdaoItem = task
+    const page = await open()
+    answer(signInUrl, () => ({ status: '1', flag: '该任务尚未开始' }))
+    expect(await answering(page.qiandao())).toBe('该任务尚未开始')
+    expect(page.channel.opid).toBeUndefined()
+  })
+
   test('during photo and clip: both stay, are shown again and go up once, the cover after its clip', async () => {
     const page = await open()
     await page.qiandao()
@@ -286,7 +297,7 @@ describe('tower by tower', () => {
     expect(outbox.entries).toHaveLength(3)
   })
 
-  test('a refused photo is kept, and those behind it wait', async () => {
+  test('a refused photo is kept, and those behind it wait for the next ones', async () => {
     const page = await open(true)
     await page.qiandao()
     let count = 0
@@ -298,6 +309,12 @@ describe('tower by tower', () => {
       { state: 'waiting', fields: { opid: tower.opid } },
     ])
     expect({ sent: count, filesLeft: client.files.size }).toEqual({ sent: 2, filesLeft: 2 })
+
+    // he photographs again: what waits and what is new goes up, and the refused one is left to him
+    await page.towers!.paizhaoQiandao(tower)
+    expect(toasts()).toContain('图片上传成功！')
+    expect(outbox.entries).toMatchObject([{ state: 'failed', reason: '照片模糊' }])
+    expect(channelVisits(client.world)[0].towers.map(({ photos }) => photos.length)).toEqual([5])
   })
 
   test('too far from a tower the camera stays closed', async () => {

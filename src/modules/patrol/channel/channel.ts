@@ -5,6 +5,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { lineOf } from '@/domain/towers/nearby'
 import type { Channel, Tower } from '@/domain/towers/records'
+import { keptVisit } from '@/domain/visit/keptVisit'
 import { type StoredRecord, unlessFailed } from '@/domain/visit/requests'
 import type { SignInMemory } from '@/domain/visit/signIn'
 
@@ -51,15 +52,24 @@ export function channelRecords(from: string, to: string, name = ''): Request {
   return { method: 'get', url: '/xunshi/getTongdaokanhulist', params }
 }
 
+/** Check-ins whose answer has arrived: none of them is the one that is looked for. */
+const isAnswered = (opid: string) => keptVisit(opid).read().dayTaskId !== undefined
+export const noteAnswered = ({ opid = '', dayTaskId = '' }: ChannelItem) => keptVisit(opid).change({ dayTaskId })
+
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
-/** The record of a check-in that the server took though its answer never arrived. */
-export async function recordSince(channelId: string, since: Date) {
+/** The record of a check-in that the server took though its answer never arrived. One made for another task is another. */
+export async function recordSince({ id: channelId, dayTaskId }: ChannelItem, since: Date) {
   const { id, empName } = context.user
   const asked = httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName))
   const today = asList(await asked.catch(unlessFailed))
   const made = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
   return today.find(
-    record => record.id === channelId && record.opuserid === id && made(record) >= since.getTime() - tolerance,
+    record =>
+      record.id === channelId &&
+      record.opuserid === id &&
+      made(record) >= since.getTime() - tolerance &&
+      (!record.dayTaskId || record.dayTaskId === dayTaskId) &&
+      !isAnswered(record.opid),
   )
 }

@@ -3,7 +3,7 @@ import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, httpBare, ok, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
-import { keepFile, onAccepted, sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
+import { keepFile, onAccepted, sendWaiting, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -117,12 +117,16 @@ export function channelTowers(channel: ChannelItem) {
       opid: tower.opid ?? '',
     }
   }
-  /** One photo after the other: the answer to the first names the tower's new record, and the others go to it. */
+  /**
+   * One photo after the other: the answer to the first names the tower's new record, and the others go to it. One that was
+   * refused before waits for the user's word (`WaitingFiles`), and holds back none that is taken in its place.
+   */
   async function send(tower: ChannelTower) {
-    const total = waitingFor(ownerOf(tower)).length
+    const due = waitingFor(ownerOf(tower)).filter(entry => !entry.refused)
+    const total = due.length
     let number = 0
     const stop = new AbortController()
-    const left = await busy(
+    await busy(
       '正在上传图片,请稍等...',
       total * 60_000,
       ({ say }) =>
@@ -130,11 +134,14 @@ export function channelTowers(channel: ChannelItem) {
           signal: stop.signal,
           step: () => say(`正在上传第${++number}张图片(共${total}张),请稍等...`),
           inOrder: true,
+          only: entry => due.includes(entry),
         }),
       () => stop.abort(),
     )
-    if (!left) return showToastTop('图片上传成功！')
-    if (!stop.signal.aborted) await alert('通道看护', whyWaiting(ownerOf(tower)))
+    const left = waitingFor(ownerOf(tower)).filter(entry => due.includes(entry))
+    if (!left.length) return showToastTop('图片上传成功！')
+    if (!stop.signal.aborted)
+      await alert('通道看护', left.find(entry => entry.reason)?.reason ?? '网络不稳定，请重新上传!')
   }
   return { towerLists, loading, ownerOf, paizhaoQiandao }
 }

@@ -10,7 +10,14 @@ import { filesOfType } from '@/domain/visit/requests'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
-import { type ChannelItem, type ChannelRecord, recordRequest, recordSince, reportChannel } from './channel'
+import {
+  type ChannelItem,
+  type ChannelRecord,
+  noteAnswered,
+  recordRequest,
+  recordSince,
+  reportChannel,
+} from './channel'
 import { channelFiles } from './channelFiles'
 import { channelTowers } from './channelTowers'
 
@@ -55,11 +62,12 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
       dwhFlag: points ? 1 : undefined,
     }),
     photo: at => ['通道看护(签到)', at.addr ?? ''],
-    existing: since => recordSince(channel.id, since),
+    existing: since => recordSince(channel, since),
     // the list is not loaded anew on the way back: its entry has to know of a check-in that got no answer
     memory: channel,
     done({ opid }, at, photo) {
       channel.opid = opid
+      noteAnswered(channel)
       state.currentPosition = at
       state.qiandaoPic = photo ?? ''
       state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }

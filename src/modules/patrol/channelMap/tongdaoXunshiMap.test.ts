@@ -41,6 +41,15 @@ async function tap(map: FieldMap, item: MapItem) {
 const texts = ({ lines = [] }: Pick<NonNullable<FieldMap['info']>, 'lines'>) =>
   lines.map(line => (typeof line === 'string' ? line : line.text))
 
+test('after a check-in the towers are drawn anew', async () => {
+  const { cover, show, ctrl } = await openMap()
+  answer('GET /map/chooseSignTower', () => ({ t: [] }))
+  cover()
+  show()
+  await settled()
+  expect(ctrl.qiandaotowerNum.value).toBe(0)
+})
+
 test('from the tabs: the towers around the user, his task channels, and himself', async () => {
   const { ctrl, map, item } = await openMap()
   expect(asked('GET /xunshi/getTongdaoXunShiListForRenwu')).toEqual({

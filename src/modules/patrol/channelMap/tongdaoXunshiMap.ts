@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position, utils } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import { mapTowers } from '@/domain/maps/towers'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Point, point } from '@/kit/map/map'
@@ -56,6 +56,9 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
       void towers.queryTowerByDrag({ x: asked[0], y: asked[1] })
     }, 1000)
   }
+
+  // a patrol may have been begun at one of them
+  onShown(() => void towers.queryTowerByDrag({ x: asked[0], y: asked[1] }))
 
   const showXunjianline = peopleTracks(map)
   const drawMe = drawPeople(map, asList(item.users), userPosition, showXunjianline)

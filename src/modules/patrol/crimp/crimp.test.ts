@@ -151,6 +151,31 @@ test('a photo that fails is sent again alone, under the same record', async () =
   expect({ toast: toasts().at(-1), filesLeft: client.files.size }).toEqual({ toast: '保存成功！', filesLeft: 0 })
 })
 
+test('a record that is finished later names the place of its photos', async () => {
+  const { x, y } = { x: 117.05, y: 117.5 }
+  const ctrl = await opened()
+  ctrl.changeTower(towers[0])
+  await ctrl.draft.photos.add()
+  await settled()
+  client.fix = { ...client.fix, longitude: y }
+  const resumed = () => openScreen(daoxianyjgkCtrl).ctrl
+  const later = resumed()
+  await later.draft.ready()
+  await settled()
+  expect(later.draft.form.checked).toEqual(['t1'])
+  answer(save, silence)
+  await refused(later)
+  expect(asked(save)).toMatchObject({ jdGps: String(x) })
+
+  // the photo is made again where he stands now
+  await later.draft.photos.drop(later.draft.photos.photos[0])
+  await later.draft.photos.add()
+  await settled()
+  answer(save, () => ({ status: '0', t: 'r1' }))
+  await later.submit()
+  expect(asked(save)).toMatchObject({ jdGps: String(y) })
+})
+
 test('where no line is near, nothing of an earlier search is left', async () => {
   const ctrl = await opened()
   answer(near, () => ({ status: '0' }))

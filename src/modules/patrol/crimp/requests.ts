@@ -26,7 +26,7 @@ export interface CrimpForm {
   /** The towers of the line near the phone, in the server's order, and the ids of those concerned. */
   selectTowers: CrimpTower[]
   checked: string[]
-  /** Where the line was looked for: the place that the record names. */
+  /** Where the line was looked for, in a draft of an earlier release: now each photo keeps its place. */
   at?: Position
   remarks: string
 }
@@ -37,7 +37,9 @@ export const crimpDetail = (id: string) =>
   ({ method: 'get', url: '/xunshi/getWireCrimpControlById', params: { id } }) as const
 
 const each = (texts: string[]) => texts.map(text => `${text},`).join('')
-export function crimpFields({ lineId, lineName, selectTowers, checked, at, remarks }: CrimpForm): Params {
+/** `at` is the place that the record names. */
+export function crimpFields(form: CrimpForm, at?: Position): Params {
+  const { lineId, lineName, selectTowers, checked, remarks } = form
   const towers = selectTowers.filter(({ id }) => checked.includes(id))
   const towerNos = towers.map(({ towerNo }) => `#${towerNo}`).join(',')
   return {

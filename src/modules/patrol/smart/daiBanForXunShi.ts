@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { reported } from '@/domain/danger/events'
+import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
 import { goHome, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
@@ -94,6 +94,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   })
   const expectChange = renewOnReturn(list)
   reported.on(expectChange)
+  decided.on(expectChange)
   onShown(menu.getDaiBanShuLiang)
 
   return {

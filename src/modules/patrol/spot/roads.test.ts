@@ -1,5 +1,21 @@
-import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { recordIn, type Road, shot, walkRoads } from '../../../../test/roads'
+import { suiShouPaiDetailsCtrl } from '@/domain/spot/suiShouPaiDetails'
 import { suiShouPaiForUploadCtrl } from './suiShouPaiForUpload'
+
+const audit: Road<ReturnType<typeof suiShouPaiDetailsCtrl>> = {
+  name: 'a spot photo record is audited',
+  as: 'wangfang',
+  from: 'suiShouPai',
+  state: 'suiShouPaiDetails',
+  open: () => suiShouPaiDetailsCtrl('spot-1'),
+  async fill({ loading, state }) {
+    if (!loading.ready) await loading.again()
+    state.opinion = '属实'
+  },
+  save: ({ audit }) => audit(),
+  record: 'POST /pat/updateOlvuPatRecord',
+  overtakes: world => Object.assign(recordIn(world, 'spot-1'), { auditState: '2', auditUser: 'u-sunhao' }),
+}
 
 const roads: Road<ReturnType<typeof suiShouPaiForUploadCtrl>>[] = [
   {
@@ -21,4 +37,4 @@ const roads: Road<ReturnType<typeof suiShouPaiForUploadCtrl>>[] = [
   },
 ]
 
-walkRoads(roads)
+walkRoads([...roads, audit])

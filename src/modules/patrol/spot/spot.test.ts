@@ -244,6 +244,21 @@ test.each([
   expect(voices).toMatchObject([{ width, source: 'http://demo.test/static/a.amr' }])
 })
 
+test('a next record that is written over one whose answer got lost has a place of its own', async () => {
+  signIn('liwei')
+  const { ctrl } = await capture('picture')
+  await ctrl.draft.photos.add()
+  ctrl.draft.entered.content = '塔材缺失'
+  await settled()
+  answer(record, (...call) => (notes[record](...call), silence()))
+  await expect(ctrl.upLoad()).rejects.toThrow()
+  client.fix = { ...client.fix, latitude: 36.7 }
+  ctrl.draft.entered.content = '线下堆土'
+  await tapThrough(ctrl.upLoad, '是：', '现在填写的是另一条')
+  await settled()
+  expect(ctrl.draft.form).toMatchObject({ content: '线下堆土', begun: { at: { latitude: '36.7' } } })
+})
+
 test('a team leader audits what his people recorded; an audit needs an opinion', async () => {
   signIn('liwei')
   const { ctrl } = await capture('picture')

@@ -51,16 +51,16 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const isShown = ref(false)
   void draft.ready().then(() => (isShown.value = true))
   const isBegun = () => files().length > 0 || !!draft.form.content || !!draft.form.towerId
-  // the place belongs to what was made there, and goes with it
+  // the place belongs to what was made there, and goes with it; a next record from the same form has its own
   watch(
-    () => isShown.value && isBegun(),
+    () => isShown.value && isBegun() && draft.id,
     async begun => {
       const { form } = draft
       if (!begun) form.begun = undefined
       if (!begun || form.begun) return
       const time = getNowFormatDate()
-      const at = await getPosition(true)
-      if (form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
+      const at = await getPosition(true).catch(() => undefined)
+      if (at && form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
     },
   )
   /** The place of a draft that is resumed. */

@@ -88,6 +88,16 @@ test('a refused daily list says why, can be tried again, and leaves no rows of t
   expect([ctrl.list.refusal, ctrl.list.failed]).toEqual(['未分配班组', true])
 })
 
+test('a choice that stays in force under the other tab is shown there, and can be lifted', async () => {
+  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
+  await settled()
+  await ctrl.changeData(3)
+  await ctrl.active(2)
+  expect(ctrl.chips()).toEqual([{ value: 3, text: '三跨', on: true }])
+  await ctrl.changeData(3)
+  expect(ctrl.chips()).toEqual([])
+})
+
 test.each<[string, (list: ReturnType<typeof riChangXunShiCtrl>['list']) => unknown]>([
   ['a pull', list => list.refresh()],
   ['the way back from a tower', list => list.renew()],

@@ -7,6 +7,7 @@ import { openDangers } from '@/domain/visit/requests'
 import { type CheckInTarget, majorOf, type PendingNote } from '@/domain/visit/target'
 import { gotoSSJReport, openReport, pendingNotes, type SpecialArea, specialAreas } from '@/domain/visit/towerLinks'
 import { towerVisit } from '@/domain/visit/towerVisit'
+import { loadOnce } from '@/kit/load/loadOnce'
 
 export interface QianDaoParams {
   qianDaoTowerParams: CheckInTarget
@@ -32,14 +33,15 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   })
 
   const loadDangers = async () => void (item.dangers = await openDangers(item.id, 99))
-  if (!item.notQueryDanger) void loadDangers()
+  const dangers = loadOnce(async () => void (item.notQueryDanger || (await loadDangers())))
   // one may have been reported or dealt with meanwhile
   onShown(loadDangers)
 
   const teshuquyuGuankongList = ref<SpecialArea[]>([])
-  void specialAreas(item.id).then(list => (teshuquyuGuankongList.value = list))
-  const getSSJDetail = () => (item.opId ? pendingNotes(item) : undefined)
-  watch(() => item.opId, getSSJDetail, { immediate: true })
+  const areas = loadOnce(async () => void (teshuquyuGuankongList.value = await specialAreas(item.id)))
+  const getSSJDetail = async () => void (item.opId && (await pendingNotes(item)))
+  const notes = loadOnce(getSSJDetail)
+  watch(() => item.opId, getSSJDetail)
   // a note may have been added or handled meanwhile
   onShown(getSSJDetail)
 
@@ -49,6 +51,8 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     out,
     quality,
     teshuquyuGuankongList,
+    /** All that the page shows below its head. */
+    parts: [visit.loading, dangers, areas, notes],
     gotoDefectsReport: () => openReport(item),
     /** In place of this page: of two open visits, neither would know of the other's photos. */
     gotoCrossings: () => switchTo('qiandao_yiganliuta', { qianDaoTowerParams: item }),

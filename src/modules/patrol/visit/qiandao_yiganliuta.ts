@@ -9,6 +9,7 @@ import { openDangers } from '@/domain/visit/requests'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
 import { towerVisit } from '@/domain/visit/towerVisit'
+import { loadOnce } from '@/kit/load/loadOnce'
 
 /** Something that the spans of a tower cross. */
 interface Crossing {
@@ -46,7 +47,7 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
   const photos = reactive({ open: true, toggle: () => (photos.open = !photos.open) })
   /** The first few dangers stand there while their section is folded. */
   const showfenxianlist = async () => void (item.dangers = await openDangers(item.id, 3))
-  void showfenxianlist()
+  const firstDangers = loadOnce(showfenxianlist)
   // one may have been reported or dealt with meanwhile
   onShown(showfenxianlist)
 
@@ -54,6 +55,8 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
     ...visit,
     ...checkIn,
     out,
+    /** All that the page shows below its head. */
+    parts: [visit.loading, firstDangers],
     dangers,
     kuayue,
     photos,

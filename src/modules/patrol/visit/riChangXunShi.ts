@@ -21,7 +21,7 @@ declare module '@/core/context' {
   }
 }
 
-export const sortChips = [
+const sortChips = [
   { value: 1, text: '久未巡视' },
   { value: 2, text: '离我最近' },
 ]
@@ -63,9 +63,19 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     return list.refresh()
   })
 
+  /** What narrows or sorts the list. Where it is not offered, what is in force is still shown, and can be lifted. */
+  function chips() {
+    const all = [
+      ...sortChips.map(chip => ({ ...chip, on: view.paixu === chip.value })),
+      { value: 3, text: '三跨', on: view.sankua },
+    ]
+    return view.major === 1 && view.filters ? all : all.filter(chip => chip.on)
+  }
+
   return {
     view,
     list,
+    chips,
     active(major: 1 | 2) {
       view.major = major
       // the old rows go at once: tapped under the other tab, one would begin the wrong kind of patrol

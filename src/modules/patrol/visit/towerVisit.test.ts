@@ -322,6 +322,16 @@ test('what was taken on the way does not go to a patrol that a colleague has fin
   expect([outbox.entries, storedList('yupaizhaoList').length]).toEqual([[], 1])
 })
 
+test("a tower that a colleague has finished today, of whose record the list says nothing, is still the user's to patrol", async () => {
+  stand()
+  const page = await visit({ opstatus: '2', opusername: '王芳' })
+  expect(page.readonly()).toBe(false)
+  await pass(1000)
+  expect(page.state.inRange).toBe(true)
+  await page.qiandao()
+  expect(page.state.item).toMatchObject({ opId: visits(client.world)[0].opid, opstatus: '1' })
+})
+
 test('a photo counts for its unit also when the check-in came while the camera was open', async () => {
   stand()
   const page = await visit()
@@ -558,7 +568,9 @@ test('the check-out names what is missing, and counts the seconds that remain', 
   await tapQuestion('确定')
   await early
   expect(page.out.secondsLeft).toBe(3)
-  await pass(3000)
+  // timers rest while the phone is in the pocket
+  vi.setSystemTime(Date.now() + 2000)
+  await pass(1000)
   expect(page.out.secondsLeft).toBe(0)
 })
 

@@ -128,13 +128,12 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     arrived: reported.tell,
   })
 
-  let stop: AbortController
-  async function closeLoading_uav() {
-    if (await confirm('取消上传', '确定取消上传数据吗？')) stop.abort()
-  }
   /** Sends the photos one by one. What cannot be sent now stays on the phone, and goes up with the next connection. */
   async function uploadImage() {
-    stop = new AbortController()
+    const [stop, ended] = [new AbortController(), new AbortController()]
+    async function closeLoading_uav() {
+      if (await confirm('取消上传', '确定取消上传数据吗？', { signal: ended.signal })) stop.abort()
+    }
     let lost = false
     const sending = ref<Outgoing>()
     const { photos } = draft.photos
@@ -152,8 +151,8 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
         return draft.sendFiles({ signal: stop.signal, step, lost: () => (lost = true) }).finally(end)
       },
       closeLoading_uav,
-    )
-    if (lost) return showToastTop('上传失败，请检查网络是否连接！')
+    ).finally(() => ended.abort())
+    if (lost || (left && stop.signal.aborted)) return showToastTop('上传失败，请检查网络是否连接！')
     if (left) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
     const { tower, dangerRecordType, category, fxdept, fxphone } = draft.form
     draft.renew({ tower, dangerRecordType, category, fxdept, fxphone })

@@ -67,7 +67,7 @@ const parts: Part<Earthing>[] = [
         },
       }),
       ...circuitFields,
-      { key: 'dix', label: '地形', dict: 'TOWER_LANDFORM', readonly: true, when: record => !!record.dix },
+      { key: 'dix', label: '地形', dict: 'TOWER_LANDFORM', readonly: true, placeholder: '—' },
       fields.towerType,
     ],
   },

@@ -17,9 +17,11 @@ export function weakLine(seed: number) {
   return async (path: string, reply: Reply) => {
     await pause(50 + 450 * share(path))
     if (!reply.type.includes('json') || typeof reply.body !== 'string') return reply
+    // some answer a bare word
+    if (!/^[[{]/.test(reply.body)) return reply
     const isMissing = (key: string, value: unknown) =>
       !!key && !/^\d+$/.test(key) && typeof value !== 'object' && !always.test(key) && share(path, key) < 0.25
-    const rest = JSON.parse(reply.body || 'null', (key, value) => (isMissing(key, value) ? undefined : value))
+    const rest = JSON.parse(reply.body, (key, value) => (isMissing(key, value) ? undefined : value))
     return new Reply(reply.status, JSON.stringify(rest), reply.type)
   }
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../demo/answers'
-import { answer, asked, shownScreen, signIn } from '../../../test/client'
+import { answer, asked, question, shownScreen, signIn, tapQuestion } from '../../../test/client'
 import { kindOf } from './kinds'
 import { newCrossingRecord } from './newCrossingRecord'
 
@@ -23,7 +23,11 @@ test.each([
   ['XGJC', '/detect/formForXRay', 'addXRry'],
 ])('a record of %s opens when the server has it', async (code, path, name) => {
   answer(`POST ${path}`, ({ id }) => (id === 'd-1' ? yes({ id }) : id === 'empty' ? yes(undefined) : no('')))
-  for (const id of ['gone', 'empty']) await kindOf(code)!.open(id)
+  for (const id of ['gone', 'empty']) {
+    await kindOf(code)!.open(id)
+    expect(question()?.text).toBe('记录不存在')
+    await tapQuestion('确定')
+  }
   expect(shownScreen()).toBeUndefined()
   await kindOf(code)!.open('d-1')
   expect(shownScreen()).toMatchObject({ name, params: { item: { id: 'd-1' }, type: '2' } })

@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
-import { loading } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
 import { goto, gotoNamed } from '@/core/screens'
+import { wordsOf } from '@/kit/list/serverPage'
 import { newCrossingRecord } from './newCrossingRecord'
 import { blue, green, orange, passedOrNot, red, type ResultList, resultList, type ResultSlice } from './results'
 import { type PhotoKey, type StandardCode, type StandardFamily, standardKinds, type StandardRow } from './standardKinds'
@@ -50,6 +51,7 @@ const fetched = (url: string, show: (item: { id: string }) => void) => async (id
   const answer = await loading(() => http<{ id: string } | undefined>({ method: 'post', url, params: { id } }))
   // without a record these screens would begin a new one
   if (ok(answer, '0') && answer.t) show(answer.t)
+  else void alert('提示', wordsOf(answer) || '记录不存在')
 }
 
 type Family = 'Jddzcl' | 'Jkjc' | 'Hwjc' | 'Xgjc' | StandardFamily

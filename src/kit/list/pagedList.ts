@@ -4,6 +4,8 @@ import { reactive } from 'vue'
 export interface Page<R> {
   rows: R[]
   more: boolean
+  /** The rows that are still to come have been counted, even if this page brings nothing new. */
+  isCounted?: boolean
 }
 /** The server would not give the page; `refused` holds its words, and is empty where it gave none. */
 export interface Refusal {
@@ -107,7 +109,7 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     const kept = first > 1 ? list.rows : []
     const rows = replaces ? (brought.at(-1) ?? kept) : [...kept, ...brought.flat()]
     list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
-    idle = list.rows.length > before ? 0 : idle + 1
+    idle = list.rows.length > before || pages.at(-1)!.isCounted ? 0 : idle + 1
     list.more = pages.at(-1)!.more && idle < 2
     list.loaded = true
     held = first - 1 + pages.length

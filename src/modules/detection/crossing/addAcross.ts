@@ -47,7 +47,7 @@ function spanSide(at: SpanSide, title: string) {
   const [, tower] = place(at, `${title}杆塔`, {
     required: true,
     empties: partner.members,
-    changed: record => void partner.getTTSH(record),
+    changed: partner.getTTSH,
   })
   const position: Field<Across>[] = [
     { key: `${at}Jd`, label: '经度', type: 'number' },

@@ -127,7 +127,7 @@ test('a tower that carries a secondary circuit is refused, and its design value 
   await form.choose('towerId', '002')
   void form.chooseNearTower!()
   await tapSheet('泉东线005')
-  expect(form.record).toMatchObject({ towerId: 'l-qd-002', design: '15' })
+  expect(form.record).toMatchObject({ towerId: 'l-qd-002', design: '15', isSameTower: '0' })
 })
 
 test('the self-supporting tower is not offered', async () => {

@@ -3,6 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { step as taken } from '@/kit/draft/lookUps'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
@@ -56,11 +57,13 @@ const isWhereItWas = (now: Earthing, listed: Earthing) =>
 function followUp(step: FollowUp, item: Earthing) {
   const { name, list, form } = steps[step]
   const retrofit = step === '2'
+  /** As the release before named its draft. */
+  const former = [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_')
   const before = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
   return detectionForm<Earthing>({
     title: `接地电阻${name}`,
     // a tower can come to the same step again: what was measured in an earlier round must not pass it in this one
-    draft: [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_'),
+    draft: hasDraft(former) ? former : [form, item.id, item.type, item.examineTime].join('_'),
     async load() {
       const now = await storedMeasurement(item.id)
       if (!now) return

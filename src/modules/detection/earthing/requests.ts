@@ -1,10 +1,10 @@
 import { alert, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, httpBare, ok } from '@/core/http'
+import { http, httpBare } from '@/core/http'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf, textOf } from '@/kit/form/fields'
-import { wordsOf } from '@/kit/list/serverPage'
 import type { Detection } from '../frame/formTable'
+import { storedRecord } from '../frame/storedRecord'
 import type { Circuit } from '@/domain/detection/sameTower'
 import { allPoints, corrected, judge, type Point, type Readings } from './judgement'
 
@@ -48,26 +48,20 @@ export const earthingDict = dictionaries(
   async dictType => (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
 )
 
-/** The record as the server has it now: a listed row may be of this morning, and hold less. */
-export async function storedMeasurement(id?: string) {
-  const request = { method: 'post', url: `${family}/formForClresistance`, params: { id } } as const
-  const answer = await http<Earthing | undefined>(request)
-  if (ok(answer, '0') && answer.t) return answer.t
-  await alert('提示', wordsOf(answer) || '记录加载失败')
-}
+export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)
 export function tellOver() {
   void alert('提示', '该记录已进入下一步，请从列表重新打开。')
   return 'over' as const
 }
 
-/** The tower's design value; empty when the server has none, or could not be asked. */
+/** The tower's design value; empty when the server has none. */
 export async function getSjdz(towerId: string) {
   try {
     const body = await httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
     return typeof body === 'object' ? '' : textOf(body)
-  } catch {
+  } catch (failure) {
     toast('设计电阻值获取失败，请手动填写')
-    return ''
+    throw failure
   }
 }
 export async function getTerrain(id: string) {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
+import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
   asked,
@@ -11,6 +12,8 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
@@ -137,6 +140,20 @@ test('a temperature is capped at 100, and a text is cut between two characters, 
   expect(form.record.remarks).toHaveLength(89)
 })
 
+test('a failed record that is corrected in its form keeps the date that the server gave it', async () => {
+  const form = await openForm(() => addInfraredCtrl({ hwItem: tower }))
+  Object.assign(form.record, spot, heat, { conclusion: '3' })
+  answer('POST /olvuDetectionRroblem/save', () => no(''))
+  await form.save()
+  await tapSheet('提交检测并加入问题库')
+  await tapQuestion('确定')
+  form.record.conclusion = '2'
+  await form.save()
+  const { id, record } = detectionsOf<Spot>(client.world, 'HWJC')[0]
+  expect(asked('POST /detect/saveInfrared')).toMatchObject({ id, detectDateStr: record.detectDateStr })
+  expect(record.detectDateStr).toBeTruthy()
+})
+
 test('a stored record is changed under its id, date and people; a refusal keeps the form', async () => {
   const { ctrl } = openScreen(infraredListCtrl)
   await settled()
@@ -153,6 +170,26 @@ test('a stored record is changed under its id, date and people; a refusal keeps 
   })
   expect(question()?.text).toBe('保失败请联系管理员')
   expect(shownScreen()?.name).toBe('addInfrared')
+})
+
+test('a stored record that is moved to another tower takes the other circuit of that one, and what colleagues wrote', async () => {
+  const { ctrl } = openScreen(infraredListCtrl)
+  await settled()
+  const item = { ...ctrl.rows[0], towerId: 'l-qd-032', lineTtId: '', towerTtId: '' }
+  const { record } = detectionsOf<Spot>(client.world, 'HWJC').find(({ id }) => id === item.id)!
+  Object.assign(record, { towerId: 'l-qd-032', lineTtId: '', towerTtId: '' })
+  const form = await openForm(() => addInfraredCtrl({ item }))
+  await form.choose('towerId', '005')
+  const key = 'GET /detect/getTsshInfo'
+  const real = client.answers[key]
+  answer(key, async (...request) => (await new Promise(resolve => setTimeout(resolve)), real(...request)))
+  record.implementationUnit = '二班'
+  await form.save()
+  expect(asked('POST /detect/saveInfrared')).toMatchObject({
+    towerId: 'l-qd-005',
+    towerTtId: 'l-tq-247',
+    implementationUnit: encodeURI('二班'),
+  })
 })
 
 test.each([

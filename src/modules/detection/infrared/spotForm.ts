@@ -12,6 +12,7 @@ import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
+import { storedRecord } from '../frame/storedRecord'
 import { freeText } from '../frame/wire'
 import { spotDictionaries } from './assumed'
 import { infrared, lengths, type Spot, type SpotKind, twiceEncoded, xRay } from './kinds'
@@ -32,7 +33,7 @@ const [line, tower] = placeFields<Spot>({
     title: '检测杆塔',
     required: true,
     empties: partner.members,
-    changed: record => void partner.getTTSH(record),
+    changed: partner.getTTSH,
   },
 })
 
@@ -69,13 +70,24 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
   const { id: me, companyId, companyName, deptId: officeId, deptName: officeName } = context.user
   const readonly = !!item && type === '2'
 
-  async function load(): Promise<Spot> {
-    const others = item?.[kind.people]?.split(',').filter(id => id !== me)
-    if (item) return { companyId, officeId, ...item, canyurenIds: others?.join(',') }
+  async function load(): Promise<Spot | undefined> {
+    if (item) {
+      const stored = readonly ? item : await storedRecord<Spot>(`/detect/formFor${kind.family}`, item.id)
+      const others = stored?.[kind.people]?.split(',').filter(id => id !== me)
+      return stored && { companyId, officeId, ...stored, canyurenIds: others?.join(',') }
+    }
     const record = { ...prefill, companyId, companyName, officeId, officeName, begunOn: getNowDate() }
     // a look-up that fails has been told, and refuses no tower
     if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
     return record
+  }
+
+  /** A new record that has failed is corrected in the same form: the server has dated it, and wants its date back. */
+  async function dated(record: Spot) {
+    if (!record.id || record.detectDateStr) return true
+    const stored = await storedRecord<Spot>(`/detect/formFor${kind.family}`, record.id)
+    record.detectDateStr = stored?.detectDateStr
+    return !!stored
   }
 
   return detectionForm<Spot>({
@@ -88,7 +100,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     station: record => record.officeId,
     checks: kind.checks,
     told: 'alert',
-    confirm: record => partnersKnown(record, partner),
+    confirm: async record => (await partnersKnown(record, partner)) && dated(record),
     save: {
       request: record => ({
         method: 'post',
@@ -115,6 +127,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
         }),
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
       datedByServer: true,
+      ids: ['id', 'detectDateStr'],
     },
     failed: { xmCode: kind.code, when: (record, { params }) => String(params) !== '1' && kind.failed(record) },
     leave: () => returnTo(kind.list),

@@ -270,6 +270,24 @@ describe('saving', () => {
     expect(problems(client.world)[0]).toMatchObject({ detectionId: made[1].id })
   })
 
+  test('the photo of a failed tower does not go into the record of the next one', async () => {
+    const form = await zeroValue('不合格')
+    await form.shoot('imgUrl', 'shot.jpg')
+    answer('POST /olvuDetectionRroblem/save', () => no(''))
+    await form.save()
+    await tapSheet('提交检测并加入问题库')
+    await tapQuestion('确定')
+    change(form.field('towerId'), form.record, { towerId: 'l-qd-004', towerNo: '004' })
+    await form.save()
+    expect(toasts()).toContain('请核对内容和照片后提交')
+    expect(form.record.imgUrl).toBeFalsy()
+    await form.save()
+    expect(askedAll('POST /olvuDetectionLzjc/save').map(({ json }) => [json.towerNo, !!json.imgUrl])).toEqual([
+      ['003', true],
+      ['004', false],
+    ])
+  })
+
   test('a problem whose answer got lost is not made twice', async () => {
     const key = 'POST /olvuDetectionRroblem/save'
     const save = client.answers[key]
@@ -450,6 +468,19 @@ test('the class of hydrophobicity proposes the run suggestion, each time it is c
   expect(form.verdict()?.tone).toBe('good')
   await form.choose('result', 'HC6')
   expect(form.verdict()).toEqual({ text: '退出运行', tone: 'bad' })
+})
+
+test('the months of salt are those that the server knows, also for a draft', async () => {
+  const known = 'POST /olvuDetectionYmjc/getMrValue'
+  answer(known, () => ({ distance: 43.3, startDate: '2025-04' }))
+  const form = await open('Ymjc', at('003'))
+  await form.choose('managerId', '王芳')
+  addRow(form.field('details'), form.record)
+  await settled()
+  form.leave()
+  answer(known, () => ({ distance: 43.3, startDate: '2026-07' }))
+  const { record } = await open('Ymjc', at('003'))
+  expect(record).toMatchObject({ managerName: '王芳', startDate: '2026-07' })
 })
 
 test('salt density takes the defaults of each tower, checks its rows in turn, and goes back', async () => {

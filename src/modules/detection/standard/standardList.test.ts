@@ -58,10 +58,10 @@ test('texts travel encoded, a date stays until the reset, and the reset loads no
 
 test('salt density shows the first copy of a record, and pages until its detail rows are counted', async () => {
   const record = (id: string, details: number) => ({ id, details: Array.from({ length: details }, () => ({})) })
-  const pages = [[record('a', 2)], [record('a', 3)], [record('a', 1), record('b', 1)]]
-  answer('POST /olvuDetectionYmjc/list', ({ pageNo }) => yes({ list: pages[Number(pageNo) - 1], count: 7 }))
+  const pages = [[record('a', 2)], [record('a', 3)], [record('a', 3)], [record('a', 1), record('b', 1)]]
+  answer('POST /olvuDetectionYmjc/list', ({ pageNo }) => yes({ list: pages[Number(pageNo) - 1], count: 10 }))
   const { list } = await open('Ymjc')
-  for (const _ of [1, 2, 3]) await list.loadMore()
+  for (const _ of [1, 2, 3, 4]) await list.loadMore()
   await list.renew()
   expect(list.rows).toEqual([record('a', 2), record('b', 1)])
   expect(list.more).toBe(false)

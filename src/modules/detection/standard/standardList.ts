@@ -45,6 +45,7 @@ function byDetails(): RecordList<Row>['page'] {
     return {
       rows: page.rows.filter(row => all.find(({ id }) => id === row.id) === row),
       more: page.rows.length > 0 && details < count,
+      isCounted: true,
     }
   }
 }

@@ -47,9 +47,10 @@ async function changeTower(form: Inspection, nearby: NearTower[]) {
   return { objIds: checked.map(({ id }) => `${id},`).join(''), objNames: checked.map(nameOf).join(between) }
 }
 /** A record of several towers names no owner. */
+const hasOwner = ({ objIds }: Inspection) => !!objIds && !objIds.includes(',')
 async function findOwner(form: Inspection) {
   const { objIds } = form
-  if (!objIds || objIds.includes(',')) return
+  if (!hasOwner(form)) return
   const owners = await getTowerOwnerId(objIds)
   if (form.objIds === objIds) form.owner = owners?.[0]?.ownerEmp?.empName ?? ''
 }
@@ -71,6 +72,6 @@ export function towerFields(how: Partial<Field<Inspection>>, isSeveral: () => bo
       empties: ['owner'],
       changed: findOwner,
     },
-    { key: 'owner', label: '设备主人', readonly: true, when: form => !!form.owner },
+    { key: 'owner', label: '设备主人', readonly: true, placeholder: '—', when: hasOwner },
   ]
 }

@@ -18,7 +18,11 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
     const { t } = await http<StoredRecord | undefined>({ method: 'get', url, params: { id: item.patrolRecordId } })
     if (!t) return false
     record.value = t
-    void getTtshTower(t).then(found => (others.value = found))
+    // they stand above the photos, which must not move any more
+    await getTtshTower(t).then(
+      found => (others.value = found),
+      () => {},
+    )
   })
 
   const facts = computed(() => {

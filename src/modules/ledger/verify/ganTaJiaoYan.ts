@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { getPosition } from '@/core/position'
-import type { Tower } from '@/domain/towers/records'
+import { nameOfTower, type Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { jiaoyan, signTowers } from './signTowers'
 
@@ -24,7 +24,7 @@ export function ganTaJiaoYanCtrl() {
   }
   return {
     text,
-    found: computed(() => towers.value.filter(tower => tower.towerName.includes(text.value))),
+    found: computed(() => towers.value.filter(tower => nameOfTower(tower).includes(text.value))),
     loading: loadOnce(loadData),
     jiaoyan,
     async showSetting() {

@@ -76,10 +76,20 @@ test('the oldest web view, Chrome 100, knows all that is called', () => {
   expect(sources.flatMap(({ path, text }) => (text.match(younger) ?? []).map(call => `${path}: ${call}`))).toEqual([])
 })
 
-test('every feature that saves has a road that is cut at each of its requests', () => {
-  const featureOf = (path: string) => /modules\/(\w+)\//.exec(path)![1]
-  const walked = new Set(Object.keys(import.meta.glob('/src/modules/**/roads.test.ts')).map(featureOf))
-  const saves = /\b(draft\.saving|saving|booking|reporting)\(/
-  const saving = new Set(below('modules').flatMap(({ path, text }) => (saves.test(text) ? featureOf(path) : [])))
-  expect([...saving].filter(feature => !walked.has(feature))).toEqual([])
+test('every form that saves lies on a road, which is cut at each of its requests', () => {
+  const roads = Object.entries(
+    import.meta.glob<string>('/src/modules/**/roads.test.ts', { query: '?raw', import: 'default', eager: true }),
+  ).map(([path, text]) => ({ path: path.slice('/src/'.length), text }))
+  const found = (name: string) => sources.find(({ path }) => [name, `${name}.ts`].includes(path))
+  const walked = new Set(roads)
+  // a set goes on with what joins it meanwhile; tables of screens lead everywhere
+  for (const file of walked)
+    for (const name of importsOf(file)) {
+      const next = found(name)
+      if (next && !next.path.endsWith('screens.ts')) walked.add(next)
+    }
+  const saves = /= (?:\w+\.)?saving\(/
+  const forms = [...below('modules'), ...below('domain')].filter(({ text }) => saves.test(text))
+  expect(forms.length).toBeGreaterThan(80)
+  expect(forms.filter(form => !walked.has(form)).map(({ path }) => path)).toEqual([])
 })

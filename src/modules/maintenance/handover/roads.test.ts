@@ -1,7 +1,9 @@
 import { change } from '@/kit/form/fields'
 import { logs } from '../../../../demo/maintenance/handover'
 import { type Road, walkRoads } from '../../../../test/roads'
+import { drawing } from '../../../../test/signature'
 import { jjbPlanLogAddCtrl } from './jjbPlanLogAdd'
+import { jjbPlanLogSignatureCtrl } from './jjbPlanLogSignature'
 
 type Ctrl = ReturnType<typeof jjbPlanLogAddCtrl>
 const road = {
@@ -31,4 +33,19 @@ const roads: Road<Ctrl>[] = [
   },
 ]
 
-walkRoads(roads)
+const signature: Road<ReturnType<typeof jjbPlanLogSignatureCtrl>> = {
+  name: 'a hand-over log is signed',
+  as: 'hejing',
+  from: 'dshwjlistDangerRecord',
+  state: 'jjbPlanLogSignature',
+  open: () => jjbPlanLogSignatureCtrl({ item: { id: 'log-1' }, tablet: false }),
+  async fill({ state, image }) {
+    if (!state.ready) await state.again()
+    image.value = drawing
+  },
+  save: ({ saveSignature }) => saveSignature(),
+  record: 'GET /jjbPlanLog/savePlanLogSig',
+  single: true,
+}
+
+walkRoads([...roads, signature])

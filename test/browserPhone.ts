@@ -105,18 +105,23 @@ export const openState = (page: Page, name: string, params: object = {}) =>
 
 /** Back to a home with nothing over it; false where the back key did not lead there, and the client started anew. */
 export async function backHome(page: Page) {
+  const { origin } = new URL(page.url())
   const atHome = () =>
     page.evaluate(
       `document.querySelectorAll('[data-screen]').length === 1 && !document.querySelector('[data-screen][inert]')`,
     )
-  // the first press may only close what lies over the screen
-  for (let press = 0; press < 3 && !(await atHome()); press++) {
-    await page.evaluate(
-      `new Promise(done => (addEventListener('popstate', () => setTimeout(done, 30), { once: true }), history.back()))`,
-    )
+  async function pressBack() {
+    // the first press may only close what lies over the screen
+    for (let press = 0; press < 3 && !(await atHome()); press++) {
+      await page.evaluate(
+        `new Promise(done => (addEventListener('popstate', () => setTimeout(done, 30), { once: true }), history.back()))`,
+      )
+    }
+    return atHome()
   }
-  if (await atHome()) return true
-  await page.reload()
+  // from the lowest screen the key leaves the client, and with it this page
+  if (await pressBack().catch(() => false)) return true
+  await page.goto(origin)
   await page.locator('[data-screen^=index]').waitFor()
   await atRest(page)
   return false

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { Reply } from '../../demo/answers'
 
-/** Without these a record cannot be opened, named or counted: no server leaves them out. */
-const always = /(id|ids|no|name|code|type|num|count|total|size|status|res|flag|success)$/i
+/** Without these a record cannot be opened, named or counted, nor a choice be offered: no server leaves them out. */
+const always = /(id|ids|no|name|label|value|code|type|num|count|total|size|status|res|flag|success)$/i
 
 /**
  * Servers at the end of a weak line: each answer takes its own time, so that they come in another order in each run, and

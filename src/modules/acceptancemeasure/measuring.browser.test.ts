@@ -77,7 +77,7 @@ test('a crossing is entered and measured; a manager finds it in the ledger of it
   await sunhao.getByLabel('导线对地最近距离').fill('21.5')
   await sunhao.getByLabel('被跨物高度').fill('9.25')
   await choose(sunhao, '测量负责人', '孙浩')
-  await choose(sunhao, '测量日期', '确认')
+  await choose(sunhao, '测量日期', '确定')
   await sunhao.getByRole('button', { name: /^测量日期 \d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/ }).waitFor()
   await tap(sunhao, '保存')
   await sunhao.getByText('净空距离12.3m').waitFor()

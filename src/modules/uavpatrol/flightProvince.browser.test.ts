@@ -96,7 +96,7 @@ test("a fixed wing's plan is confirmed, its route exported, and a flight written
   await tap(page, '新增记录')
   await choose(page, '起始杆塔', /002号杆塔$/)
   await choose(page, '结束杆塔', /005号杆塔$/)
-  for (const time of ['起飞时间', '降落时间']) await choose(page, time, '确认')
+  for (const time of ['起飞时间', '降落时间']) await choose(page, time, '确定')
   await page.getByPlaceholder('请输入飞行里程').fill('3.5公里')
   await page.getByPlaceholder('请输入起降地点').fill('村口')
   await choose(page, '作业人员', '陈飞', '高琳', /^确定/)

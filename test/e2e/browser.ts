@@ -136,8 +136,8 @@ export async function showCode(page: Page, text: string) {
 export async function speak(page: Page) {
   await page.evaluate(() => {
     const { start } = MediaRecorder.prototype
-    MediaRecorder.prototype.start = function () {
-      start.call(this)
+    MediaRecorder.prototype.start = function (slice) {
+      start.call(this, slice)
       Object.assign(window, { recording: true })
     }
   })

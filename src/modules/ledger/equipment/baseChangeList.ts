@@ -59,7 +59,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
       title: row.sbName || row.sbTypeStr,
       right: row.changeTypeStr,
       lines: [
-        `设备类型：${row.sbTypeStr}`,
+        row.sbTypeStr && `设备类型：${row.sbTypeStr}`,
         row.towerNo && `杆塔：${row.towerNo}`,
         row.changeDate && `变更日期：${spokenTime(row.changeDate)}`,
         row.changeStateStr && `状态：${row.changeStateStr}`,

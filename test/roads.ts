@@ -421,6 +421,9 @@ export async function walk(road: Road, how?: Cut | Week, also: Also = {}): Promi
   }
 }
 
+/** `npm run roads` cuts each request of a road, `npm test` only the one that makes the record. */
+const isWhole = process.env.ROADS === 'all'
+
 /** Walks each of them uncut, once with days between, and then once for every request and fate: all end alike. */
 export function walkRoads(roads: readonly Road[]) {
   // a hundred walks take their time on a busy machine, and one that was given up would go on in the next test
@@ -475,6 +478,7 @@ async function walkCut(road: Road) {
   }
   const tried = new Set<string>()
   for (const [at, request] of requests.entries()) {
+    if (!isWhole && request !== road.record) continue
     // what is asked again and again is cut once; each thing that is sent, every time
     if (request.startsWith('GET') && tried.has(request)) continue
     tried.add(request)

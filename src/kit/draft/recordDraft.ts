@@ -147,11 +147,14 @@ export function recordDraft<F extends object>(options: Options<F>) {
   /** The client was closed right after the record had arrived: what was not in the outbox yet follows it now. */
   async function handOver(kept: KeptDraft) {
     await showFiles(kept)
+    const { id } = draft
     draft.id = kept.id
     recordFiled(kept.filedAs)
     photos.clear()
     voices.clear()
-    begin()
+    // what the user has typed meanwhile belongs to the next record
+    Object.assign(draft, { id, filed: false })
+    keep()
   }
 
   // ---- on the phone

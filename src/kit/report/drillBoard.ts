@@ -50,20 +50,17 @@ export function drillBoard(table: BoardTable) {
   const panels = table.panels.map(latestFigures)
   let units: Unit[] = []
 
-  const caption = (scope?: string) => ({
+  const chosen = (of?: string) => () => ({
+    of,
     period: periodText(table.period),
-    choices: [
-      scope,
-      table.kinds?.[state.kind],
-      ...(table.choosers ?? []).map(({ chosen }) => chosen?.value && chosen.label),
-    ],
+    choices: [table.kinds?.[state.kind], ...(table.choosers ?? []).map(({ chosen }) => chosen?.value && chosen.label)],
   })
   async function loadTop() {
     const asked = table.top(state.kind)
-    if (await top.load(() => asked, caption())) units = (await asked).units
+    if (await top.load(() => asked, chosen())) units = (await asked).units
   }
   const loadPanel = (at: number) =>
-    panels[at].load(() => table.panels[at].load(state.unit?.id, state.kind), caption(state.unit?.name ?? table.whole))
+    panels[at].load(() => table.panels[at].load(state.unit?.id, state.kind), chosen(state.unit?.name ?? table.whole))
   const loadPanels = () => panels.map((_, at) => loadPanel(at))
   const covered = (loads: Promise<unknown>[]) =>
     busy('加载中...', longestWait, async () => {

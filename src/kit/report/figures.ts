@@ -32,45 +32,54 @@ export const tableOf = <R>(
 ) => ({ rows: asList(rows), columns, ...taps }) as Table
 
 /** What figures are asked for with, in the user's words. */
-interface Caption {
+interface Conditions {
+  /** Chosen above them: their caption repeats it only when something else is chosen by then. */
   period?: string
   choices?: readonly (string | undefined)[]
+  /** The unit that they are of, which no control above them names. */
+  of?: string
 }
+const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 /**
- * The figures of the newest load, under a caption that says what they are of. They stand while they are loaded again, but
- * never under another period or choice than their own. `FiguresPanel.vue` draws them. A report has one of these;
- * a board has one for each panel that loads by itself.
+ * The figures of the newest load, and what they are of. They stand while they are loaded again, but never under another
+ * period or choice than their own. `FiguresPanel.vue` draws them. A report has one of these; a board has one for each
+ * panel that loads by itself.
  */
 export function latestFigures() {
   let newest: object | undefined
   let asked = ''
   const latest = shallowReactive({
     figures: undefined as Figures | undefined,
+    /** All that the figures are of. */
     caption: '',
+    /** What of it the controls above them do not say. */
+    note: () => '',
     loading: false,
     failed: false,
     /** Answers false when a later load has overtaken it. */
-    async load(ask: () => Promise<Figures>, { period, choices = [] }: Caption = {}) {
+    async load(ask: () => Promise<Figures>, chosen: () => Conditions = () => ({})) {
       const mine = (newest = {})
-      const conditions = [period, ...choices].filter(Boolean).join(' · ')
-      if (conditions !== asked) latest.clear()
-      asked = conditions
+      const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
+      const { period, choices = [], of } = chosen()
+      const before = conditions()
+      if (joined(before, of) !== asked) latest.clear()
+      asked = joined(before, of)
       Object.assign(latest, { loading: true, failed: false })
       try {
         const figures = await ask()
         if (mine !== newest) return false
-        const caption = [figures.period ?? period, ...choices, figures.narrowedTo, figures.shareOf]
-          .filter(Boolean)
-          .join(' · ')
-        Object.assign(latest, { figures, caption, loading: false })
+        const { narrowedTo, shareOf } = figures
+        const caption = joined(figures.period ?? period, of, ...choices, narrowedTo, shareOf)
+        const note = () => (conditions() === before ? joined(figures.period, of, narrowedTo, shareOf) : caption)
+        Object.assign(latest, { figures, caption, note, loading: false })
         return true
       } catch (failure) {
         if (mine === newest) Object.assign(latest, { failed: true, loading: false })
         throw failure
       }
     },
-    clear: () => void Object.assign(latest, { figures: undefined, caption: '' }),
+    clear: () => void Object.assign(latest, { figures: undefined, caption: '', note: () => '' }),
   })
   return latest
 }

@@ -26,13 +26,17 @@ export function reportScreen(table: ReportTable) {
     const view = views[at]
     tab.value = at
     if (emptiedBy === 'load') latest.clear()
-    const chosen = (view.choosers ?? []).map(one => (one.chosen?.value ? one.chosen.label : undefined))
-    const caption = {
+    const chosen = () => ({
       period: table.period && periodText(table.period),
-      choices: [view.label, ...chosen, ...(table.choices?.() ?? []), filter?.summary()],
-    }
+      choices: [
+        view.label,
+        ...(view.choosers ?? []).map(chooser => (chooser.chosen?.value ? chooser.chosen.label : undefined)),
+        ...(table.choices?.() ?? []),
+        filter?.summary(),
+      ],
+    })
     const ask = () => view.load(filter?.params() ?? {})
-    await latest.load(table.uncovered ? ask : () => busy('加载中...', longestWait, ask), caption)
+    await latest.load(table.uncovered ? ask : () => busy('加载中...', longestWait, ask), chosen)
   }
   function search() {
     if (emptiedBy === 'search') latest.clear()

@@ -32,7 +32,11 @@ export function panel(
       one.chosen = choice
       return one.load()
     },
-    load: (): Promise<boolean> => one.latest.load(() => ask(one.chosen), { choices: [choices[one.chosen - 1]] }),
+    load: (): Promise<boolean> =>
+      one.latest.load(
+        () => ask(one.chosen),
+        () => ({ choices: [choices[one.chosen - 1]] }),
+      ),
   })
   void one.load()
   return one

@@ -118,10 +118,12 @@ export interface RowLook {
   title?: string
   /** What it is rated as, ahead of the title: 危急, 一般. */
   grade?: Grade
+  /** The user has not read it yet: a dot stands ahead of the title. */
+  unread?: boolean
   /** A short text beside the title, a time mostly. */
   right?: string
-  /** Colours the text at the right: something is wrong, wants attention, or is done. */
-  tone?: 'bad' | 'warn' | 'good'
+  /** Colours the text at the right: something is wrong, wants attention, or is done; `main` is what he chooses by. */
+  tone?: 'bad' | 'warn' | 'good' | 'main'
   /** Below the title; empty ones are left out. */
   lines?: (string | undefined | false)[]
   /** The page puts buttons or players of its own into the row. */

@@ -3,7 +3,6 @@ import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
-import type { RowLook } from '@/kit/list/listTable'
 import { gotoDefectsReport } from './problems'
 import { type DayPlan, nameOf, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
 
@@ -18,9 +17,10 @@ export interface TowerPatrolParams {
   item: DayPlan
 }
 
-function standing({ opId, opstatus }: PlanTower, tab: string): RowLook {
-  if (tab === '2' || String(opstatus) === '2') return { right: '已完成', tone: 'good' }
-  return opId ? { right: '巡视中', tone: 'good' } : { right: '未巡视', tone: 'warn' }
+/** There is no word for what has not begun. */
+function standing({ opId, opstatus }: PlanTower, tab: string) {
+  if (tab === '2' || String(opstatus) === '2') return '已完成'
+  return opId && '巡视中'
 }
 
 /** The towers of one day plan, as the server lists them for where the user stands. */
@@ -58,12 +58,9 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
     renewsOnReturn: true,
     row: (tower, tab) => ({
       title: tower.towerName,
-      ...standing(tower, tab),
-      lines: [
-        [tower.distance && `距离${tower.distance}`, `地形：${tower.towerLandformStr || '未知'}`]
-          .filter(Boolean)
-          .join('　'),
-      ],
+      right: tower.distance,
+      tone: 'main',
+      lines: [[standing(tower, tab), `地形：${tower.towerLandformStr || '未知'}`].filter(Boolean).join('　')],
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [

@@ -19,8 +19,8 @@ for (const person of new Set(states.map(state => state.as))) {
   while (own.length) rounds.push(own.splice(0, statesInRound))
 }
 
-/** With SEED=7 the servers stand at the end of a weak line, and what can be tapped must not move; another number, other servers. */
-const seed = Number(process.env.SEED)
+/** Which answers come late, and what they leave out, is another thing in each run: SEED=7 repeats the run of seed 7. */
+const seed = Number(process.env.SEED) || 1 + (Date.now() % 9999)
 
 let browser: Browser
 beforeAll(async () => void (browser = await launch()))
@@ -74,19 +74,21 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     })
     const seen = watch(page)
     await page.addInitScript({ path: axeFile })
-    if (seed) await page.addInitScript(watchMoves)
+    await page.addInitScript(watchMoves)
     await page.goto(demo.url)
     await login(page, person)
     await atRest(page)
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
-    if (seed) demo.pass(weakLine(seed))
     for (const { name, params, prepare } of round) {
+      // what the phone holds was fetched on a better day
+      demo.pass((_, reply) => reply)
       await prepare(page, demo.world)
-      if (seed) await page.evaluate(`movesOf(${JSON.stringify(name)})`)
+      demo.pass(weakLine(seed))
+      await page.evaluate(`movesOf(${JSON.stringify(name)})`)
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
-      const moves = seed ? await page.evaluate<Move[]>('movesOf()') : []
+      const moves = await page.evaluate<Move[]>('movesOf()')
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
@@ -94,6 +96,6 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       if (!(await backHome(page))) seen.length = whileOpen
       faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
     }
-    expect(faults).toEqual([])
+    expect(faults, `with SEED=${seed}`).toEqual([])
   },
 )

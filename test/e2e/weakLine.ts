@@ -19,6 +19,8 @@ export function weakLine(seed: number) {
     if (!reply.type.includes('json') || typeof reply.body !== 'string') return reply
     // some answer a bare word
     if (!/^[[{]/.test(reply.body)) return reply
+    // without its coordinates a position is none
+    if (path.includes('/Location/')) return reply
     const isMissing = (key: string, value: unknown) =>
       !!key && !/^\d+$/.test(key) && typeof value !== 'object' && !always.test(key) && share(path, key) < 0.25
     const rest = JSON.parse(reply.body, (key, value) => (isMissing(key, value) ? undefined : value))
@@ -58,7 +60,8 @@ export const watchMoves = `(() => {
   function look() {
     requestAnimationFrame(look)
     const top = [...document.querySelectorAll('[data-screen]')].at(-1)
-    if (!top || top.dataset.screen !== wanted) return seen.clear()
+    const isCovered = document.querySelector('.shade')
+    if (isCovered || !top || top.dataset.screen !== wanted) return seen.clear()
     const places = placesOn(top)
     for (const [text, at] of places) {
       const before = seen.get(text)

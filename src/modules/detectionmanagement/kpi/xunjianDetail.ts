@@ -29,17 +29,17 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
 
   const state = loadOnce(async () => {
     tree.value = await findItemTree(code)
-    if (!tree.value) return false
-    void loadValues()
+    return !!tree.value
   })
-  async function loadValues() {
+  const measured = loadOnce(async () => {
     // the values are filed under the record, not under its task
     for (const { itemId, itemValue } of asList(await KpiStatData(task?.recordId || item.id))) values[itemId] = itemValue
-  }
+  })
 
   return {
     title: computed(() => tree.value?.olvuXjKpi?.name ?? '巡检详情'),
     state,
+    measured,
     record,
     facts: [
       ['任务名称', task?.taskName],

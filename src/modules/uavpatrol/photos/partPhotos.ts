@@ -115,7 +115,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
 
 interface SentPhoto {
   id: string
-  filepath: string
+  filepath?: string
   currentUrl?: string
   typeId?: string
   partname?: string
@@ -142,7 +142,8 @@ export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: Fin
     Object.assign(head, { opobjname, intime, outtime })
     parts.value = [...new Set(rows.map(row => row.typeId))].map(typeId => {
       const its = rows.filter(row => row.typeId === typeId)
-      const address = ({ currentUrl, filepath }: SentPhoto) => (province ? filepath : (currentUrl ?? '') + filepath)
+      const address = ({ currentUrl = '', filepath }: SentPhoto) =>
+        filepath && (province ? filepath : currentUrl + filepath)
       const images = its.map(row => ({ id: row.id, thumbnail: address(row) }))
       return { partcode: typeId, partname: its[0].partname ?? typeId, images }
     })

@@ -1,4 +1,6 @@
 import type { DangerRecord, Level } from '@/domain/danger/dangerRecord'
+import { gradeNamed } from '@/domain/danger/grades'
+import type { Fact } from '@/kit/record/Facts.vue'
 
 const tower = (no: unknown) => no && `#${no}`
 
@@ -22,7 +24,7 @@ export const towerFacts = (record: DangerRecord, twin?: TwinTower) =>
   ] as const
 
 /** What was reported; the generations write the names of the classification differently. */
-export function reportFacts(record: DangerRecord): readonly (readonly [label: string, value: unknown])[] {
+export function reportFacts(record: DangerRecord): readonly Fact[] {
   const name = (part: Level) => record[`${part}Str`] || record[`${part}str`]
   return [
     ['输电设施', name('sdss')],
@@ -30,8 +32,8 @@ export function reportFacts(record: DangerRecord): readonly (readonly [label: st
     ['设备部件', [name('sdsb'), name('sbbj')].filter(Boolean).join('_')],
     ['风险类型', name('fxlx')],
     ['风险表象：', name('fxbx')],
-    ['上报等级', record.dangerScaleStr],
-    ['核查等级', record.dangerRangeStr],
+    ['上报等级', gradeNamed(record.dangerScaleStr)],
+    ['核查等级', gradeNamed(record.dangerRangeStr)],
     ['发现人', record.empName],
     ['发现时间', record.recordStartTimeStr],
     ['发现位置：', record.recordPosition],

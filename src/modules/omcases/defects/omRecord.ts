@@ -4,6 +4,7 @@ import { leave } from '@/core/screens'
 import { defectLabels } from '@/domain/classification/classification'
 import { recordMark } from '@/domain/danger/attachments'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { gradeNamed } from '@/domain/danger/grades'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '@/domain/review/trail'
@@ -26,7 +27,7 @@ export function defectFacts(record: DangerRecord) {
   const levels = ['sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'] as const
   return [
     ...levels.map(level => [defectLabels[level], record[`${level}str`] ?? record[`${level}Str`]] as const),
-    ['等级', record.dangerRangeStr],
+    ['等级', gradeNamed(record.dangerRangeStr)],
     ['发现人', record.empName],
     ['发现时间', record.recordStartTimeStr],
     ['发现位置', record.recordPosition],

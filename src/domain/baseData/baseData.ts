@@ -26,7 +26,10 @@ import {
  */
 declare module '@/core/locals' {
   interface Stored {
-    /** Whose base data the tables hold, and since when; an earlier release kept the drone's parts elsewhere. */
+    /**
+     * The deployment and the user whose base data the tables hold, and when they were downloaded. `withParts` is missing
+     * where an earlier release has downloaded them: it kept the parts for drones in the flight app's database only.
+     */
     baseData: { serverUrl: string; time: number; userId?: string; withParts?: boolean }
   }
 }
@@ -41,17 +44,18 @@ export async function downloadBaseData(run = unwatched()) {
     params: { ownerId: userId },
     timeout: isProvincial() ? undefined : 10_000_000_000,
   })
-  const sent = payloadOf(answer)
-  // one list may be missing; without any it is no base data
-  if (!baseLists.some(list => sent[list])) throw unreadable()
-  const [general, drones] = [replaceGeneral(sent, run), replaceDroneParts(sent)]
-  await qavdb.transaction(general)
+  const lists = payloadOf(answer)
+  // a server may leave out a list, but not all of them
+  if (!baseLists.some(name => lists[name])) throw unreadable()
+  const forClient = replaceGeneral(lists, run)
+  const forFlightApp = replaceDroneParts(lists)
+  await qavdb.transaction(forClient)
   locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now(), userId, withParts: true })
   forgetDictionaries()
-  // the client has its own copy: a flight app that has no tables yet gets the next one
-  await uavdb.transaction(drones).catch(() => {})
+  // a flight app that has not made its tables yet gets the parts with the next download
+  await uavdb.transaction(forFlightApp).catch(() => {})
 }
-/** An earlier release kept the drone's parts in the flight app's database only. Without signal a pilot flies by those. */
+/** Copies the parts that an earlier release kept in the flight app's database: a pilot without signal needs them. */
 export async function takeOverParts() {
   if (!isOurs() || locals.getObject('baseData').withParts || (await towerModels.count())) return
   // where the flight app has none either, they come with the next download
@@ -60,25 +64,32 @@ export async function takeOverParts() {
     .catch(() => {})
 }
 
+/** The tables hold the base data of this deployment, not of another that the phone was used with. */
 const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUrl
 const staleAfter = 24 * 3_600_000
-/** Nobody stands at a tower for longer than this; the download then goes on without him. */
+/** How long a user waits for the download; it goes on after that. */
 const patience = 20_000
 let running: Promise<boolean> | undefined
-const download = () =>
-  (running ??= downloadBaseData()
+/** Downloads the base data, once for all that ask at the same time; answers whether that went well. */
+function download() {
+  running ??= downloadBaseData()
     .then(
       () => true,
       () => false,
     )
-    .finally(() => (running = undefined)))
+    .finally(() => (running = undefined))
+  return running
+}
 
-/** True when the phone has this deployment's base data. What is missing is fetched, what is old renewed unnoticed. */
+/**
+ * True when the phone has this deployment's base data. Where it has none, the user waits for the download; old data is
+ * renewed without his notice.
+ */
 export async function haveBaseData() {
   // a database that was damaged begins empty
   if (isOurs() && (await config.count().catch(() => 0))) {
     const { time = 0, userId, withParts } = locals.getObject('baseData')
-    // the clearance rules are each user's own; the rest serves him too, whoever has downloaded it
+    // the clearance rules are each user's own; the other tables are the same for all
     if (Date.now() - time > staleAfter || userId !== context.user.id || !withParts) void download()
     return true
   }
@@ -94,11 +105,12 @@ export const baseDataCount = async () => (isOurs() ? config.count() : 0)
 export const configItems = async (code: string) => (isOurs() ? config.all({ code }) : [])
 /** The company whose values hold for all that have none of their own. */
 const platform = 'qavwgzb'
-/** What is configured under a code for the user's company; nothing when the reader's own default holds. */
+/** The value that holds under a code for the user's company; nothing where none is configured. */
 export async function companyConfig(code: string) {
   const rows = await configItems(code)
-  const own = rows.find(row => row.company_id === context.user.companyId)
-  const row = rows.length === 1 ? rows[0] : (own ?? rows.findLast(one => one.company_id === platform))
+  const ofCompany = rows.find(row => row.company_id === context.user.companyId)
+  const ofPlatform = rows.findLast(row => row.company_id === platform)
+  const row = rows.length === 1 ? rows[0] : (ofCompany ?? ofPlatform)
   return row && (row.value ?? '')
 }
 
@@ -106,7 +118,7 @@ export async function companyConfig(code: string) {
 export type PatrolContent = RowOf<typeof contents>
 export const patrolContents = async () => (isOurs() ? contents.all({}, { order: 'sort, rowid' }) : [])
 
-/** The items of a dictionary on the phone, those of all companies, as they were sent or by their `sort`. */
+/** The items of a dictionary on the phone, those of all companies, in the server's order or by their `sort`. */
 export async function localDictItems(type: string, order: 'rowid' | 'sort, rowid' = 'rowid') {
   const rows = isOurs() ? await dictItems.all({ type }, { order }) : []
   return rows.map(({ value = '', label = '', required }) => ({ value, label, required }))
@@ -114,7 +126,7 @@ export async function localDictItems(type: string, order: 'rowid' | 'sort, rowid
 /** The same for a form's field: `{ key: 'dangerRange', dict: localDict('DANGER_TYPE_DESCRIBE_GRADE') }`. */
 export const localDict = dictionaries(type => localDictItems(type, 'sort, rowid'))
 
-/** The user's rule for a line of that grade over such an object. */
+/** The user's clearance rule for a line of that voltage grade over an object of that type and level. */
 export const clearanceRule = async (of: Record<'voltageGrade' | 'kywType' | 'kywLevel', string>) =>
   isOurs()
     ? clearanceRules.one({

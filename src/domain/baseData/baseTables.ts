@@ -115,9 +115,9 @@ const clearanceMembers = {
   remarks: 'remarks',
 } as const
 
-// The drone's parts stand in the flight app's database too, whose tables only that app makes: on a phone that has never
-// flown there are none. The client reads its own.
-const theirs = { db: uavdb, native: true }
+// The parts that a drone photographs are written into the flight app's database too. Only that app makes its tables, so
+// a phone that has never flown has none. The client reads its own.
+const inFlightApp = { db: uavdb, native: true }
 
 const partColumns = {
   ID: 'id',
@@ -201,7 +201,7 @@ export interface BaseData {
 export function replaceGeneral(sent: BaseData, { records }: Download) {
   const stamp = { user_id: context.user.id, dept_id: context.user.deptId, create_date: getNowFormatDate() }
   return [
-    ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(old => old.remove({})),
+    ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(target => target.remove({})),
     dangerChecks.insertFrom(records(sent.checkList), checkMembers),
     dictItems.insertFrom(records(sent.dictList), dictMembers),
     owners.insertFrom(records(sent.ownerList), ownerMembers),
@@ -218,23 +218,23 @@ const replaceParts = (
   models: typeof towerModels,
   partsOfModels: typeof modelParts,
 ) => [
-  ...[parts, partsOfModels, models].map(old => old.remove({})),
+  ...[parts, partsOfModels, models].map(target => target.remove({})),
   parts.insertFrom(listOf(sent.ruleList), partMembers),
   models.insertFrom(listOf(sent.towerTypeList), modelMembers),
   partsOfModels.insertFrom(listOf(sent.towerPartsList), modelPartMembers),
 ]
-const theirTables = [
-  table('olvu_flight_part', partColumns, theirs),
-  table('uav_inspect_tower_type', modelColumns, theirs),
-  table('uav_inspect_tower_parts', modelPartColumns, theirs),
+const flightAppTables = [
+  table('olvu_flight_part', partColumns, inFlightApp),
+  table('uav_inspect_tower_type', modelColumns, inFlightApp),
+  table('uav_inspect_tower_parts', modelPartColumns, inFlightApp),
 ] as const
 /** The same for the flight app's own database. */
-export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...theirTables)
-/** What the flight app's database has of them, for the client's own. */
+export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...flightAppTables)
+/** Copies the parts from the flight app's database into the client's own. */
 export async function partsOfFlightApp() {
-  const [parts, models, partsOfModels] = theirTables
+  const [parts, models, partsOfModels] = flightAppTables
   return [
-    ...[flightParts, modelParts, towerModels].map(old => old.remove({})),
+    ...[flightParts, modelParts, towerModels].map(target => target.remove({})),
     flightParts.insert(await parts.all()),
     towerModels.insert(await models.all()),
     modelParts.insert(await partsOfModels.all()),

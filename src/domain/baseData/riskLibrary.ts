@@ -12,7 +12,7 @@ async function searchAll(run: Download) {
   return asList(answer?.t)
 }
 
-/** What an entry adds to those above it, from the facility down to the symptom. */
+/** The members that each level of the library fills, from the facility down to the symptom. */
 const levels: ((entry: Entry) => Partial<LibraryEntry>)[] = [
   ({ id, name }) => ({ facilitieId: id, facilitieName: name }),
   ({ id, typeName }) => ({ deviceTypeId: id, deviceTypeName: typeName }),
@@ -23,30 +23,31 @@ const levels: ((entry: Entry) => Partial<LibraryEntry>)[] = [
   ({ id, name }) => ({ dangerId: id, dangerName: name }),
   ({ describe, grade, gradeStr }) => ({ describe, grade, gradeStr }),
 ]
-const atOnce = 6
+const requestsAtOnce = 6
 
 /** The slow way, which every server knows: level by level, as a reviewer picks them. */
 async function walk(run: Download) {
-  let branches: Partial<LibraryEntry>[] = [{ id: '' }]
-  for (const [index, adds] of levels.entries()) {
-    const ask = ({ id }: Partial<LibraryEntry>) =>
-      run.ask<Entry[] | ''>({ method: 'get', url: '/danger/getFengXianShiBie', params: { type: index + 1, id } })
-    const below: typeof branches = []
-    while (branches.length) {
-      const some = branches.splice(0, atOnce)
-      for (const [at, entries] of (await Promise.all(some.map(ask))).entries()) {
-        below.push(...listOf(entries || []).map(entry => ({ ...some[at], id: entry.id, ...adds(entry) })))
-      }
+  let parents: Partial<LibraryEntry>[] = [{ id: '' }]
+  for (const [index, membersOf] of levels.entries()) {
+    async function childrenOf(parent: Partial<LibraryEntry>) {
+      const params = { type: index + 1, id: parent.id }
+      const entries = await run.ask<Entry[] | ''>({ method: 'get', url: '/danger/getFengXianShiBie', params })
+      return listOf(entries || []).map(entry => ({ ...parent, id: entry.id, ...membersOf(entry) }))
     }
-    branches = below
+    const children: typeof parents = []
+    for (let from = 0; from < parents.length; from += requestsAtOnce) {
+      const batch = parents.slice(from, from + requestsAtOnce)
+      children.push(...(await Promise.all(batch.map(childrenOf))).flat())
+    }
+    parents = children
   }
-  return branches as LibraryEntry[]
+  return parents as LibraryEntry[]
 }
 
 /** Puts the server's risk library in the place of the phone's, which stays unless the whole new one has come. */
 export async function downloadRiskLibrary(run: Download) {
-  const found = await searchAll(run)
-  const entries = found.length ? listOf(found) : await walk(run)
+  const searched = await searchAll(run)
+  const entries = searched.length ? listOf(searched) : await walk(run)
   if (!entries.length) throw new DownloadRefused('服务器未返回风险库')
   if (entries.some(entry => !entry.id)) throw unreadable()
   await storeLibrary(entries)

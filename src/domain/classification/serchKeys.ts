@@ -16,7 +16,8 @@ function grouped(entries: LibraryEntry[]): Group[] {
   const first = new Map([...entries].reverse().map(entry => [entry.mainId, entry]))
   return [...new Set(entries.map(entry => entry.mainId))].map(key => {
     const { mainName = '', deviceId } = first.get(key)!
-    return { key: key ?? '', title: mainName, entries: entries.filter(one => one.deviceId === deviceId), open: true }
+    const ofDevice = entries.filter(entry => entry.deviceId === deviceId)
+    return { key: key ?? '', title: mainName, entries: ofDevice, open: true }
   })
 }
 
@@ -27,16 +28,16 @@ export interface SearchParams extends Answers<Classification> {
   retyped?: (keys: string) => unknown
 }
 
-/** Where the words are looked for. */
+/** A risk library that can be searched: the server's, or the phone's. */
 export interface Searched {
   find(words: string[]): Promise<LibraryEntry[]>
-  /** What is said when nothing was found for another reason than the words: the phone has no library, say. */
+  /** Why nothing could be found, where that is not due to the words: the phone has no library, for one. */
   lacking?(): Promise<string | undefined>
   /** The entries of the last search stay when the next one fails. */
   keeps?: boolean
   /** They also stay when it finds nothing. */
   keepsOverNone?: boolean
-  /** What the choice of an entry settles, where device and part are not one text. */
+  /** The classification that an entry stands for, where device and part are not one text. */
   classify?: (entry: LibraryEntry) => Classification
 }
 export const server: Searched = { find: words => searchLibrary(words.map(word => `${word},`).join('')) }
@@ -56,17 +57,17 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
   })
   let run = 0
   async function loadData() {
-    const mine = ++run
+    const thisRun = ++run
     Object.assign(state, { groups: library.keeps ? state.groups : [], loaded: false, failed: false })
     try {
       const entries = await busy('', 15_000, () => library.find(state.words))
       const none = (await library.lacking?.()) ?? '没有匹配的风险，请修改关键字'
-      if (mine !== run) return
+      if (thisRun !== run) return
       if (library.keepsOverNone && !entries.length && state.groups.length) showToastTop(none)
       else state.groups = grouped(entries)
       Object.assign(state, { none, loaded: true })
     } catch (failure) {
-      if (mine === run) state.failed = true
+      if (thisRun === run) state.failed = true
       throw failure
     }
   }

@@ -16,8 +16,12 @@ export interface Playback {
   /** What stands below each stop; else its number. */
   labels?: (fixes: TrackFix[]) => string[]
   labelColor?: string
-  /** An open window stays; else it closes, since it would hide the way. */
+  /** An open window stays open, though it may hide part of the way. */
   keepsWindow?: boolean
+}
+function stopPicture(index: number, count: number) {
+  if (index === 0) return stopPictures.start
+  return index === count - 1 ? stopPictures.end : stopPictures.middle
 }
 
 /** Replays where somebody has been; the next replay takes the place of the last one. */
@@ -34,7 +38,7 @@ export function peopleTracks(map: FieldMap, { labels, labelColor, keepsWindow }:
     const path = fixes.map(fix => point(fix.jdgps, fix.wdgps)!)
     const texts = labels?.(fixes)
     const stops = path.map((at, index): Mark => {
-      const picture = stopPictures[index === 0 ? 'start' : index === path.length - 1 ? 'end' : 'middle']
+      const picture = stopPicture(index, path.length)
       // a number may give way to its neighbours, the few texts must not
       const text = texts?.[index]
       return { id: `fix ${index}`, at, picture, label: text ?? String(index + 1), labelColor, front: !!text }

@@ -22,7 +22,7 @@ export interface MapDanger {
   weather?: string
   recordRemarks?: string
 }
-/** What every map says of one, below the line and tower. */
+/** What every map says of a hazard or defect, below its line and tower. */
 export const dangerFacts = (danger: MapDanger) => [
   `所属班组:${known(danger.unitName, '')}`,
   `基础单元:${known(danger.checkObjTypeStr)}`,
@@ -60,21 +60,21 @@ const readPoints = (text: unknown) =>
     .filter(at => at !== undefined)
 const hex = (color: unknown) => (/^#?([0-9a-f]{6})$/i.exec(String(color))?.[1] ?? 'c22020').replace(/^/, '#')
 
+const areaName = ({ polygonClass }: Placemark) => (String(polygonClass) === '1' ? '毛竹区' : '覆冰区')
+const routeName = ({ polylineClass }: Placemark) => (String(polylineClass) === '1' ? '行车轨迹' : '徒步轨迹')
+
 /** A special area, or a route that somebody has recorded; nothing for kinds that the map doesn't know. */
 export function placemark(place: Placemark, id: string): Drawn | undefined {
   const points = readPoints(place.pointsArray)
-  const area = String(place.type) === '1'
-  if (!points.length || (!area && String(place.type) !== '2')) return
-  const kind = area
-    ? String(place.polygonClass) === '1'
-      ? '毛竹区'
-      : '覆冰区'
-    : String(place.polylineClass) === '1'
-      ? '行车轨迹'
-      : '徒步轨迹'
-  const data: Window = { title: kind, lines: [`名称:${known(place.name, '')}`, `坐标:${known(place.pointNums, '')}个`] }
+  const isArea = String(place.type) === '1'
+  const isRoute = String(place.type) === '2'
+  if (!points.length || !(isArea || isRoute)) return
+  const data: Window = {
+    title: isArea ? areaName(place) : routeName(place),
+    lines: [`名称:${known(place.name, '')}`, `坐标:${known(place.pointNums, '')}个`],
+  }
   const shared = { id, width: Number(place.lineStyleWidth) || 3, data }
-  if (!area) return { layer: 'guiji_items', item: { ...shared, path: points, color: hex(place.lineStyleColor) } }
+  if (isRoute) return { layer: 'guiji_items', item: { ...shared, path: points, color: hex(place.lineStyleColor) } }
   const color = hex(place.polyStyleColor)
   return { layer: 'quyu_items', item: { ...shared, ring: points, color, fill: `${color}80` } }
 }
@@ -88,9 +88,11 @@ export function surroundings(map: FieldMap, { lontitude: lng, latitude: lat }: P
   ) {
     const answer = await http<Row[]>({ method: 'get', url, params: { lng, lat }, timeout })
     if (!ok(answer, '0')) return
-    const all = asList(answer.t).flatMap((row, index) => drawn(row, String(row.id ?? index)) ?? [])
-    for (const layer of new Set(all.map(one => one.layer)))
-      map.layer(layer).put(all.flatMap(one => (one.layer === layer ? one.item : [])))
+    const drawings = asList(answer.t).flatMap((row, index) => drawn(row, String(row.id ?? index)) ?? [])
+    for (const layer of new Set(drawings.map(drawing => drawing.layer))) {
+      const onLayer = drawings.filter(drawing => drawing.layer === layer)
+      map.layer(layer).put(onLayer.map(drawing => drawing.item))
+    }
   }
   return {
     addMapDangermark: (mark: (danger: MapDanger, id: string) => Drawn | undefined) =>

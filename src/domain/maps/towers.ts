@@ -65,15 +65,15 @@ export const getTowerAndLine = (params: Params) =>
     httpBare<{ towers?: MapTower[]; line?: Line }>({ method: 'get', url: '/bas/getTowerAndLine', params }),
   )
 
-/** The towers that the server counts as near a point; nothing when it does not say. */
+/** The towers that the server counts as near a point; nothing when its answer has no list. */
 export async function towersAround(longitudeBaidu: Degrees, latitudeBaidu: Degrees, more?: Params) {
   const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...more }
   return (await http<MapTower[] | undefined>({ method: 'get', url: '/map/chooseSignTower', params })).t
 }
 
 /**
- * The towers on a map: those it opens with, those around a point, and what was searched for. A tower is drawn once,
- * however often it comes. `windowOf` is what it says at a tap, `nearby` what the query around a point sends besides.
+ * The towers on a map: those it opens with, those around a point, and those that were searched for. `windowOf` answers
+ * what a tower says at a tap, `nearby` holds further parameters of the query around a point.
  */
 export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: string) => Window, nearby?: Params) {
   const wires = map.layer('lines')
@@ -126,9 +126,9 @@ export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: s
   /** Finds towers by name; the chosen one is shown with its whole line. */
   async function serchTowers(towerName: string) {
     if (!towerName.trim()) return
-    const found = asList((await getTowerAndLine({ towerName })).towers)
-    if (!found.length) return toast('没有找到符合名称的杆塔', 'bottom')
-    const tower = await pick('', found, one => one.towerName)
+    const matches = asList((await getTowerAndLine({ towerName })).towers)
+    if (!matches.length) return toast('没有找到符合名称的杆塔', 'bottom')
+    const tower = await pick('', matches, ({ towerName }) => towerName)
     if (!tower) return
     const { towers, line } = await getTowerAndLine({ lineId: tower.lineId })
     if (!asList(towers).length) return

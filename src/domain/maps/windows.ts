@@ -3,13 +3,13 @@ import { createMap, type FieldMap, type MapInfo, type MapItem, type MapOptions, 
 
 /** What a map item says when it is tapped; the item carries it as its `data`. */
 export interface Window extends Omit<MapInfo, 'at'> {
-  /** Fetches the rest; what the window has already is there at once. */
+  /** Fetches what is not known before the tap; the window opens without waiting for it. */
   load?: () => Promise<Partial<MapInfo>>
   /** The channel that can be patrolled from here. */
   channel?: string
 }
 
-/** A value of a record, or what is said in its place. */
+/** The text of a value, and `otherwise` where there is none. */
 export const known = (value: unknown, otherwise = '暂无数据') =>
   value === undefined || value === '' ? otherwise : String(value)
 
@@ -25,15 +25,19 @@ export async function showWindow(map: FieldMap, item: MapItem | undefined, at: P
   const window = item?.data as Window | undefined
   if (!window) return
   const { load, ...info } = window
-  const show = (rest?: Partial<MapInfo>) => (map.info = { ...info, ...rest, at: 'at' in item! ? item.at : at })
-  if (!load) return void show()
-  const loading = show({ lines: ['加载中...'] })
-  let rest: Partial<MapInfo> = { lines: ['加载失败，请再点一次'] }
+  const place = 'at' in item! ? item.at : at
+  const show = (loaded?: Partial<MapInfo>) => (map.info = { ...info, ...loaded, at: place })
+  if (!load) {
+    show()
+    return
+  }
+  const opened = show({ lines: ['加载中...'] })
+  let loaded: Partial<MapInfo> = { lines: ['加载失败，请再点一次'] }
   try {
-    rest = await load()
+    loaded = await load()
   } finally {
     // another window may have been opened, or this one closed
-    if (map.info === loading) show(rest)
+    if (map.info === opened) show(loaded)
   }
 }
 

@@ -4,7 +4,7 @@ import { gotoNoHtml, gotoPositon, gotoPositon_shenji, isNativePage } from '@/dom
 import { gotoNamed } from '@/core/screens'
 import { getMenuData, type MenuEntry } from '@/core/settings'
 
-/** Opens what a menu of the server stands for; one whose screen does not exist says so. */
+/** Opens the screen of a menu that the server has sent; where there is no such screen, the user is told. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
   if (isNativePage(url)) return gotoNoHtml(url)
   // the boards open with a fix and the staff that is online
@@ -16,11 +16,11 @@ export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
 /** The address of a menu's picture; the server sends some as paths on its static file server. */
 export function menuIcon({ photo }: Partial<MenuEntry>) {
   if (!photo || /^(https?|data):/.test(photo)) return photo
-  // until the deployment's settings have arrived nobody knows where that is
+  // the address of that server comes with the deployment's settings
   return context.serverStaticUrl && context.serverStaticUrl + photo
 }
 
-/** Shows the menus of the last time at once, and the server's when they arrive. */
+/** Shows the menus that the phone has kept at once, and the server's when they arrive. */
 export function loadMenus() {
   if (!context.menuList?.length) {
     context.menuList = storedList('menuList')

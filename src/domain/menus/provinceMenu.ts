@@ -18,16 +18,18 @@ export function menuProvinceBottomCtrl(province = true) {
     more: () => goto('indexForMore'),
   }
   const shown = useShown()
-  const home = () => void (selected.value = 'data')
-  onShown(home)
+  function selectBoard() {
+    selected.value = 'data'
+  }
+  onShown(selectBoard)
 
   async function releaseMenu(key: string) {
     selected.value = key
     try {
       await open[key]?.()
     } finally {
-      // the board still shows: nothing was opened
-      if (shown.value) home()
+      // no screen was opened over the board
+      if (shown.value) selectBoard()
     }
   }
   return { tabs, selected, releaseMenu }

@@ -19,7 +19,7 @@ export interface StripTab {
   /** The screen it opens, with its parameter `item`; a tab without one opens nothing. */
   url?: StateName
   item?: string
-  /** Opened without its `item` the screen shows something else: a tap on its own tab then opens it anew. */
+  /** Without its `item` the screen shows something else: a tap on the selected tab then opens it again with it. */
   needsItem?: boolean
   /** For a screen that has to ask for something before it opens. */
   open?: () => Promise<unknown>
@@ -27,15 +27,15 @@ export interface StripTab {
   count?: number | string
 }
 
-/** The screen this code was created in. */
+/** The screen in whose setup this is called. */
 function ownScreen() {
   const life = inject(lifeKey, undefined)
   return stack.find(open => open.life === life)
 }
 
 /**
- * Tabs that lead from one list of a group to the next and remember the last one: for the run in a member of the
- * context, for longer under a local key. `ownKey` names the screen's own tab where a menu opens it while no tab does.
+ * Tabs that lead from one list of a group to the next. The last one is remembered: until the client closes in `member`
+ * of the context, for longer under `lastKey`. `ownKey` names the tab of a screen that no tab opens, but a menu.
  */
 export function rememberedTabs(
   tabs: StripTab[],
@@ -43,35 +43,36 @@ export function rememberedTabs(
   lastKey: `tiaozhanPage${string}`,
   ownKey?: string,
 ) {
-  const here = ownScreen()
-  const at = tabs.filter(tab => (ownKey ? tab.key === ownKey : here && tab.url === here.name))
-  // a list opened from elsewhere shows its own tab, whatever was opened last
-  const own = at.find(tab => tab.item === here?.params.item) ?? at[0]
-  const remembered = locals.getObject(lastKey).type ?? (context[member] as string | undefined)
-  const selected = ref(own?.key ?? remembered ?? '')
-  const keep = () => Object.assign(context, { [member]: selected.value || undefined })
-  keep()
-  onShown(keep)
+  const screen = ownScreen()
+  const tabsOfScreen = tabs.filter(tab => (ownKey ? tab.key === ownKey : screen && tab.url === screen.name))
+  // a list that was opened from elsewhere shows its own tab, whichever was tapped last
+  const ownTab = tabsOfScreen.find(tab => tab.item === screen?.params.item) ?? tabsOfScreen[0]
+  const lastTapped = locals.getObject(lastKey).type ?? (context[member] as string | undefined)
+  const selected = ref(ownTab?.key ?? lastTapped ?? '')
+  const remember = () => Object.assign(context, { [member]: selected.value || undefined })
+  remember()
+  onShown(remember)
 
   async function tiaozhuan(key: string) {
-    const tab = tabs.find(one => one.key === key)
-    const shown = key === selected.value && !(tab?.needsItem && here && here.params.item !== tab.item)
-    if (shown || !tab?.url) return
+    const tab = tabs.find(({ key: tabKey }) => tabKey === key)
+    if (!tab?.url) return
+    const lacksItem = tab.needsItem && screen && screen.params.item !== tab.item
+    if (key === selected.value && !lacksItem) return
     selected.value = key
-    keep()
+    remember()
     locals.setObject(lastKey, { type: key, url: tab.url, param: tab.item })
     if (!tab.open) return switchToNamed(tab.url, { item: tab.item })
     try {
       await tab.open()
     } finally {
-      // nothing was opened: the tab can be tapped again
-      if (here && stack.at(-1) === here) {
-        selected.value = own?.key ?? ''
-        keep()
+      // no screen was opened: the tab can be tapped again
+      if (screen && stack.at(-1) === screen) {
+        selected.value = ownTab?.key ?? ''
+        remember()
       }
     }
   }
-  /** False on a page that none of the tabs leads to: the strip would mark another one's. */
-  const leadsHere = !here || at.some(tab => tab.item === (here.params.item ?? tab.item))
+  /** False on a screen that none of the tabs leads to: the strip would mark a tab that is not this screen's. */
+  const leadsHere = !screen || tabsOfScreen.some(tab => tab.item === (screen.params.item ?? tab.item))
   return { tabs, selected, tiaozhuan, leadsHere }
 }

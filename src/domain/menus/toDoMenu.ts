@@ -35,7 +35,7 @@ export async function loadToDoCounts(): Promise<ToDoCounts | undefined> {
     dangerNum3: count('recordNum'),
     dunShouNum: count('dunshouNum'),
   }
-  context.daibanNum_index = Object.values(counts).reduce((sum, one) => sum + one, 0)
+  context.daibanNum_index = Object.values(counts).reduce((sum, waiting) => sum + waiting, 0)
   context.messageNum = answer.t?.messageNum as number | undefined
   return counts
 }
@@ -66,9 +66,10 @@ const editions = {
 export function toDoMenu(edition: keyof typeof editions, here: string) {
   const counts = reactive<ToDoCounts>({ xunshiNum: 0, dangerNum: 0, dangerNum2: 0, dangerNum3: 0, dunShouNum: 0 })
   async function getDaiBanShuLiang() {
-    const all = await loadToDoCounts()
+    const loaded = await loadToDoCounts()
+    if (!loaded) return
     // the O&M edition counts its hazards alone, and shows them as its risks
-    Object.assign(counts, all && edition === 'om' ? { dangerNum: all.dangerNum2 } : all)
+    Object.assign(counts, edition === 'om' ? { dangerNum: loaded.dangerNum2 } : loaded)
   }
   void getDaiBanShuLiang()
 
@@ -87,7 +88,9 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
       if (url && url !== here) switchTo(url)
     },
     /** One of a tab's records has been dealt with. */
-    lower: (count: keyof ToDoCounts) => void (counts[count] = Math.max(0, counts[count] - 1)),
+    lower(count: keyof ToDoCounts) {
+      counts[count] = Math.max(0, counts[count] - 1)
+    },
   }
 }
 export type ToDoMenu = ReturnType<typeof toDoMenu>

@@ -41,7 +41,7 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
     if (level < 3) return void tell(level === 1 ? onlyOwn : '您只能查询本班组的巡视记录', told)
     const team = await pickTeam()
     if (!team) return
-    // the team holds also when its people cannot be had
+    // the team is chosen even where its people cannot be loaded
     Object.assign(query, { deptId: team.id, deptName: team.name })
     if (!team.id || !keepsPerson) Object.assign(query, { [person]: '', empName: '全部' })
     return team.id ? changeRenyuan(query) : undefined
@@ -56,7 +56,7 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
     const { lineList } = await loading(() =>
       httpBare<{ lineList?: Line[] }>({ method: 'get', url: '/bas/getAllLine', params }),
     )
-    const chosen = lineList && (await pickAmong('线路选择', lineList, one => one.lineName))
+    const chosen = lineList && (await pickAmong('线路选择', lineList, ({ lineName }) => lineName))
     return chosen && { [line]: chosen.id, lineName: chosen.lineName }
   }
   const held = (key: string, labelKey: string) => ({
@@ -83,7 +83,7 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
   }
 }
 
-/** One number alone is asked for as the first, whichever box it stands in. */
+/** The first and the last tower number. A single number is sent as the first, whichever box it was typed into. */
 export function towerRange({ towerNo, towerNoEnd }: Params) {
   const [first, last] = [towerNo, towerNoEnd].map(text => String(text).trim()).filter(Boolean)
   return { towerNo: first, towerNoEnd: last }

@@ -38,7 +38,7 @@ export async function stationItems() {
   const answer = await http<Team[]>({ method: 'get', url: '/olvuXjKpiTask/getOfficeByCompanyId', params })
   return ok(answer, '1') ? asChoices(answer.t) : undefined
 }
-/** The people of one; nothing when the server refuses. */
+/** The people of a station; nothing when the server refuses. */
 export async function stationUsers(id?: string) {
   const answer = await http<Member[]>({ method: 'get', url: '/olvuXjKpiTask/getUserListBydeptId', params: { id } })
   return ok(answer, '1') ? asList(answer.t) : undefined
@@ -47,7 +47,7 @@ export async function stationUsers(id?: string) {
 interface PersonOptions<R> extends Field<R> {
   /** Whose people are offered. */
   station(record: R): string | undefined
-  /** What is said while there is no station, and when it has nobody; and for how many milliseconds. */
+  /** What is said while no station is chosen, and when it has no people; and for how many milliseconds. */
   noStation?: string
   nobody?: string
   noticeMs?: number

@@ -3,7 +3,7 @@ import { http } from '@/core/http'
 import { type DangerRecord, kindName, taken, uriText } from '@/domain/danger/dangerRecord'
 import { shareCard } from '@/plugins/share'
 
-/** Lets the user put the description of a record right. */
+/** Lets the user correct the description of a record. Where that fails, his text stands there for another try. */
 export async function showPopup(
   record: DangerRecord,
   max = Infinity,
@@ -14,8 +14,8 @@ export async function showPopup(
   if (!text) return
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
-  // what did not arrive is there for another try
-  if (!(await loading(save).then(taken, () => false))) return showPopup(record, max, text)
+  const saved = await loading(save).then(taken, () => false)
+  if (!saved) return showPopup(record, max, text)
   record.recordRemarks = text
 }
 

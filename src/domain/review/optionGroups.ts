@@ -11,7 +11,7 @@ interface OptionGroup {
   title: string
   items: readonly DictItem[]
   value: string
-  /** The user has chosen it, not the record. */
+  /** The user has answered it; else its value comes from the record. */
   tapped?: boolean
 }
 /** The member of the request that each question answers; the same for single reviews and batches. */
@@ -37,30 +37,30 @@ const verdicts = ['RECORD_TYPE_SH', 'RECORD_TYPE_SH_NEW']
 /** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
 export function optionGroups(own: Record<string, string> = {}) {
   const memberOf = (code: string) => own[code] ?? members[code]
-  /** Counts the records: questions that come late are not put about the next one. */
+  /** Counts the records that are reviewed: questions that arrive late, for the one before, are dropped. */
   let run = 0
   const state = reactive({
     groups: [] as OptionGroup[],
     rejectFrees: true,
     /**
-     * Asks for the questions; what the record says already is chosen at first, and what the user has chosen stays.
-     * `rejectFrees` is false at a step where who rejects has to answer everything too.
+     * Loads the questions. Each begins with the record's own value, and an answer that the user has given stays.
+     * `rejectFrees`: who rejects the report need not answer the other questions.
      */
     async load(codes: readonly string[], record: object = {}, rejectFrees = true) {
       state.rejectFrees = rejectFrees
-      const mine = run
-      const items = await Promise.all(codes.map(code => dictItems(code)))
-      if (mine !== run) return
-      state.groups = codes.map((code, at): OptionGroup => {
+      const thisRun = run
+      const dictionaries = await Promise.all(codes.map(code => dictItems(code)))
+      if (thisRun !== run) return
+      state.groups = codes.map((code, index): OptionGroup => {
         const answered = state.groups.find(group => group.code === code && group.tapped)
         if (answered) return answered
-        const list = asList(items[at])
-        const known = String(Reflect.get(record, memberOf(code)) ?? '')
+        const items = asList(dictionaries[index])
+        const recorded = String(Reflect.get(record, memberOf(code)) ?? '')
         return {
           code,
-          title: (list[0] as { description?: string } | undefined)?.description ?? '',
-          items: list,
-          value: list.some(item => String(item.value) === known) ? known : '',
+          title: (items[0] as { description?: string } | undefined)?.description ?? '',
+          items,
+          value: items.some(item => String(item.value) === recorded) ? recorded : '',
         }
       })
     },
@@ -69,7 +69,7 @@ export function optionGroups(own: Record<string, string> = {}) {
       return state.groups.length > 0 && state.groups.every(group => group.items.length > 0)
     },
     choose: (group: OptionGroup, value: string) => void Object.assign(group, { value, tapped: true }),
-    /** Who rejects a report, with a tap of his own, need not say more. */
+    /** The user himself has rejected the report, which settles the other questions. */
     get rejected(): boolean {
       const rejects = ({ code, tapped, value }: OptionGroup) => verdicts.includes(code) && tapped && value === '2'
       return state.rejectFrees && state.groups.some(rejects)

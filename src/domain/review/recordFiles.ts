@@ -10,7 +10,7 @@ export interface FiledAt {
   deleteAt: string
   /** A voice note that the user deletes only leaves the phone. */
   staysOnServer: boolean
-  /** What is said of one that did not go up. */
+  /** What the user is told when a voice note could not be uploaded. */
   notSent: string
 }
 interface Options {
@@ -24,7 +24,7 @@ interface Options {
   marking?: boolean
   filed?: FiledAt
 }
-/** What belongs to a danger record: as it was reported, and of its repair, stored before or made on this visit. */
+/** Photos and voice notes of a danger record: those of the report, and those of the repair, earlier ones and new ones. */
 export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, filed }: Options) {
   const owner = () => record().id
   const reported = riskPhotos({ ...filed, owner, mark: () => [record().towerName ?? ''], when: 'now', marking })
@@ -45,13 +45,13 @@ export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, 
     repair,
     repairVoices,
     earlierVoices,
-    /** Shows what a record has on the server. */
+    /** Shows the files that a record has on the server. */
     show({ fxsbList, whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
       reported.show(asList(fxsbList).map(picture))
       reportedVoices.showFiles(asList(whAudioRecorderList))
       earlierVoices.showFiles(asList(whAudioRecordergzList))
     },
-    /** Nothing of this repair reaches the next record, or the next step. */
+    /** Clears the new files of the repair, before another record or the next step is shown. */
     beginNext() {
       repair.clear()
       repairVoices.clear()

@@ -5,21 +5,21 @@ import type { DangerRecord, Decided, Flow } from '@/domain/danger/dangerRecord'
 import type { FiledAt } from './recordFiles'
 import type { TrackingOptions } from './tracking'
 
-/** What the reviewer has written beside the choices. */
+/** What the reviewer writes, beside the questions that he answers. */
 export interface Texts {
   opinion: string
   leftoverProblem: string
   /** The month by which what is left is to be repaired, "yyyy-MM". */
   leftoverDate?: string
 }
-/** One step of the review workflow: what it asks of the user, and what it sends. */
+/** One step of the review workflow: what it asks the user, and what it sends. */
 export interface Step {
   title: string
-  /** The questions to be answered, by their dictionaries. */
+  /** The dictionaries whose items answer its questions. */
   groups?: (record: DangerRecord) => string[]
-  /** The questions may stay open. */
+  /** The questions need not be answered. */
   optional?: boolean
-  /** What is said when there is no photo of the repair. */
+  /** The step needs a photo of the repair; this is said when there is none. */
   needsPhoto?: string
   /** Asks for what is left to be done, and until when. */
   leftover?: boolean
@@ -30,13 +30,13 @@ export interface Step {
 /** How an edition loads a record, and what may be added to it. `RecordPage.vue` draws it. */
 export interface RecordKind {
   load: (id: string) => Promise<DangerRecord>
-  /** The past steps. `undefined`: those that are shown stay. */
+  /** The past steps; `undefined` leaves the ones that are shown. */
   history: (record: DangerRecord) => Flow[] | Promise<Flow[] | undefined>
   /** The latest step comes first. */
   latestFirst?: boolean
-  /** Names the step that the record is in; "ybh" is the end. */
+  /** The key of the workflow step that the record is in; "ybh" is a closed record. */
   step: (record: DangerRecord) => string | undefined
-  /** Who may decide that step, by the role's name, and what the deed is called. */
+  /** The role that may decide the step, and what the action button says. */
   actor: (record: DangerRecord, step?: string) => { role?: string; deed: '审核' | '消缺' }
   /** Questions whose answer this server knows by another name. */
   members?: Record<string, keyof Decided>
@@ -44,18 +44,18 @@ export interface RecordKind {
   mark: (record: DangerRecord) => string[]
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
-  /** And only where the phone knows its position. */
+  /** No photo of a repair is taken before the phone knows its position. */
   fixFirst?: boolean
   /** Where its files are looked for and deleted, when it is no risk record. */
   filed?: FiledAt
   tracking?: Omit<TrackingOptions, 'saved'>
   /** Tracking records carry a grade and fences. */
   marksTracking?: boolean
-  /** Asks whether the tower carries a second circuit. */
+  /** Asks the server whether the tower carries a second circuit. */
   twinTower?: boolean
-  /** Who decides may also put the reporter's photos right, and share the record. */
+  /** Who decides may also delete and add photos of the report, and share the record. */
   corrects?: boolean
-  /** So many characters can be typed, where that is limited. */
+  /** How many characters can be typed. */
   longest?: { description?: number; opinion?: number; tracking?: number }
 }
 
@@ -67,7 +67,7 @@ export interface ReviewKind extends RecordKind {
   omits?: readonly string[]
   /** Who reviews may add photos of the repair too, not only who repairs. */
   reviewersAdd?: boolean
-  /** The server keeps a to-do list that has to be told. */
+  /** The server has to be told that one of the user's to-dos is done. */
   backlog?: boolean
   library: Library
   parts: readonly Part[]

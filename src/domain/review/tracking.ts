@@ -33,7 +33,7 @@ const blank = (): Note => ({ remark: '', opconten: '', leaveRemark: '' })
 export interface TrackingOptions {
   /** What a screen sends beyond the text. */
   fields?: (note: Note) => Params
-  /** What is said when the text is missing, and when the photo is; and for how long. */
+  /** What is said when the text or the photo is missing, and for how many milliseconds. */
   lacks?: readonly [remark: string, photo: string, ms?: number]
   /** False where only fresh photos count. */
   gallery?: boolean
@@ -47,8 +47,8 @@ const findList = (recordId: string) =>
 const isOwn = ({ opuserName }: TrackingRecord) => opuserName === context.user.empName
 
 /**
- * The tracking records of a danger record, and the one that is being written: each danger record has its own, which
- * waits for its user on the phone. `TrackingRecords.vue` draws both.
+ * The tracking records of a danger record, and the form for the next one, whose draft the phone keeps for each danger
+ * record. `TrackingRecords.vue` draws both.
  */
 export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptions = {}) {
   const [noRemark, noPhoto, ms] = lacks ?? ['请填写跟踪描述...', '请进行跟踪拍照...']
@@ -56,7 +56,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     record: { id: '' } as { id: string; towerName?: string },
     tailDangerList: [] as TrackingRecord[],
     failed: false,
-    /** The list is what the server has. */
+    /** The server has answered the list. */
     listed: false,
   })
   const draft = recordDraft({
@@ -73,7 +73,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     voices: owner => riskVoices({ owner, when: 'later', fileType: '2', tracking: true }),
   })
 
-  /** Asks for the tracking records again; for another danger record its own note is taken up too. */
+  /** Loads the tracking records; for another danger record it opens the draft of that one too. */
   async function tailRecordData(record = state.record) {
     if (record.id !== state.record.id) {
       state.tailDangerList = []
@@ -106,11 +106,11 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
       if (ok(answer, '0') && answer.t?.id) return String(answer.t.id)
       showToastTop(answer.flag || '保存失败，请重试!')
     },
-    /** The list need not have its words: it is the user's own that was not there before. */
+    /** The list need not carry its text: it is the user's own record that the list did not have before. */
     lookUp: byId(
-      async before => {
+      async idsBefore => {
         const answer = await findList(state.record.id)
-        const added = ok(answer, '0') ? addedTo(listIn(answer), before!) : { refused: '' }
+        const added = ok(answer, '0') ? addedTo(listIn(answer), idsBefore!) : { refused: '' }
         return 'refused' in added ? added : { rows: added.rows.filter(isOwn) }
       },
       () => (state.listed ? state.tailDangerList.map(({ id }) => id) : undefined),
@@ -129,9 +129,9 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     if (!state.listed) await loading(() => tailRecordData()).catch(() => {})
     if (!(await save())) return
     const { id } = draft
-    // what does not go up now waits in the outbox, and holds back no further note
-    const left = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.renew())
-    if (left) showToastTop(`跟踪记录已保存，还有${left}个文件未上传，${whyWaiting(id, '联网后自动上传')}`)
+    // files that cannot go up now wait in the outbox, and the next note can be written
+    const waiting = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.renew())
+    if (waiting) showToastTop(`跟踪记录已保存，还有${waiting}个文件未上传，${whyWaiting(id, '联网后自动上传')}`)
   })
 
   return Object.assign(state, {
@@ -139,8 +139,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     tailRecordData,
     tailDanger,
     async tailFanyi() {
-      const remark = await draft.voices.speak(draft.form.remark)
-      draft.entered.remark = remark
+      draft.entered.remark = await draft.voices.speak(draft.form.remark)
     },
     tailDetail: (item: TrackingRecord) => goto('tailDetail', { item }),
   })

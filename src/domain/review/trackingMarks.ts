@@ -10,21 +10,26 @@ import type { Note } from './tracking'
 /** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
 export function trackingMarks(hazard: boolean) {
   const marks = reactive({
-    /** That of the danger record, as long as its note has no other. */
+    /** The present grade of the danger record; a tracking record may give it another. */
     dangerRange: '',
     grades: [] as readonly DictItem[],
     devList: [] as readonly DictItem[],
-    /** Puts a fence into a note, or takes it out. */
+    /** Adds a fence to a note, or removes it; they are kept in the order of the dictionary. */
     tapFence(note: Note, { label }: DictItem) {
+      const { fences = [] } = note
+      const chosen = fences.includes(label) ? fences.filter(name => name !== label) : [...fences, label]
       const names = marks.devList.map(fence => fence.label)
-      enterInto(note, { fences: names.filter(name => !!note.fences?.includes(name) !== (name === label)) })
+      enterInto(note, { fences: names.filter(name => chosen.includes(name)) })
     },
   })
   const gradeIn = ({ dangerRange }: Note) => dangerRange || marks.dangerRange
   return {
     marks,
-    /** The server has that note, and its grade is the record's by now. */
-    took: (note: Note) => void (marks.dangerRange = gradeIn(note)),
+    /** The server has saved the note, whose grade is now that of the danger record. */
+    took(note: Note) {
+      marks.dangerRange = gradeIn(note)
+    },
+    /** Begins with another danger record. */
     async follow(record: DangerRecord) {
       marks.dangerRange = String(record.dangerRange ?? '')
       const items = async (dict: string) => (await dictItems(dict)) ?? []

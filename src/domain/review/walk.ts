@@ -10,13 +10,15 @@ export interface WalkOptions {
   show: (id: string) => Promise<unknown>
 }
 
-/** The way of a review from one record of its list to the next; `last` is said when there is none. */
+/** Leads a review from one record of its list to the next; `last` is said when there is none. */
 export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextList', last = '已是最后一条...') {
   const walk = reactive({
-    /** The record behind this one: 0 behind the last, nothing when the list does not know this one. */
+    /** The id of the next record; 0 after the last, nothing for a record that the list does not have. */
     nextId: undefined as string | number | undefined,
-    /** Told of each record that is shown. */
-    at: (id: string): void => void (walk.nextId = nextOf(id, key)),
+    /** Notes which record is shown. */
+    at(id: string) {
+      walk.nextId = nextOf(id, key)
+    },
     /** Shows the next record in place of this one. After the last, a decision leads back to the list. */
     async nextShenHe(type?: 1): Promise<unknown> {
       if (Number(walk.nextId) !== 0) return busy('加载中', 60_000, () => show(String(walk.nextId)))

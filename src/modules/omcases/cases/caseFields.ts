@@ -5,9 +5,10 @@ import { spokenTime } from '@/kit/dates/format'
 import { dictionaries, type Dictionary } from '@/kit/form/dictionaries'
 import { type Field, visible } from '@/kit/form/fields'
 import type { RowLook } from '@/kit/list/listTable'
+import type { Fact } from '@/kit/record/Facts.vue'
 import { type Case, type CodedMember, codedMembers, get, type TextMember, textMembers } from './requests'
 
-/** A case in a form: each code has its label beside it, and `danwei` is what the trees are counted in. */
+/** A case in a form: each code has its label beside it, and `danwei` is the unit of the number of trees. */
 export type CaseForm = Partial<Record<TextMember | CodedMember | `${CodedMember}Name` | 'danwei', string>>
 
 const caseDict = dictionaries(async type => (await get<DictItem[]>('/olvuHiddenDangerYJ/getDicts', { type })).t)
@@ -27,11 +28,15 @@ const labels: Record<CodedMember, Record<string, string>> = {
   common: { 0: '否', 1: '是' },
   dangerRange: { 1: '危险点', 2: '一般隐患', 3: '重大隐患' },
 }
-/** What a code is called without asking its dictionary. */
+/** The label of a code, known without its dictionary. */
 export function labelOf(record: Pick<Case, CodedMember>, member: CodedMember): string | undefined {
   const code = record[member] ?? ''
-  return labels[member][code] ?? (member === 'dangerRange' && code ? '其他' : undefined)
+  const otherGrade = member === 'dangerRange' && code ? '其他' : undefined
+  return labels[member][code] ?? otherGrade
 }
+
+/** How serious a case is, with its mark. */
+export const caseGrade = (record: Case) => gradeNamed(labelOf(record, 'dangerRange'))
 
 export const coded = (member: CodedMember, label: string, dict = dicts[member]): Field<CaseForm> => ({
   key: member,
@@ -106,14 +111,15 @@ export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseFo
   return form
 }
 
-/** The members of these fields as a request carries them. A text that is not shown goes out empty, without its unit. */
+/** The members of these fields as a request carries them, texts with their units. A text that is not shown is sent empty. */
 export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
   const sent: Partial<Record<TextMember | CodedMember, string>> = {}
   const shown = visible(fields, form)
   for (const member of textMembers) {
-    const one = fields.find(({ key }) => key === member)
-    const unit = one?.unit ?? (member === 'treeNum' ? form.danwei : undefined)
-    if (one) sent[member] = shown.includes(one) ? uriText((form[member] ?? '') + (unit ?? '')) : ''
+    const typed = fields.find(({ key }) => key === member)
+    if (!typed) continue
+    const unit = typed.unit ?? (member === 'treeNum' ? form.danwei : '')
+    sent[member] = shown.includes(typed) ? uriText((form[member] ?? '') + (unit ?? '')) : ''
   }
   for (const member of codedMembers) {
     if (fields.some(({ key, readonly }) => key === member && !readonly)) sent[member] = form[member] ?? ''
@@ -121,28 +127,29 @@ export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
   return sent
 }
 
-/** What is known of a case; a unit that was stored without a number says nothing. */
-export function caseFacts(record: Case) {
+const isCoded = (member: TextMember | CodedMember): member is CodedMember => member in labels
+/** What is known of a case; a unit that was stored without a number is left out. */
+export function caseFacts(record: Case): Fact[] {
   const text = (member: TextMember) => String(record[member] ?? '').replace(/^(m|℃|㎡|棵|棵\/亩)$/, '')
-  const fact = (member: TextMember | CodedMember) =>
-    [
-      field[member].label,
-      member in labels ? labelOf(record, member as CodedMember) : text(member as TextMember),
-    ] as const
+  const fact = (member: TextMember | CodedMember): Fact => [
+    field[member].label,
+    isCoded(member) ? labelOf(record, member) : text(member),
+  ]
   return [
     ['上报人', [record.empName, record.unitName].filter(Boolean).join(' ')],
     ['上报时间', record.recordStartTimeStr],
     ['隐患来源', labelOf(record, 'dangerSources') ?? '未选择'],
-    ...(['dangerRange', 'recordRemarks', 'position', 'distance', 'graveRemarks'] as const).map(fact),
+    ['隐患级别', caseGrade(record)],
+    ...(['recordRemarks', 'position', 'distance', 'graveRemarks'] as const).map(fact),
     ...particulars.filter(name => name !== 'danwei').map(fact),
     ['风险分类', [record.sdssStr, record.sbbjStr, record.fxlxStr].filter(Boolean).join(' ')],
-  ] as const
+  ]
 }
 
 /** A case in a list. */
 export const caseRow = (row: Case): RowLook => ({
   title: row.towerName,
-  grade: gradeNamed(labelOf(row, 'dangerRange')),
+  grade: caseGrade(row),
   lines: [
     row.simpleRemarks || row.recordRemarks,
     row.task?.name && `当前环节：${row.task.name}`,

@@ -21,18 +21,20 @@ const waiting = '7'
 const gotoDetail = ({ id }: Case) => goto('dangerRecordDetails', { id })
 const isCase = (row: Pick<Case, 'dangerRecordType'>) => String(row.dangerRecordType) === '1'
 
-/** Loads rows, and remembers those of the latest load for the "下一条" of their reviews. */
-function walkedRows() {
-  let latest: object
+/** Loads the rows of a list, and remembers those of the latest load for the "下一条" of their reviews. */
+function rowsForReview() {
+  let latestLoad = 0
   return (url: string, params: Params) => {
-    const mine = (latest = {})
+    const thisLoad = ++latestLoad
     return serverPage<Case>(1, {
       method: 'get',
       url,
       params,
       timeout: 15_000,
       success: '1',
-      took: ({ t }, rows) => t && mine === latest && rememberRows(rows, 'nextListYJ'),
+      took({ t }, rows) {
+        if (t && thisLoad === latestLoad) rememberRows(rows, 'nextListYJ')
+      },
     })
   }
 }
@@ -53,7 +55,7 @@ export const dangerDealListCtrl = () =>
   })
 
 export function dangerManageCtrl() {
-  const rows = walkedRows()
+  const rows = rowsForReview()
   const asker = { current: context.user.id, dangerRecordType: 1 }
   const fixed = { pageSize: 4, pageNo: 1, ...asker, firstNode: context.firstNode ?? '' }
   const [line, tower] = placeConditions('recordUnitId')
@@ -97,14 +99,16 @@ export function dangerManageCtrl() {
 
 /** The cases and the defects that wait for the user's step; each tab goes by the type of its records. */
 export function recordDaiBanSJCtrl() {
-  const rows = walkedRows()
+  const rows = rowsForReview()
   async function getDaiBanShuLiang() {
     const counts = await loadToDoCounts()
     if (counts) Object.assign(screen.counts, { 1: counts.dangerNum2, 2: counts.dangerNum3 })
   }
   void getDaiBanShuLiang()
-  // the other tab asks with its rows
-  onShown(() => screen.tab === '1' && void getDaiBanShuLiang())
+  // the tab of the defects asks for the counts whenever it loads its rows
+  onShown(() => {
+    if (screen.tab === '1') void getDaiBanShuLiang()
+  })
 
   const screen: ListScreen<Case> = listScreen({
     title: '待办',
@@ -127,7 +131,8 @@ export function recordDaiBanSJCtrl() {
   })
   publishRemover(7, ({ id, dangerRecordType: tab = '' }) => {
     screen.list.remove(row => row.id === id)
-    if (Number(screen.counts[tab]) > 0) screen.counts[tab] = Number(screen.counts[tab]) - 1
+    const count = Number(screen.counts[tab])
+    if (count > 0) screen.counts[tab] = count - 1
   })
   return screen
 }

@@ -13,8 +13,8 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { type CaseForm, coded, dicts, field, fieldsOf, formOf, labelOf, particulars, sentFields } from './caseFields'
 import { type Case, caseStep, type CodedMember, codedMembers, getDangerRecord } from './requests'
 
-/** A form over a stored case; `named` gives its codes their labels. */
-function correction(id: string, fields: Field<CaseForm>[], named: (form: CaseForm) => void) {
+/** A form over a stored case; `nameCodes` fills in the labels of its codes. */
+function correction(id: string, fields: Field<CaseForm>[], nameCodes: (form: CaseForm) => void) {
   const form = reactive<CaseForm>({})
   const opened = shallowRef<Case>({ id })
   async function load() {
@@ -22,19 +22,19 @@ function correction(id: string, fields: Field<CaseForm>[], named: (form: CaseFor
     return record && { record, form: formOf(record, fields) }
   }
   const loading = loadOnce(async () => {
-    const now = await load()
-    // saved over the case, an empty form would empty it
-    if (!now) return false
-    opened.value = now.record
-    Object.assign(form, now.form)
-    named(form)
+    const stored = await load()
+    // an empty form, saved over the case, would empty it
+    if (!stored) return false
+    opened.value = stored.record
+    Object.assign(form, stored.form)
+    nameCodes(form)
   })
   guardUnsaved(() => sentFields(fields, form), loading)
-  /** What is sent of the case: as colleagues have left it, under what the user has entered. */
+  /** The members to be sent: what the user has entered, and else what colleagues have stored meanwhile. */
   async function current() {
     const isRenewed = await renew(form, { load: async () => (await load())?.form, fields: () => fields })
     if (!isRenewed) return void notice('保存失败，请重试!')
-    named(form)
+    nameCodes(form)
     return { id, ...sentFields(fields, form) }
   }
   return { form, fields, loading, opened, current }
@@ -69,9 +69,9 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
       const params = await page.current()
       if (!params) return
       const answer = await http<string>({ method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params })
-      const said = answer.t || wordsOf(answer)
-      if (ok(answer, '1')) return said || '上报成功'
-      void notice(said || '上报失败，请重试!')
+      const text = answer.t || wordsOf(answer)
+      if (ok(answer, '1')) return text || '上报成功'
+      void notice(text || '上报失败，请重试!')
     },
     lookUp: caseStep(
       () => page.opened.value,
@@ -79,10 +79,11 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     ),
   })
   async function addDanger() {
-    const said = await report()
-    if (!said) return
+    const result = await report()
+    if (!result) return
     returnTo('dangerManage')
-    await notice(said === true ? '上报成功' : said)
+    // true: the case had arrived with an earlier try, whose answer got lost
+    await notice(result === true ? '上报成功' : result)
   }
   return { ...page, title: '重新上报', action: '提交', submit: once(addDanger) }
 }
@@ -90,13 +91,13 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
 /** The particulars of a case's dossier, which the safety officer fills in. */
 export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   const units: Partial<Record<string, string>> = { dangerArea: '㎡', treeNum: '棵/亩' }
+  const withUnit = (typed: Field<CaseForm>): Field<CaseForm> =>
+    units[typed.key] ? { ...typed, type: 'number', unit: units[typed.key] } : typed
   const fields: Field<CaseForm>[] = [
     field.simpleRemarks,
     coded('dangerSources', '隐患来源', () => getDict('DANGER_RESOURSE')),
     { ...field.dangerRange, readonly: true, when: form => !!form.dangerRange },
-    ...fieldsOf('graveRemarks', 'distance', ...particulars.filter(name => name !== 'danwei')).map(
-      (one): Field<CaseForm> => (units[one.key] ? { ...one, type: 'number', unit: units[one.key] } : one),
-    ),
+    ...fieldsOf('graveRemarks', 'distance', ...particulars.filter(name => name !== 'danwei')).map(withUnit),
   ]
   const page = correction(id, fields, form => {
     for (const member of codedMembers) form[`${member}Name`] = labelOf(form, member)
@@ -106,11 +107,12 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   async function save() {
     const sent = await page.current()
     if (!sent) return false
-    // the one text that the server does not decode again
+    // the server decodes the other texts twice, and the distance once
     const params = { ...sent, distance: decodeURI(sent.distance!) }
     return taken(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000 }))
   }
-  const submit = async () =>
-    (await busy('正在保存，请稍后...', 60_000, save)) && returnTo('dangerRecordDetails', { id })
+  async function submit() {
+    if (await busy('正在保存，请稍后...', 60_000, save)) returnTo('dangerRecordDetails', { id })
+  }
   return { ...page, title: '隐患档案', action: '保存', submit: once(submit) }
 }

@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, loading, pick } from '@/core/feedback'
+import { alert, loading as covered, pick } from '@/core/feedback'
 import { getRoleList } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -24,7 +24,7 @@ import {
 
 export type CaseParams = { id: string; item?: string } | { id?: undefined; item: string }
 
-/** A part of the page: it is filled by its own answer, and fails alone. */
+/** A part of the page, with a request of its own: where that fails, the others are still shown. */
 function part<R>(load: () => Promise<R[]>) {
   const rows = shallowRef<R[]>([])
   const state = loadOnce(async () => (rows.value = await load()))
@@ -35,13 +35,13 @@ function part<R>(load: () => Promise<R[]>) {
 export function dangerRecordDetailsCtrl(params: CaseParams) {
   const id = params.id ?? params.item
   const record = shallowRef<Case>({ id })
-  let shown = false
-  const found = loadOnce(async () => {
-    const known = await getDangerRecord(id)
-    // asked for again, an answer without it leaves the case, and what is being written on it, in sight
-    if (!known) return shown
-    shown = true
-    record.value = known
+  let isShown = false
+  const loading = loadOnce(async () => {
+    const details = await getDangerRecord(id)
+    // a renewal that fails leaves the case, and what the user is writing about it, in sight
+    if (!details) return isShown
+    isShown = true
+    record.value = details
     void types.state.again()
   })
   const flowList = part(() => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlows', { dangerId: id }))
@@ -59,26 +59,26 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   })
   const myRoles = shallowRef<string[]>([])
   const roles = loadOnce(async () => {
-    const held = await getRoleList(context.user.id)
-    myRoles.value = asList(held).map(({ enname }) => enname)
-    return !!held
+    const roleList = await getRoleList(context.user.id)
+    myRoles.value = asList(roleList).map(({ enname }) => enname)
+    return !!roleList
   })
-  const holds = (role?: string) => found.ready && !!role && myRoles.value.includes(role)
+  const holds = (role?: string) => loading.ready && !!role && myRoles.value.includes(role)
 
-  /** A flow record or a dossier file has been added: the dossier, and with it the case, has moved on. */
+  /** Loads the case and its parts again: a new flow record or dossier file may have moved the case on. */
   function renew() {
-    void found.again()
+    void loading.again()
     for (const { state } of [flowList, files, tailDangerList, flowPics, flows]) void state.again()
   }
   onShown(renew)
   const offered = () => {
-    const known = files.state.ready && !files.state.failed
-    return offeredTypes(record.value.defectType, types.rows, known ? files.rows : undefined)
+    const isLoaded = files.state.ready && !files.state.failed
+    return offeredTypes(record.value.defectType, types.rows, isLoaded ? files.rows : undefined)
   }
 
   return {
     record,
-    found,
+    loading,
     roles,
     parts: { flowList, files, pics, tailDangerList, flowPics, flows, types },
     flow: flowRecord(id, offered, renew),
@@ -96,7 +96,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     }),
     async chooseFileType() {
       if (!record.value.defectType) return alert('提示', '隐患未分类无法上传！')
-      if (!types.rows.length) await loading(types.state.again)
+      if (!types.rows.length) await covered(types.state.again)
       const item = await pick('', types.rows, type => type.name)
       if (item) goto('recordFiles', { id, item })
     },

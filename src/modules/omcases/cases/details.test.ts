@@ -73,8 +73,8 @@ test.each([
 ])('a part that %s leaves the case and its other parts; without the roles nothing is offered', async (_, refusal) => {
   answer('GET /user/getRoleList', () => ({ status: '1' }))
   answer('GET /olvuHiddenDangerYJ/getDangerRecordFiles', () => refusal)
-  const { found, parts, state, audit, flow } = await details('case-4')
-  expect(found.ready).toBe(true)
+  const { loading, parts, state, audit, flow } = await details('case-4')
+  expect(loading.ready).toBe(true)
   expect(parts.files.state.failed).toBe(true)
   expect(parts.pics.rows).toHaveLength(1)
   expect(state.mayDispatch).toBe(false)

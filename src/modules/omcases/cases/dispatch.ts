@@ -24,7 +24,7 @@ interface Order {
   userId: string
   caseIds: string[]
 }
-/** What both ways of dispatching share: the dispatcher's words, and the one task that they become. */
+/** The form that both ways of dispatching share: the description of the task, and its save. */
 function missionForm() {
   const form = reactive({ taskRemarks: '' })
   guardUnsaved(() => form.taskRemarks)
@@ -40,7 +40,7 @@ function missionForm() {
     name: '任务',
     wait: '派遣中 请稍候。。。',
     keptAs: 'caseDispatch',
-    // an order for somebody else, or for other cases, is a task of its own
+    // an order for another colleague, or for other cases, is another task
     about: ({ userId, caseIds }: Order) => [userId, caseIds],
     async send(order) {
       const texts = { towerName: uriText(order.towerName), taskRemarks: uriText(form.taskRemarks) }
@@ -49,7 +49,7 @@ function missionForm() {
     },
     lookUp: alike({
       sent: task,
-      /** The assignee may have done it by now. */
+      /** Among the open tasks, and those already done: the colleague may have been quick. */
       async list(sent) {
         const { userId } = sent
         const open = listIn(await getTasks({ userId, taskFlag: '1' }))
@@ -70,7 +70,7 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
   const near = nearTowers()
   const state = reactive({
     tower: undefined as NearTower | undefined,
-    /** Not known until the server has said it. */
+    /** How many open cases the tower has; nothing until the server has answered. */
     dangerNum: undefined as number | undefined,
     dangers: [] as Case[],
     chosen: [] as string[],
@@ -81,7 +81,7 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
     if (!t || recordTower !== state.tower?.id) return
     Object.assign(state, { dangerNum: Number(t.dangerNum), dangers: asList(t.dangers) })
   }
-  const gaps = (): Check[] => [
+  const checks = (): Check[] => [
     [!state.tower, '请先选择杆塔！'],
     [state.dangerNum === 0, '该杆塔没有隐患，请重新选择！'],
     [!form.taskRemarks, '描述不能为空！'],
@@ -94,16 +94,17 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
     async chooseTower() {
       const tower = await near.choose('杆塔')
       if (!tower) return
-      // the cases of the tower before must not go out under this one
+      // the cases of the tower that was chosen before must not be sent under this one
       if (tower.id !== state.tower?.id) Object.assign(state, { dangerNum: undefined, dangers: [] })
       Object.assign(state, { tower, chosen: [] })
       await loading(() => getNums(tower.id))
     },
     contactId(id: string) {
-      state.chosen = state.chosen.includes(id) ? state.chosen.filter(one => one !== id) : [...state.chosen, id]
+      const { chosen } = state
+      state.chosen = chosen.includes(id) ? chosen.filter(caseId => caseId !== id) : [...chosen, id]
     },
     submit: once(async () => {
-      if (!passes(gaps(), 'alert')) return
+      if (!passes(checks(), 'alert')) return
       const { id: towerId, towerName } = state.tower!
       if (!(await saveTask({ towerId, towerName, userId: item.id, caseIds: state.chosen }))) return
       back()
@@ -119,7 +120,7 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
   const staff = askedAhead(() =>
     httpBare<{ userList?: Member[] }>({ method: 'get', url: '/task/changeFuZeRen', params: { id: item.deptId } }),
   )
-  const gaps = (): Check[] => [
+  const checks = (): Check[] => [
     [!state.emp, '请先派遣对象！'],
     [!form.taskRemarks, '描述不能为空！'],
   ]
@@ -129,10 +130,10 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
     state,
     async chooseEmp() {
       const { userList } = await loading(staff)
-      state.emp = (await pickAmong('派遣对象', asList(userList), one => one.empName)) ?? state.emp
+      state.emp = (await pickAmong('派遣对象', asList(userList), ({ empName }) => empName)) ?? state.emp
     },
     submit: once(async () => {
-      if (!passes(gaps(), 'alert')) return
+      if (!passes(checks(), 'alert')) return
       const order = { towerId: item.recordTower, towerName: item.towerName, userId: state.emp!.id, caseIds: [item.id] }
       if (await saveTask(order)) back()
     }),

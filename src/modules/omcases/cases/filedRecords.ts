@@ -10,21 +10,21 @@ interface Shown {
   pics: StoredFile[]
   voices?: StoredFile[]
 }
-/** Something that has been filed on a case, to be read only. */
+/** A flow record or a dossier file of a case, only shown. */
 function filedRecord(title: string, load: () => Promise<Shown | undefined>) {
   const shown = reactive<Shown>({ facts: [], pics: [] })
   const voices = storedVoices()
   const loading = loadOnce(async () => {
-    const found = await load()
-    Object.assign(shown, found)
-    voices.showFiles(found?.voices)
-    return !!found
+    const record = await load()
+    if (!record) return false
+    Object.assign(shown, record)
+    voices.showFiles(record.voices)
   })
   return { title, shown, voices, loading }
 }
 export type FiledRecord = ReturnType<typeof filedRecord>
 
-/** Whether the other party has taken a safety notice; `otherwise` is said where the record does not tell. */
+/** Whether the other party has accepted a safety notice; `otherwise` where the record does not say so. */
 function acceptName({ typeName, companyName }: FlowRecord | DossierFile, otherwise: string) {
   if (isSafetyNotice(typeName)) return { 0: '未接收', 1: '已接收' }[String(companyName)] ?? otherwise
 }
@@ -46,7 +46,11 @@ export const flowDetailCtrl = ({ id }: { id: string }) =>
     }
   })
 
-const filesIn = (paths?: string) => (paths ?? '').split(',').flatMap(filepath => (filepath ? [{ filepath }] : []))
+const filesIn = (paths = '') =>
+  paths
+    .split(',')
+    .filter(Boolean)
+    .map(filepath => ({ filepath }))
 export const aqgzsDetailsCtrl = ({ id }: { id: string }) =>
   filedRecord('档案详情', async () => {
     const { t: item } = await get<DossierFile>('/olvuHiddenDangerYJ/getDangerRecordFile', { id })

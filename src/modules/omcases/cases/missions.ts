@@ -43,9 +43,12 @@ export function missionDetailCtrl({ item: id }: { item: string }) {
   return {
     task,
     loading,
-    /** A task that names its cases by their ids alone still leads to them. */
-    cases: (): Case[] =>
-      task.value.dangers ?? (task.value.dispatchMissionIds ?? '').split(',').flatMap(id => (id ? [{ id }] : [])),
+    /** The cases of the task; some servers name them by their ids alone. */
+    cases(): Case[] {
+      const { dangers, dispatchMissionIds = '' } = task.value
+      const ids = dispatchMissionIds.split(',').filter(Boolean)
+      return dangers ?? ids.map(id => ({ id }))
+    },
     submit: once(async () => {
       const what = { method: 'post', url: '/olvuHiddenDangerYJ/updateTask', params: { id } } as const
       const answer = await busy('正在保存，请稍后...', 60_000, () => http<Mission | undefined>(what))

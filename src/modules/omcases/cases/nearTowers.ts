@@ -6,7 +6,7 @@ import { shallowRef } from 'vue'
 
 export type NearTower = Pick<Tower, 'id' | 'towerName' | 'towerNo'>
 
-/** The towers within two kilometres of the phone. They are asked for at once, so that they are there for the tap. */
+/** The towers within two kilometres of the phone. The first search runs as the screen opens: its list is there for the tap. */
 export function nearTowers() {
   /** Where the user stood at the last search. */
   const position = shallowRef<Position>()
@@ -14,18 +14,19 @@ export function nearTowers() {
     position.value = await getPosition()
     return towersNear(position.value, { dist: 2000, search })
   }
-  let ahead: Promise<NearTower[]> | undefined = getTower()
+  let firstSearch: Promise<NearTower[]> | undefined = getTower()
 
   async function pages(_pageNo: number, search: string) {
-    const known = search ? undefined : await ahead?.catch(() => undefined)
-    // who looks again may have walked on
-    ahead = undefined
-    return { rows: known?.length ? known : await getTower(search || undefined), more: false }
+    const towers = search ? undefined : await firstSearch?.catch(() => undefined)
+    // by the next time the user may have walked on
+    firstSearch = undefined
+    return { rows: towers?.length ? towers : await getTower(search || undefined), more: false }
   }
   return {
     position,
     async choose(title: string): Promise<NearTower | undefined> {
-      const tower = await pickOne({ title, pages, empty: '附近没有杆塔！', label: (one: NearTower) => one.towerName })
+      const label = ({ towerName }: NearTower) => towerName
+      const tower = await pickOne({ title, pages, empty: '附近没有杆塔！', label })
       return tower && { id: tower.id, towerName: tower.towerName, towerNo: tower.towerNo }
     },
   }

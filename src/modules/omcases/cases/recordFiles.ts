@@ -18,11 +18,11 @@ function timeInWords() {
   const [year, month, day, hour, minute, second] = getNowFormatDate().split(/\D/)
   return `${year}年${month}月${day}日 ${String(Number(hour) % 12 || 12).padStart(2, '0')}时${minute}分${second}秒`
 }
-const joined = (arrived: Attachment[]) => arrived.map(one => one.path).join(',')
+const joinedPaths = (files: Attachment[]) => files.map(({ path }) => path).join(',')
 
-/** Adds one document to the dossier of a case. The server knows its photos and voice notes by the ids that it names. */
+/** Adds a document to the dossier of a case. It names its photos and voice notes, which go up before it. */
 export function recordFilesCtrl({ id, item }: { id: string; item: DossierType }) {
-  const ids = { filePath: '', voicePath: '' }
+  const paths = { filePath: '', voicePath: '' }
   const draft = recordDraft({
     name: `recordFiles_${id}_${item.id}`,
     fresh: () => ({ describe: '' }),
@@ -34,7 +34,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
         to: toMember({
           url: '/image/upload',
           fields: () => ({ type: 'savePic', userid: context.user.id, opid: item.id, groupid: context.user.office?.id }),
-          set: arrived => (ids.filePath = joined(arrived)),
+          set: arrived => (paths.filePath = joinedPaths(arrived)),
         }),
       }),
     voices: fileId =>
@@ -51,7 +51,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
             voiceLength: note.seconds,
           }),
           path: answer => (typeof answer === 'object' && answer.t ? String(answer.t) : undefined),
-          set: arrived => (ids.voicePath = joined(arrived)),
+          set: arrived => (paths.voicePath = joinedPaths(arrived)),
         }),
       }),
   })
@@ -71,7 +71,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
         describe: uriText(draft.form.describe),
         flag: item.sort,
         tailUrl: draft.id,
-        ...ids,
+        ...paths,
       }
       return taken(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000 }))
     },

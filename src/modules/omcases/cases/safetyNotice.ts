@@ -12,7 +12,10 @@ interface Options {
   mark: () => string[]
   remarks: () => string
 }
-/** The photos and voice notes of the notice that the other party was given. What the user deletes goes from the phone only. */
+/**
+ * The photos and voice notes of the notice that was given to the other party. A file that the user deletes stays on the
+ * server.
+ */
 export const safetyNotice = ({ owner, name, mark, remarks }: Options) =>
   recordDraft({
     name: `${name}_notice`,

@@ -9,7 +9,7 @@ import { dictItems } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 
 const rows = ['sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'] as const
-/** "/" says that it does not apply. */
+/** The choice "/" stands for "does not apply". */
 const pickers = whereFields.map(({ key, label, dict }): Field<Record<string, string>> => ({
   key,
   label,
@@ -17,7 +17,7 @@ const pickers = whereFields.map(({ key, label, dict }): Field<Record<string, str
   knownOnly: true,
   dict: async () => [{ label: '/', value: '' }, ...((await dictItems(dict)) ?? [])],
 }))
-/** The server has a word for none, and its own way to write "#". */
+/** On the server "999" stands for no choice, and "@" for "#". */
 const none = '999'
 const written = (value = '') => value.replaceAll('#', '@') || none
 const read = (value: unknown) => (String(value) === none ? '' : String(value ?? '').replaceAll('@', '#'))
@@ -25,7 +25,7 @@ const read = (value: unknown) => (String(value) === none ? '' : String(value ?? 
 const whereOf = (record: DangerRecord) =>
   Object.fromEntries(pickers.map(({ key }) => [key, read(Reflect.get(record, key))]))
 
-/** A reviewer's correction of what was reported. Once it is saved it goes with each attempt at the record's step. */
+/** A reviewer's correction of the report. What he has saved on the sheet is sent with his decision, in `fields`. */
 export function assessment() {
   const state = reactive({ chosen: {} as Classification, where: {} as Record<string, string>, fields: {} as Params })
   const chain = classificationChain(() => state.chosen, { library: 'om', rows, dangerType: () => 2 })
@@ -35,6 +35,7 @@ export function assessment() {
     /** Opens the sheet; false when the user left it. */
     async saveAssess() {
       if (!(await openPopup(() => import('./AssessSheet.vue'), { chain, pickers, where: state.where }))) return false
+      // the facility is not corrected
       const { sdss: _, sdssstr: __, ...levels } = classificationFields(state.chosen, 'om')
       // a level that was emptied with the one above it must not stay on the server
       const ids = Object.fromEntries(rows.map(level => [level, levels[level] ?? '']))

@@ -8,7 +8,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { since } from '@/kit/dates/pickDate'
 
-/** The figure of the ledger's statistics whose records are listed. */
+/** What a figure of the ledger's statistics counts: the list shows its records. */
 interface Search {
   /** 1 lists hazards, 2 defects, none both. */
   type?: 1 | 2
@@ -21,14 +21,14 @@ interface Search {
 const date = since(2016)
 
 /** The hazards and defects behind a figure of a line, a tower or a team; they are only listed. */
-export function dangerRecordListYJCtrl({ dangerRecord_search: given }: { dangerRecord_search: Search }) {
-  const { type } = given
-  /** The statistics name them by their ids alone. */
+export function dangerRecordListYJCtrl({ dangerRecord_search: search }: { dangerRecord_search: Search }) {
+  const { type } = search
+  /** A condition that begins with the place of the figure, of which only the id is known. */
   const place = (condition: Condition, param: 'officeId' | 'lineId' | 'towerId'): Condition => ({
     ...condition,
     param,
-    cleared: given[param],
-    clearedLabel: given[param] && `所选${condition.label}`,
+    cleared: search[param],
+    clearedLabel: search[param] && `所选${condition.label}`,
   })
   const [line, tower] = placeConditions('officeId')
   const filter = listFilter(
@@ -39,12 +39,12 @@ export function dangerRecordListYJCtrl({ dangerRecord_search: given }: { dangerR
       { key: 'dangerRange', label: '等级', dict: type === 1 ? 'defect_danger_range' : 'DANGER_TYPE_DESCRIBE_GRADE' },
       { key: 'actName', label: '当前环节', encode: 'uri' },
       { key: 'recordRemarks', label: '问题描述', encode: 'uri' },
-      { key: 'startDate', label: '开始日期', date, cleared: given.startDate },
-      { key: 'endDate', label: '结束日期', date, cleared: given.endDate },
+      { key: 'startDate', label: '开始日期', date, cleared: search.startDate },
+      { key: 'endDate', label: '结束日期', date, cleared: search.endDate },
     ],
     { button: '查询' },
   )
-  // the list begins, and each pull begins again, with what it was opened for
+  // the list begins with the conditions of the figure, and each pull goes back to them
   filter.reset()
 
   const screen = listScreen<DangerRecord>({

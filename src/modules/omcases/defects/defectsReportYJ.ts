@@ -37,21 +37,21 @@ interface Form {
 
 /** Reports a defect at a tower: photos and voice notes go to the server as they are made, the record last. */
 export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
-  /** Once it is reported, a further record begins without its photos. */
+  /** The failed detection, until its defect is reported: the next report gets none of its photos. */
   let detection = item ? undefined : qxItem
-  const first = detection
+  const openedAt = detection
     ? { id: detection.id, towerName: detection.towerName, problemId: detection.problemId }
     : givenTower(item ?? undefined)
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft<Form>({
     name: `defectsReportYJ_${detection ? `problem_${detection.problemId}` : (item?.id ?? '')}`,
-    fresh: () => ({ tower: first, keys: '', entity: {}, more: {}, recordRemarks: '' }),
+    fresh: () => ({ tower: openedAt, keys: '', entity: {}, more: {}, recordRemarks: '' }),
     notNext: ['copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
   })
-  const own = () => ({ url: '/recordYJ/historyDangerList', params: { onFinish: '1', recordUserId: context.user.id } })
-  const lists = dangerRows(own, { start: false })
+  const params = { onFinish: '1', recordUserId: context.user.id }
+  const lists = dangerRows(() => ({ url: '/recordYJ/historyDangerList', params }), { start: false })
   const page = towerReport({
     item: item ?? undefined,
     name: '缺陷上报',
@@ -85,7 +85,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       timeout: 15_000,
     })
     if (!ok(answer, '0') || opId !== draft.id) return
-    // they are on the server for good: the draft must know of them
+    // the copies stay on the server, so the draft keeps them: a later visit must not order them again
     const { copies = [] } = enterInto(form, { copies: asList(answer.t?.imageList) })
     photos.photos.unshift(...copies.map(copy => ({ id: copy.id, file: '', preview: addressOf(copy) })))
   }

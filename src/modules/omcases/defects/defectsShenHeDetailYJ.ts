@@ -11,10 +11,11 @@ import { noMaterials, recordAt, waysOn } from './omRecord'
 // The older workflow of the O&M edition, which takes hazards and defects alike.
 
 interface OlderStep {
-  /** The questions, by their dictionaries; who repairs is asked none. */
+  /** The dictionaries whose items answer its questions; a repair has none. */
   groups?: readonly string[]
-  /** What the record says already is chosen at first. */
+  /** The questions begin with the record's own values. */
   preselect?: boolean
+  /** Asks for the materials of the repair. */
   materials?: boolean
 }
 const hazardReview = { groups: ['RECORD_TYPE_SH', 'danger_type_levle', 'report_danger', 'DANGER_CHECK_CYCLE'] }
@@ -38,9 +39,9 @@ const steps: Record<string, OlderStep | undefined> = {
   sbzrcl: {},
   jsycl: {},
 }
-/** These servers may name more behind the address. */
+/** The step of a record; these servers may add more after a comma. */
 const workflowKey = (record: DangerRecord) => stepInForm(record)?.split(',')[0]
-/** A step that the phone does not know can never be answered. */
+/** A step that is not in the table has no question that could be answered, and so cannot be sent. */
 const stepOf = (key = '') => steps[key] ?? { groups: [] }
 
 type Listed = Pick<DangerRecord, 'id' | 'dangerRecordType'>
@@ -87,28 +88,32 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     if ((await choose('操作', [{ text: '删除语音' }])) === 0) await files.repairVoices.drop(note)
   }
 
-  /** The action button: asks what the step wants to know, and sends it. */
+  /** The questions of a step, over the page; false when the user leaves them. */
+  async function askQuestions(title: string, step: OlderStep) {
+    const { groups: codes, preselect } = step
+    if (!codes) return true
+    if (!groups.complete) await busy('加载中', 60_000, () => groups.load(codes, preselect ? state.record : {}))
+    const props = { title, groups, materials: step.materials ? materials : undefined }
+    return !!(await openPopup(() => import('./StepSheet.vue'), props))
+  }
+  /** The action button: asks the questions of the present step, and sends the decision. */
   const submitSimple = once(async () => {
     if (!texts.opinion) return notice('请填写意见！')
-    const { groups: codes, preselect, materials: materFlag } = stepOf(workflowKey(state.record))
-    const title = `${kindName(state.record.dangerRecordType)}${codes ? '审核' : '处理'}`
-    if (codes) {
-      if (!groups.complete) await busy('加载中', 60_000, () => groups.load(codes, preselect ? state.record : {}))
-      const props = { title, groups, materials: materFlag ? materials : undefined }
-      if (!(await openPopup(() => import('./StepSheet.vue'), props))) return
-    }
-    const chosen = groups.getValue()
+    const step = stepOf(workflowKey(state.record))
+    const title = `${kindName(state.record.dangerRecordType)}${step.groups ? '审核' : '处理'}`
+    if (!(await askQuestions(title, step))) return
+    const answers = groups.getValue()
     await ways.updateStep(title, {
-      ...chosen,
-      ...decisionFields(uriText(texts.opinion), chosen),
-      ...(materFlag && materials),
+      ...answers,
+      ...decisionFields(uriText(texts.opinion), answers),
+      ...(step.materials && materials),
     })
   })
 
   return {
     ...shown,
     ...ways,
-    /** Who comes from a message knows only the record's id, and not what it is. */
+    /** A message names only the record's id: whether it is a hazard or a defect, the server says. */
     get appName() {
       return `${kindName(state.record.dangerRecordType ?? type)}审核`
     },

@@ -16,7 +16,7 @@ import { wordsOf } from '@/kit/list/serverPage'
 
 export const voiceNotSent = '网络不稳定，请重新录音!'
 
-/** A record that is asked for at this address, with its files. */
+/** How a record and its files are loaded from this address. */
 export const recordAt = (url: string, params?: Params): Pick<RecordKind, 'load' | 'mark' | 'filed'> => ({
   load: async id => (await http<DangerRecord>({ method: 'get', url, params: { id, ...params } })).t,
   mark: recordMark,
@@ -52,23 +52,23 @@ export const materialFields: Field<Materials>[] = [
   { key: 'materRemarks', label: '备注' },
 ]
 
-/** The ways by which a record leaves its review, and the list below it: decided, deleted, or passed over. */
+/** The ways from a review to the next record: deciding this one, deleting it, or passing it over. */
 export function waysOn(shown: ShownRecord, options: { title: string; save: string; backlog: boolean }) {
   const { state, kind } = shown
   const trail = recordTrail({ ...options, show: shown.fxrecord })
-  /** An earlier deletion had arrived, only its answer had not. */
+  /** The server no longer has the record: an earlier deletion had succeeded, and its answer got lost. */
   async function isGone({ id }: DangerRecord) {
-    const what = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
-    const found = recordIn(await http<DangerRecord | undefined>(what), null)
-    return 'rows' in found && !found.rows.length
+    const detail = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
+    const answered = recordIn(await http<DangerRecord | undefined>(detail), null)
+    return 'rows' in answered && !answered.rows.length
   }
   return {
     appName: options.title,
     trail,
     nextShenHe: () => leave(trail.nextShenHe),
     async updateStep(title: string, params: Params) {
-      if ((await confirm(title, '确定保存？')) && (await shown.sendStep(options.save, params)))
-        await trail.done(state.record)
+      if (!(await confirm(title, '确定保存？'))) return
+      if (await shown.sendStep(options.save, params)) await trail.done(state.record)
     },
     deleteDanger: once(async () => {
       if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return

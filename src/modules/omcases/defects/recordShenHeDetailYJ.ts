@@ -26,7 +26,7 @@ const kind: RecordKind = {
     fields: ({ remark }) => ({ opconten: uriText(remark), typeName: uriText('巡视跟踪') }),
   },
 }
-const untouched = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0' })
+const emptyPanel = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0' })
 
 /** A defect in its workflow: who holds its present step decides it, everybody else sees how it stands. */
 export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
@@ -35,14 +35,14 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   const ways = waysOn(shown, { title: '缺陷审核', save: '/recordYJ/updateDangerRecord', backlog: false })
   const key = computed(() => state.record.taskDefinitionKey ?? '')
   const step = computed(() => workflowSteps[key.value])
-  /** What the panel asks beside its questions. */
-  const panel = reactive(untouched())
+  /** What the step asks beside its questions: materials, and whether the defect is repaired at once. */
+  const panel = reactive(emptyPanel())
   const assess = assessment()
   guardUnsaved(() => [texts, panel.materials])
 
   function initData(record: DangerRecord): void {
     ways.trail.at(record.id)
-    Object.assign(panel, untouched())
+    Object.assign(panel, emptyPanel())
     assess.begin(record)
     void simple()
   }
@@ -62,23 +62,27 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     }
     return ways.updateStep(title, params)
   }
-  /** The way to the report's correction stands at the left, where the way out usually does. */
+  /** In this question the left button, usually the one that cancels, is the "yes". */
   const wantsToCorrect = async () => !(await confirm('审核', '是否修改上报信息？', { cancel: '确认', ok: '取消' }))
 
-  /** The action button: checks what the step wants to know, and sends it. */
+  function isAnswered({ groups: codes, reviews }: WorkflowStep) {
+    if (!codes || groups.rejected) return true
+    return groups.canSub && (!reviews || !!panel.report)
+  }
+  /** The action button: checks that the questions of the present step are answered, and sends the decision. */
   const hideBottom = once(async () => {
-    const now = step.value
-    if (!now) return showToastTop('此步骤不能在手机上办理')
-    if (now.groups && !groups.complete) await busy('加载中', 60_000, simple)
-    const canSub = !now.groups || groups.rejected || (groups.canSub && (!now.reviews || !!panel.report))
+    const present = step.value
+    if (!present) return showToastTop('此步骤不能在手机上办理')
+    if (present.groups && !groups.complete) await busy('加载中', 60_000, simple)
     const checks = [
-      [!canSub, '还有未选择的项...'],
-      [!now.withoutOpinion && !texts.opinion, '请填写意见!'],
+      [!isAnswered(present), '还有未选择的项...'],
+      [!present.withoutOpinion && !texts.opinion, '请填写意见!'],
     ] as const
     if (!passes(checks, 'notice')) return
     if (key.value === 'sbzrcl' && !files.repair.photos.length) return notice('消缺申请必须进行消缺拍照...', 1000)
-    const corrects = key.value === 'qxqr' || (now.reviews && (await wantsToCorrect()))
-    if (!corrects || (await assess.saveAssess())) await submit(now)
+    const corrects = key.value === 'qxqr' || (present.reviews && (await wantsToCorrect()))
+    if (corrects && !(await assess.saveAssess())) return
+    await submit(present)
   })
 
   return { ...shown, ...ways, key, step, panel, hideBottom }

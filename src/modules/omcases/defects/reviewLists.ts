@@ -13,11 +13,12 @@ interface ReviewList {
   dangerRecordType: 1 | 2
   url: string
   fixed?: Params
-  /** The name that the tab travels by, and its codes: what waits for the user, all, and what is still open. */
+  /** The parameter that names the tab, and its codes: what waits for the user, all records, and the open ones. */
   tab: string
   tabs: readonly [own: string, all: string, open: string]
-  /** The condition that names a state of the workflow, and those of its own. */
+  /** The parameter that names a state of the workflow. */
   state: string
+  /** Conditions that only this list has. */
   more?: readonly Condition[]
   /** A tab shows how many rows it has. */
   counted?: boolean
@@ -26,25 +27,29 @@ interface ReviewList {
   open: (row: DangerRecord) => void
 }
 
-/** Records for reviewers, on three tabs, with a search; what is decided above leaves the list. */
+/** Records for reviewers, on three tabs, with a search; a record that was decided leaves the list. */
 function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kind }: ReviewList) {
-  const what = kindName(dangerRecordType)
+  const name = kindName(dangerRecordType)
   const page = dangerPage(true, kind.rowsKey)
   const states = ['/defects/findDangerStatue', { dangerRecordType }] as const
   // these lists are not searched by who reported
   const conditions = reviewConditions({ states, state, bySeverity: true, more }).filter(({ key }) => key !== 'deptId')
 
   const screen: ListScreen<DangerRecord> = listScreen({
-    title: `${what}管理`,
+    title: `${name}管理`,
     tabs: {
-      items: ['我的待办', `${what}查询`, '未闭环'].map((label, at) => ({ label, code: kind.tabs[at], due: !at })),
+      items: ['我的待办', `${name}查询`, '未闭环'].map((label, index) => ({
+        label,
+        code: kind.tabs[index],
+        due: index === 0,
+      })),
       counts: ({ length }, tab) => (counted && length ? { [tab]: length } : undefined),
     },
     filter: listFilter(conditions, { button: '查询' }),
     async pages({ tab, conditions }) {
-      const brought = await page({ url, params: { dangerRecordType, ...fixed, ...conditions, [kind.tab]: tab } })
-      if ('refused' in brought) screen.counts[tab] = 0
-      return brought
+      const rows = await page({ url, params: { dangerRecordType, ...fixed, ...conditions, [kind.tab]: tab } })
+      if ('refused' in rows) screen.counts[tab] = 0
+      return rows
     },
     open: kind.open,
   })

@@ -8,7 +8,7 @@ import { serverPage } from '@/kit/list/serverPage'
 
 const riskEdition = () => String(setting('setting_YJDangerFlag')) === '0'
 
-/** The records of a tower, in one piece. A refusal leaves the rows that are shown. */
+/** The records of a tower, all on one page. A refused renewal leaves the rows that are shown. */
 function records(url: string, params: Params | undefined, open: (row: DangerRecord) => void) {
   const screen: ListScreen<DangerRecord> = listScreen({
     title: '风险记录',
@@ -23,9 +23,9 @@ function records(url: string, params: Params | undefined, open: (row: DangerReco
 }
 
 async function nearby() {
-  const at = await getPosition()
+  const { lontitude, latitude } = await getPosition()
   // the server takes the GPS position under these names
-  const params = { recordJdBaidu: at.lontitude, recordWdBaidu: at.latitude }
+  const params = { recordJdBaidu: lontitude, recordWdBaidu: latitude }
   return asList((await http<DangerRecord[]>({ method: 'get', url: '/danger/getRecordByDistance', params })).t)
 }
 

@@ -8,12 +8,12 @@ export interface Choices {
   /** "2" asks for materials, "1" for none. */
   report?: string
 }
-/** One step of the defects' workflow: what it asks of the user, and which branch his choices take. */
+/** One step of the defects' workflow: what it asks the user, and which branch his answers take. */
 export interface WorkflowStep {
   title?: string
-  /** The questions, by their dictionaries. */
+  /** The dictionaries whose items answer its questions. */
   groups?: readonly string[]
-  /** Has to say whether materials are needed, and may put the report right. */
+  /** The user also says whether materials are needed, and may correct the report. */
   reviews?: boolean
   withoutOpinion?: boolean
   flag?: (chosen: Choices, record: DangerRecord) => string | undefined

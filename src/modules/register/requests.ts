@@ -100,14 +100,14 @@ export async function recordDetail(register: Register, id: string) {
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
 
-/** Of the saves, and of them alone, status "1" is the refusal. */
+/** Whether a save has succeeded. Other requests answer status "1" for success, the saves for a refusal. */
 export function saved(what: What, answer: Answer) {
   const refused = ok(answer, '1') || !!refusedInWords(answer)
   if (refused) void confirm(`${names[what]}上报失败`, wordsOf(answer) || '请稍后重试', { ok: '确认' })
   return !refused
 }
 
-/** Asks, and deletes a record, which only the main server does. Answers nothing when the user thought better of it. */
+/** Deletes a record, which only the main server can do. Answers nothing when the user does not confirm it. */
 export async function deleteRecord(what: What, id: string, question = '确认删除吗？') {
   if (!(await confirm('提示', question))) return
   const where = at({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')

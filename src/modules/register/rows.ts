@@ -12,8 +12,10 @@ export const gradesOf = { defect: grades('0', '1', '2', '3', '4'), hazard: grade
 
 export const gradeOf = (what: What, row: RegisterRow) =>
   String((what === 'defect' ? row.defectLevels : row.hazardLevel) ?? '')
-export const gradeName = (what: What, row: RegisterRow) =>
+const gradeName = (what: What, row: RegisterRow) =>
   gradesOf[what].find(({ value }) => value === gradeOf(what, row))?.label
+/** The grade with the mark that it has everywhere. */
+export const gradeLook = (what: What, row: RegisterRow) => gradeNamed(gradeName(what, row))
 export const contentOf = (what: What, row: RegisterRow) =>
   what === 'defect' ? row.defectContent : row.hazardDescription
 /** The text without the line and tower, where it begins with them. */
@@ -26,7 +28,7 @@ export const correctable = (row: RegisterRow) => ['0', '4'].includes(String(row.
 
 export const rowLook = (what: What, row: RegisterRow): RowLook => ({
   title: towerText(row),
-  grade: gradeNamed(gradeName(what, row)),
+  grade: gradeLook(what, row),
   lines: [
     row.hazardJaneTopic,
     showContent(what, row),

@@ -15,7 +15,7 @@ declare module '@/core/context' {
 }
 export type Memory = 'myDefectType' | 'shenheType'
 
-/** The tab that a list shows when the user comes to it. What a row has written holds for this once. */
+/** The tab that a list shows when the user comes to it: the one that a tapped row has named, else the last. */
 export function takeTab(memory: Memory) {
   const tab = String(context[`${memory}2`] || context[memory]) === '2' ? '2' : '1'
   context[memory] = tab

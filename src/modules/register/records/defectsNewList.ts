@@ -6,20 +6,23 @@ import type { RegisterRow, What } from '../requests'
 
 type AtTower = { [Kind in What]?: RegisterRow[] }
 
-/** What is known at a tower already: its defects, and its hazards. */
+/** The defects and the hazards that have been reported at a tower. */
 export function defectsListNewCtrl({ item }: { item: { id: string } }) {
-  const known = shallowRef<AtTower>({})
+  const atTower = shallowRef<AtTower>({})
   const loading = loadOnce(async () => {
     const params = { towerId: item.id }
     const answer = await http<AtTower>({ method: 'get', url: '/bemrDefectRecord/getDefectListByTowerId', params })
     if (!ok(answer, '1') || !answer.t) return false
-    known.value = answer.t
+    atTower.value = answer.t
   })
   return {
     loading,
-    /** A kind that the answer does not name has none. */
+    /** One for each kind that the server has sent a list of. */
     sections: () =>
-      (['defect', 'hazard'] as const).flatMap(what => (known.value[what] ? [{ what, rows: known.value[what] }] : [])),
+      (['defect', 'hazard'] as const).flatMap(what => {
+        const rows = atTower.value[what]
+        return rows ? [{ what, rows }] : []
+      }),
     open: (what: What, row: RegisterRow) => gotoDetail(`${what}MyDetail`, row),
   }
 }

@@ -3,11 +3,12 @@ import { isProvincial } from '@/core/context'
 import { asList } from '@/core/locals'
 import { towerText } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Fact } from '@/kit/record/Facts.vue'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { sources } from '../assumed'
 import { levelsOf, nameKey } from '../levels'
 import { names, recordDetail, type Register, type RegisterRecord, type RegisterRow, type What } from '../requests'
-import { contentOf, gradeName } from '../rows'
+import { gradeLook, showContent } from '../rows'
 
 export interface DetailParams extends Register {
   /** A row of a list; of a message, its id alone. */
@@ -15,7 +16,6 @@ export interface DetailParams extends Register {
   /** Other deployments have no such record, and nobody is asked. */
   provincialOnly?: boolean
 }
-type Fact = [label: string, value: unknown]
 const wayName = (code?: string) =>
   String(code) === '4' ? '检修' : sources.find(({ value }) => value === String(code))?.label
 
@@ -25,8 +25,8 @@ function factsOf(what: What, record: RegisterRecord): { first: Fact[]; more: Fac
     first: [
       ['线路杆塔', towerText(record)],
       ['隐患简题', record.hazardJaneTopic],
-      [`${names[what]}等级`, gradeName(what, record)],
-      [what === 'defect' ? '缺陷内容' : '隐患描述', contentOf(what, record)],
+      [`${names[what]}等级`, gradeLook(what, record)],
+      [what === 'defect' ? '缺陷内容' : '隐患描述', showContent(what, record)],
       ['审核意见', record.reviewComment],
     ],
     more: [

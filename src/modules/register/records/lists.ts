@@ -12,7 +12,7 @@ interface ListRow extends Register {
   detail: DetailState
 }
 
-/** All that was reported at one tower. */
+/** All defects, or all hazards, that were reported at a tower. */
 export function historyListCtrl(params: ListRow & { towerId: string; provincialOnly?: boolean }) {
   const { what, towerId, detail, provincialOnly } = params
   return listScreen<RegisterRow>({
@@ -27,10 +27,10 @@ export function historyListCtrl(params: ListRow & { towerId: string; provincialO
 interface TwoTabs extends Pick<ListTable<RegisterRow>, 'title' | 'open' | 'actions'> {
   labels: [string, string]
   memory: Memory
-  /** What a tab's count and its pages are asked for with. */
+  /** The parameters of a tab's count and of its pages. */
   filter: (tab: string) => Params
 }
-/** What waits and what has been dealt with. Both are counted whenever the user comes to the list, and only then. */
+/** A tab of records that wait, and one of those dealt with. Both are counted each time the user comes to the list. */
 function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTabs) {
   takeTab(memory)
   const items = labels.map((label, index) => ({ code: String(index + 1), label, due: !index }))
@@ -42,13 +42,18 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
     pages: ({ pageNo, tab }) => recordsPage(register, pageNo, filter(tab)),
     row: row => rowLook(register.what, row),
   })
-  const count = async (tab: string) => void (screen.counts[tab] = await countOf(register, 'getMyCount', filter(tab)))
-  const countBoth = () => items.forEach(({ code }) => void count(code))
+  async function count(tab: string) {
+    screen.counts[tab] = await countOf(register, 'getMyCount', filter(tab))
+  }
+  function countBoth() {
+    for (const { code } of items) void count(code)
+  }
   countBoth()
   onShown(() => {
     const tab = takeTab(memory)
     countBoth()
-    void (tab === screen.tab ? screen.list.renew() : screen.show(tab))
+    if (tab === screen.tab) void screen.list.renew()
+    else void screen.show(tab)
   })
   return Object.assign(screen, { count })
 }

@@ -15,7 +15,7 @@ import { detailCtrl, type DetailParams } from './detail'
 
 export interface ReviewParams extends DetailParams {
   list: 'defectShList' | 'hazardShList' | 'provinceDefectShList' | 'provinceHazardShList'
-  /** The member of a hazard that goes out as its workflow instance; a defect's row names its own. */
+  /** The member that holds the workflow instance; where a defect has none, that of its row is sent. */
   instance: 'procInsId' | 'processSteps'
 }
 interface Decision {
@@ -56,19 +56,17 @@ export function reviewCtrl(params: ReviewParams) {
       }
       return taken(await http({ method: 'post', ...at(params, operation), params: decision, headers: { Accept: '*' } }))
     },
-    /** No list says who has reviewed a record that waits no more. */
+    /** The record has left the list of those that await a review; no list says who has reviewed it. */
     lookUp: step({
       from: () => true,
-      async now() {
-        const { id } = params.item
-        return { record: id, at: await awaitsReview(params, id) }
-      },
+      now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
       leave: () => returnTo(params.list),
     }),
   })
   const tjshSave = once(async () => {
     const { record } = detail.state
-    if (!passes(gaps(fields, form), 'notice') || !record || !(await decide(record))) return
+    if (!record || !passes(gaps(fields, form), 'notice')) return
+    if (!(await decide(record))) return
     toast('审核成功!', 'bottom')
     returnTo(params.list)
   })

@@ -7,14 +7,15 @@ export interface RepairForm extends RepairingRecord {
   remarks?: string
 }
 
-async function chooseTeams({ workTeams, workTeamNames }: RepairForm) {
-  const names = workTeamNames?.split(',') ?? []
+async function chooseTeams({ workTeams = '', workTeamNames = '' }: RepairForm) {
+  const ids = workTeams.split(',').filter(Boolean)
+  const names = workTeamNames.split(',')
   const teams = await pickMany({
     title: '工作班组',
     rows: await loading(() => getOffice('3')),
     label: team => team.name,
     idOf: team => String(team.id),
-    chosen: (workTeams ?? '').split(',').flatMap((id, at) => (id ? { id, name: names[at] ?? '' } : [])),
+    chosen: ids.map((id, index) => ({ id, name: names[index] ?? '' })),
     least: false,
   })
   const joined = (member: 'id' | 'name') => teams?.map(team => team[member]).join(',')
@@ -35,8 +36,8 @@ const person = (
       title: label,
       placeholder: '请输入姓名',
       pages: loadEmps,
-      label: one => one.empName,
-      idOf: one => one.id,
+      label: employee => employee.empName,
+      idOf: employee => employee.id,
       chosen: form[key] ? [{ id: form[key], empName: form[labelKey] ?? '' }] : [],
     })
     return chosen && { [key]: chosen.id, [labelKey]: chosen.empName }

@@ -40,7 +40,7 @@ export async function getWorkTask(workTaskId: string) {
   const answer = await http<WorkTask>({ method: 'get', url: '/bemrDefectRecord/getWorkTask', params: { workTaskId } })
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
-/** The defects of a task, or those of them that are searched for. */
+/** The defects of a task; with a text those that match it. */
 export const defectsOfTask = (workTaskId: string, text = '') =>
   serverPage<RegisterRow>(1, {
     method: 'get',

@@ -9,10 +9,10 @@ export function wkEvaluationCtrl({ item }: { item: WorkTask }) {
   const task = shallowRef(item)
   const defects = shallowRef<RegisterRow[]>([])
   const loading = loadOnce(async () => {
-    const [found, listed] = await Promise.all([getWorkTask(item.id), defectsOfTask(item.id)])
-    if (!found || 'refused' in listed) return false
-    task.value = found
-    defects.value = listed.rows
+    const [details, page] = await Promise.all([getWorkTask(item.id), defectsOfTask(item.id)])
+    if (!details || 'refused' in page) return false
+    task.value = details
+    defects.value = page.rows
   })
   const facts = computed(() => {
     const { taskName, workContent, repairingRecord: record = {} } = task.value

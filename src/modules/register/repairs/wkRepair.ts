@@ -25,8 +25,8 @@ export interface RepairParams extends Answers<true> {
 }
 
 /**
- * They are filed under their defect as they are taken, whatever becomes of the record. Until that is saved, their draft
- * shows which of the defects have been photographed.
+ * The photos of a repaired defect. They go up under the defect as they are taken, before the record of the repair is
+ * saved; until then their draft shows which defects have been photographed.
  */
 function repairPhotos(defect: RegisterRow) {
   const { id, lineName, towerNo } = defect
@@ -49,17 +49,17 @@ function repairPhotos(defect: RegisterRow) {
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
 export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const workTask = shallowRef<WorkTask>()
-  // the end of the work is the crew's to say, whatever an earlier record had
+  // the crew enters the end of the work anew, whatever an earlier record says
   const formOf = (task?: WorkTask): RepairForm => ({ ...task?.repairingRecord, workEndTimeStr: '', remarks: '' })
   const draft = recordDraft({ fresh: () => formOf(workTask.value), fields: () => repairFields })
   const loading = loadOnce(async () => {
     workTask.value = await getWorkTask(item.id)
-    // saved from an empty form, the record would lose what it has
+    // an empty form, saved over the stored record, would empty it
     if (!workTask.value) return false
     draft.open(`wkRepair_${item.id}`)
   })
   const photographed = item.defects.map(repairPhotos)
-  const defects = item.defects.map((defect, at) => ({ defect, photos: photographed[at].photos }))
+  const defects = item.defects.map((defect, index) => ({ defect, photos: photographed[index].photos }))
   const recordIds = item.defects.map(({ id }) => id).join(',')
 
   function record(): Params {
@@ -97,20 +97,19 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       from: () => true,
       async now(sent) {
         const task = await getWorkTask(item.id)
-        const by = task?.repairingRecord && saysAs(task.repairingRecord, sent) ? context.user.id : undefined
-        return task?.taskStatus ? { record: task, at: awaitsRepair(task), by } : undefined
+        if (!task?.taskStatus) return
+        const isOwn = task.repairingRecord && equals(task.repairingRecord, sent)
+        return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
       },
       leave: () => done?.(true),
     }),
   })
-  /** Nobody tells who wrote a record down: it is the user's when it says what he has sent. */
-  function saysAs(stored: RepairingRecord, sent: Params) {
-    const isEnd = !stored.workEndTimeStr || stored.workEndTimeStr === sent.workEndTimeStr
-    return (
-      isEnd && (['workTeams', 'workUser', 'acceptUserId'] as const).every(member => stored[member] === sent[member])
-    )
+  /** The server does not say who has saved a record: it is the user's when it holds what he has sent. */
+  function equals(stored: RepairingRecord, sent: Params) {
+    if (stored.workEndTimeStr && stored.workEndTimeStr !== sent.workEndTimeStr) return false
+    return (['workTeams', 'workUser', 'acceptUserId'] as const).every(member => stored[member] === sent[member])
   }
-  /** No photo holds the record back; those that are still on the phone follow it. */
+  /** Sends the photos that are still on the phone; the record is saved without waiting for them. */
   async function sendLeftPhotos() {
     let left = 0
     for (const { id } of item.defects) if (waitingFor(id).length) left += await sendWaiting(id)
@@ -120,9 +119,9 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const next = once(async () => {
     if (!passes(gaps(repairFields, draft.form), 'notice')) return
     if (!(await save())) return
-    for (const part of photographed) {
-      part.recordFiled()
-      part.renew()
+    for (const photoDraft of photographed) {
+      photoDraft.recordFiled()
+      photoDraft.renew()
     }
     void notice('添加成功！')
     done?.(true)

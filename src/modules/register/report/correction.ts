@@ -61,30 +61,31 @@ export function correctionCtrl(params: CorrectionParams) {
     photos: () => registerPhotos({ what, server: uploads }, { owner, form }),
   })
   const { photos } = draft
-  // a note belongs to the record as soon as it is spoken, so no draft has to keep it
+  // a voice note goes up as soon as it is spoken, so no draft has to keep it
   const voices = hazard ? hazardVoices(params, owner) : storedVoices()
   const entry = registerForm(params, { form, photos })
 
   /** The province's screen and the city's may correct the same record on the cloud: they share its draft. */
   function draftName() {
-    const [own, shared] = [server, 'cloud'].map(one => ['register', what, one, 'of', item.id].join('_'))
-    if (server === 'cloud' || !onCloud(server)) return own
-    // earlier releases kept two
-    if (!hasDraft(shared)) takeOver(keyOf(own), keyOf(shared))
+    const nameFor = (address: Server) => ['register', what, address, 'of', item.id].join('_')
+    if (!onCloud(server)) return nameFor(server)
+    const shared = nameFor('cloud')
+    // earlier releases kept one draft for each of the two screens
+    if (server !== 'cloud' && !hasDraft(shared)) takeOver(keyOf(nameFor(server)), keyOf(shared))
     return shared
   }
 
-  /** The record has a new photo of an earlier visit, whose save did not succeed. */
-  let hasNew = false
+  /** A new photo went up on an earlier visit, on which the correction itself was not saved. */
+  let hasNewPhoto = false
   const loading = loadOnce(async () => {
     const detail = await recordDetail(params, item.id)
     if (!detail) return false
     record = { ...item, ...detail }
     draft.open(draftName())
     await draft.ready()
-    // those that went up with an earlier attempt are among the record's by now
+    // photos that went up with an earlier attempt are now shown as the record's own
     const sent = photos.photos.filter(photo => photo.sent)
-    hasNew ||= sent.length > 0
+    hasNewPhoto ||= sent.length > 0
     for (const photo of sent) await photos.drop(photo)
     const stored = asList(hazard ? detail.sbFileList : detail.fxsbList)
     await photos.showStored(stored.map(({ id, filePath }) => ({ id, preview: onServer(filePath) })))
@@ -126,18 +127,16 @@ export function correctionCtrl(params: CorrectionParams) {
     voices,
     loading,
     reviewComment: () => record.reviewComment,
-    /** A hazard is saved with a new photo only; a defect with any, and by `type` "2" with none. */
+    /** A hazard needs a new photo, a defect any photo; `type` "2" saves a defect without one. */
     next: once(async (type?: '2') => {
-      const sendsPhotos = type !== '2'
-      const enoughPhotos = !sendsPhotos || photos.photos.some(photo => !hazard || hasNew || !photo.stored)
-      if (!entry.complete(enoughPhotos) || !(await save())) return
+      const isEnough = photos.photos.some(photo => !hazard || hasNewPhoto || !photo.stored)
+      if (!entry.complete(type === '2' || isEnough) || !(await save())) return
       void notice(hazard ? '修改成功！' : '成功！')
       toOwnList()
     }),
     /** Withdraws a defect as a false report. */
     delDefect: once(async () => {
       if (!(await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) return
-      // its new photos belong to nothing any more
       await draft.discard()
       toOwnList()
     }),

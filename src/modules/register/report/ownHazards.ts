@@ -6,15 +6,17 @@ import { pagedList } from '@/kit/list/pagedList'
 import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } from '../requests'
 
 /**
- * The second tab of a hazard report: what the user has reported. The province's form lists the cloud's, which can
- * only be read; the city's lists the main server's in every deployment, and only counts where it reports.
+ * The second tab of a hazard report: the hazards that the user has reported. The province's form lists those on the
+ * cloud, which can only be read. The city's form lists those on the main server, and counts them where it reports.
  */
 export function ownHazards(register: Register, onForm: boolean) {
   const changeable = register.server !== 'cloud'
   const listed: Register = { what: 'hazard', server: changeable ? 'main' : 'cloud' }
-  const mine = { foundUser: context.user.id }
-  const list = pagedList(pageNo => recordsPage(listed, pageNo, mine), { start: false })
-  const getMyCount = async () => void (own.count = await countOf(register, 'getMyCount', mine))
+  const ownOnly = { foundUser: context.user.id }
+  const list = pagedList(pageNo => recordsPage(listed, pageNo, ownOnly), { start: false })
+  async function getMyCount() {
+    own.count = await countOf(register, 'getMyCount', ownOnly)
+  }
 
   const own = reactive({
     view: 'report' as 'report' | 'defects',
@@ -39,8 +41,11 @@ export function ownHazards(register: Register, onForm: boolean) {
       else if (outcome) await alert('温馨提示', outcome.flag)
     }),
   })
-  void (!onForm && context.onclickTypeFx === '2' ? own.defects() : own.report())
+  if (!onForm && context.onclickTypeFx === '2') void own.defects()
+  else own.report()
   void getMyCount()
-  onShown(() => void (own.view === 'defects' && list.renew()))
+  onShown(() => {
+    if (own.view === 'defects') void list.renew()
+  })
   return own
 }

@@ -30,7 +30,7 @@ interface GivenTower extends RegisterTower {
   /** Where the drone's memory card is reached; empty or "0" while none is connected. */
   sdCardPath?: string
 }
-/** The towers of a day plan come without their number: it is what their name says after the line. */
+/** A tower of a day plan comes without its number, which stands in its name after that of the line. */
 const numbered = (tower: GivenTower): GivenTower => ({
   ...tower,
   towerNo: tower.towerNo ?? tower.towerName?.replace(tower.lineName ?? '', '').replace(/号?杆塔$/, ''),
@@ -74,15 +74,15 @@ export function reportCtrl(params: ReportParams) {
     voices: hazard ? owner => hazardVoices(params, owner) : undefined,
   })
   const entry = registerForm(params, { form, photos: draft.photos, report: true, lineId: maintenance?.kvdLineId })
-  // who comes with a tower has something to report, whichever tab he looked at last
+  // opened at a tower, the screen shows the form, whichever tab was looked at last
   const own = hazard ? ownHazards(params, !!item) : undefined
 
-  const img = () =>
-    draft
-      .ready()
-      .then(() => addFlightPhotos(entry, { ...params, card: server === 'cloud' ? given?.sdCardPath : undefined }))
+  async function img() {
+    await draft.ready()
+    await addFlightPhotos(entry, { ...params, card: server === 'cloud' ? given?.sdCardPath : undefined })
+  }
   void img()
-  // a form that is begun anew is still about the flight's photo
+  // "重新填写" empties the form, which is still about the photos of this flight
   if (flightType === '1') watch(() => draft.id, img)
 
   const state = reactive({ dangerCount: undefined as number | undefined })
@@ -133,7 +133,7 @@ export function reportCtrl(params: ReportParams) {
     draft.renew({ tower, content: '', span, hazardSources })
     void own?.getMyCount()
   }
-  /** Where the user came from; else to his defects, while hazards have theirs on this screen. */
+  /** Back to where the user came from; else to the list of his defects. His hazards are listed on this screen. */
   function leave() {
     if (maintenance) return returnTo('jxRecordStart', { item: maintenance })
     if (item) return back()

@@ -10,7 +10,7 @@ import { at, onCloud, type RegisterTower } from '../requests'
 /** What a draft keeps of a tower. */
 export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })
 
-/** The two ways to a tower: among the company's, or of one line where that is given; and among the ten nearest. */
+/** The two ways to choose a tower: among the company's towers, or those of `lineId`; and among the ten nearest. */
 export function towerPickers(server: Server, lineId?: string, looksAhead = true) {
   const { companyId } = context.user
   const near = nearTowers({
@@ -20,8 +20,8 @@ export function towerPickers(server: Server, lineId?: string, looksAhead = true)
   // a correction is often made at a desk, where no position can be had
   if (looksAhead) void near.look()
 
-  /** How many towers come on a page: it may be fewer than are asked for. */
-  let size = 0
+  /** How many towers the server sends on a page, which may be fewer than it was asked for. */
+  let pageSize = 0
   async function loadTower(pageNo: number, search: string) {
     let count = 0
     const page = await serverPage<RegisterTower>(pageNo, {
@@ -31,11 +31,12 @@ export function towerPickers(server: Server, lineId?: string, looksAhead = true)
       params: { towerNo: uriText(search), companyId, lineId: lineId || undefined },
       success: '1',
       paging: counted(12),
-      took: ({ t, count: beside }) => (count = Number((t as { count?: number } | undefined)?.count ?? beside)),
+      // the count stands in the list's record, or beside it
+      took: answer => (count = Number((answer.t as { count?: number } | undefined)?.count ?? answer.count)),
     })
     if ('refused' in page) return page
-    if (pageNo === 1) size = page.rows.length
-    return { ...page, more: page.rows.length > 0 && pageNo * size < count }
+    if (pageNo === 1) pageSize = page.rows.length
+    return { ...page, more: page.rows.length > 0 && pageNo * pageSize < count }
   }
   return {
     listed: () => pickOne({ title: '选择杆塔', placeholder: '输入杆塔号查找', pages: loadTower, label: towerText }),

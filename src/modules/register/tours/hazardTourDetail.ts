@@ -30,9 +30,9 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
   const detail = shallowRef<TourDetail>({})
   const measures = shallowRef<Items>()
   const loading = loadOnce(async () => {
-    const answered = await findHazardTourDetail(item.id)
-    if (!answered) return false
-    detail.value = answered
+    const answer = await findHazardTourDetail(item.id)
+    if (!answer) return false
+    detail.value = answer
     void dictItems('hazard_take_measures').then(items => (measures.value = items))
   })
 
@@ -40,8 +40,10 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
     const addressOf = ({ filePath }: TourFile) => (detail.value.currentUrl ?? '') + filePath.replaceAll('\\', '/')
     const isPicture = (file: TourFile) => !file.fileName
     return {
-      pictures: files.filter(isPicture).map(one => ({ filepath: addressOf(one) })),
-      documents: files.filter(one => !isPicture(one)).map(one => ({ name: one.fileName!, address: addressOf(one) })),
+      pictures: files.filter(isPicture).map(file => ({ filepath: addressOf(file) })),
+      documents: files
+        .filter(file => !isPicture(file))
+        .map(file => ({ name: file.fileName!, address: addressOf(file) })),
     }
   }
   const shown = (visit: ControlRecord) => ({
@@ -61,10 +63,10 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
       visitsIn(detail.value)
         .map(shown)
         .sort((a, b) => String(b.time).localeCompare(a.time)),
-    /** Those that belong to no visit. */
+    /** The files of the hazard that belong to none of its visits. */
     ownFiles() {
       const ofVisits = visitsIn(detail.value).flatMap(filesIn)
-      return sorted(filesIn(detail.value).filter(one => !ofVisits.includes(one)))
+      return sorted(filesIn(detail.value).filter(file => !ofVisits.includes(file)))
     },
   }
 }

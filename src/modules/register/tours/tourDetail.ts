@@ -17,7 +17,10 @@ export interface TourFile {
   filePath: string
   fileName?: string
 }
-/** Beside the base address of its files it has lists whose names are not known: their entries say what they are. */
+/**
+ * Beside the base address of the files the answer has lists under names that nobody knows. Their entries are told apart
+ * by a member that they have: `dealTime` a visit, `filePath` a file.
+ */
 export interface TourDetail {
   currentUrl?: string
 }
@@ -30,12 +33,11 @@ export const tourDetail = (hazardRecordId: string): Request => ({
 export const findHazardTourDetail = async (hazardRecordId: string) =>
   (await http<TourDetail>(tourDetail(hazardRecordId))).t
 
-/** The records with that member, at whatever depth. */
-function having<T>(member: keyof T & string, value: unknown): T[] {
+/** The records with that member in `value`, at whatever depth. */
+function recordsWith<T>(member: keyof T & string, value: unknown): T[] {
   if (typeof value !== 'object' || !value) return []
   if (Reflect.get(value, member)) return [value as T]
-  return Object.values(value).flatMap(one => having<T>(member, one))
+  return Object.values(value).flatMap(part => recordsWith<T>(member, part))
 }
-export const visitsIn = (detail?: TourDetail) =>
-  Object.values(detail ?? {}).flatMap(one => having<ControlRecord>('dealTime', one))
-export const filesIn = (record: object) => Object.values(record).flatMap(one => having<TourFile>('filePath', one))
+export const visitsIn = (detail: TourDetail = {}) => recordsWith<ControlRecord>('dealTime', Object.values(detail))
+export const filesIn = (record: object) => recordsWith<TourFile>('filePath', Object.values(record))

@@ -23,8 +23,9 @@ export interface StripTab {
   needsItem?: boolean
   /** For a screen that has to ask for something before it opens. */
   open?: () => Promise<unknown>
-  /** A number at its corner; none and 0 show nothing. */
+  /** A number at its corner; none and 0 show nothing. It is red for work that waits, blue for what is only `unread`. */
   count?: number | string
+  unread?: boolean
 }
 
 /** The screen in whose setup this is called. */

@@ -3,6 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { asList } from '@/core/locals'
 import { dictItems, type Items } from '@/kit/form/dictionaries'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Fact } from '@/kit/record/Facts.vue'
 import { onServer } from '@/kit/record/storedFiles'
 import { type AreaRecord, getRecordByRecordId } from './requests'
 
@@ -21,18 +22,18 @@ export function basCTowerAreaRecordDerailsCtrl(id: string) {
     for (const type of types) void dictItems(type).then(items => (dictionaries[type] = items))
   })
 
-  const facts = computed(() => {
+  const facts = computed((): Fact[] => {
     const { lineName, towerName, areaName, alarm, userName, deptName, recordDate, remarks } = record.value ?? {}
     return [
       ['所属线路', lineName],
       ['上报杆塔', towerName],
       ['管控类型', areaName],
-      ['是否告警', labelOf('yes_no', alarm) ?? '未知'],
+      ['是否告警', labelOf('yes_no', alarm) ?? '未知', String(alarm) === '1' && 'bad'],
       ['上报人', userName],
       ['上报班组', deptName],
       ['上报时间', recordDate && getNowFormatDate(recordDate)],
       ['描述：', remarks],
-    ] as const
+    ]
   })
   const stats = computed(() =>
     asList(record.value?.stats).map(({ kpiName, kpiUnit, kpiValue, kpiDict, ispic }) => ({

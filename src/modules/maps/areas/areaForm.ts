@@ -72,7 +72,7 @@ const ending: Field<Form>[] = [
 ]
 
 interface Kind {
-  /** What tells the two forms apart. */
+  /** Which towers the area covers: the heading by which the user tells the two forms apart. */
   covers: string
   fields: Field<Form>[]
   checks: (form: Form) => Check[]
@@ -86,7 +86,7 @@ function areaForm({ covers, fields, checks, name, record, saved }: Kind) {
   const save = saving({
     keptAs: name,
     wait: '保存中...',
-    // no list says which areas one form has made; the next one on other towers is another
+    // no list says which areas a form has made; with another line, tower or type it is another area
     about: ({ area, lineId, towerId, endTowerId, towerIds }: Params) => [area, lineId, towerId, endTowerId, towerIds],
     async send(params: Params) {
       const answer = await saveArea(name, params)
@@ -96,9 +96,10 @@ function areaForm({ covers, fields, checks, name, record, saved }: Kind) {
   })
   const submit = once(async () => {
     if (!passes(checks(form), 'notice')) return
-    const said = await save(record(form))
-    if (!said) return
-    if (said !== true) void notice(said)
+    const result = await save(record(form))
+    if (!result) return
+    // true: the user has found the area saved by an earlier try
+    if (result !== true) void notice(result)
     saved(form)
   })
   return { covers, fields, form, submit }
@@ -110,17 +111,19 @@ const notLocated = '定位失败，再选一次可重试'
 export function basCTowerAreaForm2Ctrl() {
   const isCircle = (form: Form) => form.showType === '3'
   const aroundUser = (form: Form) => isCircle(form) && form.positionType === '1'
-  /** Where the user stood when he said that the centre is here. The area does not wait for it. */
-  let fix: Position | undefined
-  let asking: Promise<Position> | undefined
+  /** Where the user stood when he chose his own place as the centre. The area can be saved without it. */
+  let centre: Position | undefined
+  let locating: Promise<Position> | undefined
   async function locate(form: Form) {
-    fix = undefined
-    const asked = (asking = aroundUser(form) ? getPosition() : undefined)
-    form.centre = asked ? '正在定位…' : ''
-    const found = await asked?.catch(() => undefined)
-    if (!asked || asked !== asking) return
-    fix = found
-    form.centre = found ? '已定位' : notLocated
+    const search = aroundUser(form) ? getPosition() : undefined
+    locating = search
+    centre = undefined
+    form.centre = search ? '正在定位…' : ''
+    const position = await search?.catch(() => undefined)
+    // the user may have chosen again meanwhile
+    if (!search || search !== locating) return
+    centre = position
+    form.centre = position ? '已定位' : notLocated
   }
 
   const fields: Field<Form>[] = [
@@ -185,7 +188,7 @@ export function basCTowerAreaForm2Ctrl() {
         opuserId: context.user.id,
         showType,
         optimeStr,
-        ...(fix && aroundUser(form) && { lng: fix.lontitude, lat: fix.latitude }),
+        ...(centre && aroundUser(form) && { lng: centre.lontitude, lat: centre.latitude }),
       }
     },
     saved: goHome,

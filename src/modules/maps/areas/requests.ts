@@ -15,7 +15,7 @@ export interface Area {
   towerName: string
   areaName: string
 }
-/** What an inspection of an area notes. */
+/** An indicator that an inspection of an area notes. */
 export interface Kpi {
   id: string
   kpiCode: string

@@ -13,7 +13,7 @@ import { type BoardItem, boardStaff } from './staff'
 /** From the ground up: what lies on top is seen and tapped first. */
 const order = 'quyu_items guiji_items lines towers quexian_items yinhuan_items quzhong_items shudi_items zhuanye_items'
 
-/** What the server counts of the staff; nothing when it refuses, and the user has been told. */
+/** The server's answer about the staff; nothing when it refuses, which the user is told. */
 export async function getUserPositonNums<T>(params: Params, timeout?: number) {
   const answer = await http<T | undefined>({ method: 'get', url: '/map/getUserPositonNums', params, timeout })
   if (ok(answer, '0')) return answer
@@ -37,10 +37,11 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
   const staff = boardStaff(map, item, edition, showXunjianline)
   const towers = edition.towers(map)
 
-  /** The switch of the towers. */
+  /** The layer of the towers is switched on. */
   const lineDiv = ref(true)
-  /** Whether a pan fetches towers. */
+  /** A pan fetches the towers around the new middle of the map. */
   let canDragFlag = true
+  /** Runs a second after a pan, when the map has come to rest. */
   let waiting: ReturnType<typeof setTimeout> | undefined
   function stopWaiting() {
     clearTimeout(waiting)
@@ -55,12 +56,12 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
   const followZoom = () => towers.marks.show(map.zoom > 13 && lineDiv.value)
   followZoom()
 
-  let last = map.center
+  let lastCenter = map.center
   function rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
     if (zoomed) followZoom()
-    // the lines that the map has moved to by itself stand alone
-    const panned = byHand && utils.getGPSDisance(last[1], last[0], map.center[1], map.center[0]) > 1
-    last = map.center
+    // the map also moves by itself, to chosen lines: those are shown without the towers around them
+    const panned = byHand && utils.getGPSDisance(lastCenter[1], lastCenter[0], map.center[1], map.center[0]) > 1
+    lastCenter = map.center
     if (!panned || !canDragFlag || waiting) return
     waiting = setTimeout(() => {
       stopWaiting()
@@ -68,12 +69,13 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
     }, 1000)
   }
 
-  /** Switched on, the towers are shown however far away the map is, and follow it again. */
+  /** Switched on, the towers are shown at any zoom, and pans fetch more of them. */
   function switchTowers(on: boolean) {
-    towers.marks.show((lineDiv.value = on))
-    canDragFlag ||= on
+    lineDiv.value = on
+    towers.marks.show(on)
+    if (on) canDragFlag = true
   }
-  /** Leaves the map to something else until towers are asked for again. */
+  /** Hides the towers while the map shows something else, until the user asks for them again. */
   function withoutTowers() {
     switchTowers(false)
     stopWaiting()

@@ -11,22 +11,24 @@ export interface Towers {
   marks: MapLayer
   queryTowerByDrag(point: { x: number; y: number }): Promise<boolean | void>
 }
-/** In what the city's board and the province's differ, apart from their controls. */
+/** What differs between the city's board and the province's, apart from their controls. */
 export interface Edition<T extends Towers> extends StaffRules {
   zoom: number
   towers: (map: FieldMap) => T
   playback: Playback
 }
 
-/** The first and the last fix tell their time, and between them the first of minutes 20 to 29 and 50 to 59. */
+/** The times of the first and the last fix, and between them of about one fix each half hour. */
 export function halfHourLabels(fixes: TrackFix[]) {
-  let labelled: string | undefined
+  let lastLabelled: string | undefined
   return fixes.map(({ dwsj = '' }, index) => {
-    const window = / (\d\d:[25])/.exec(dwsj)?.[1]
-    const due = index === 0 || index === fixes.length - 1 || (window && window !== labelled)
-    labelled = window ?? labelled
-    // in one line it would be a third of the map wide
-    return due ? dwsj.replace(' ', '\n') : ''
+    // "09:2" or "09:5": the fixes of minutes 20 to 29 and 50 to 59, of which the first gets a label
+    const tenMinutes = / (\d\d:[25])/.exec(dwsj)?.[1]
+    const isEnd = index === 0 || index === fixes.length - 1
+    const isLabelled = isEnd || (tenMinutes && tenMinutes !== lastLabelled)
+    lastLabelled = tenMinutes ?? lastLabelled
+    // date and time in one line would be a third of the map wide
+    return isLabelled ? dwsj.replace(' ', '\n') : ''
   })
 }
 

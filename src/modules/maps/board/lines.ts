@@ -49,7 +49,7 @@ export function lineChoice() {
     !context.dianyaDengji?.value || String(voltageGrade) === String(context.dianyaDengji.value)
 
   const yixuanzeLine = computed(() => asList(context.yixuanzeLine))
-  const checked = (line: Line) => yixuanzeLine.value.some(one => one.id === line.id)
+  const checked = (line: Line) => yixuanzeLine.value.some(({ id }) => id === line.id)
   const selectedOpen = ref(false)
 
   return reactive({
@@ -64,18 +64,24 @@ export function lineChoice() {
     },
     dianyaDengjiStr: computed(() => context.dianyaDengji?.label),
     async changeDianya() {
-      context.dianyaDengji = (await pick('', asList(context.dianyaList), one => one.label)) ?? context.dianyaDengji
+      const level = await pick('', asList(context.dianyaList), ({ label }) => label)
+      if (level) context.dianyaDengji = level
     },
-    queryLineByLineName: (text: string) => void (searched.value = text.trim() || searched.value),
+    /** An emptied field leaves the lines of the last search. */
+    queryLineByLineName(text: string) {
+      if (text.trim()) searched.value = text.trim()
+    },
     yixuanzeLine,
     checked,
     selectLineAction(line: Line) {
-      const others = yixuanzeLine.value.filter(one => one.id !== line.id)
+      const others = yixuanzeLine.value.filter(({ id }) => id !== line.id)
       context.yixuanzeLine = checked(line) ? others : [...others, line]
-      selectedOpen.value &&= yixuanzeLine.value.length > 0
+      if (!yixuanzeLine.value.length) selectedOpen.value = false
     },
     selectedOpen,
-    showSelectLines: () => void (selectedOpen.value = !selectedOpen.value && yixuanzeLine.value.length > 0),
+    showSelectLines() {
+      selectedOpen.value = !selectedOpen.value && yixuanzeLine.value.length > 0
+    },
     /** Whether there is anything to show; else the user is told. */
     ready() {
       if (!yixuanzeLine.value.length) toast('请选择线路...')

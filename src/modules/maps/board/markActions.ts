@@ -30,7 +30,7 @@ interface MarkAction {
 
 /** What the panel of a mark offers. */
 export function markActions(showXunjianline: (id: string) => unknown) {
-  const all: MarkAction[] = [
+  const actions: MarkAction[] = [
     { text: '开始巡视', of: ['0'], run: ({ id, name }) => gotoZYQD({ id, towerName: name }) },
     {
       text: '导航',
@@ -45,7 +45,7 @@ export function markActions(showXunjianline: (id: string) => unknown) {
     { text: '派遣任务', of: ['3', '4'], run: dispatchMission },
   ]
   return (mark: BoardMark) =>
-    all
+    actions
       .filter(({ of, offered }) => of.includes(mark.typeFlag) && (!offered || offered(mark)))
       .map(({ text, run }) => ({ text, go: () => run(mark) }))
 }

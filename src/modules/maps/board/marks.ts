@@ -53,7 +53,11 @@ export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn 
 /** The panel at the foot of the map, and the mark that it is about. */
 export function markPanel(map: FieldMap) {
   const thisMark = shallowRef<BoardMark>()
-  const height = (mark?: BoardMark) => (mark ? (mark.lines.length > 5 ? 350 : mark.lines.length > 2 ? 260 : 190) : 0)
+  function height(mark?: BoardMark) {
+    if (!mark) return 0
+    if (mark.lines.length > 5) return 350
+    return mark.lines.length > 2 ? 260 : 190
+  }
   watch(thisMark, mark => (map.covered = { top: 0, bottom: height(mark) }), { flush: 'sync' })
 
   /** Opens the panel of an item, or closes it where the item has none; true when it is open. */
@@ -64,20 +68,21 @@ export function markPanel(map: FieldMap) {
     return !!thisMark.value
   }
 
-  /** How each running blink ends. */
+  /** For each mark that blinks, what ends it. */
   const blinks = new Map<string, () => void>()
   onScopeDispose(() => blinks.forEach(end => end()))
   /** Makes a mark easy to find for eight seconds. */
   function blink(layer: MapLayer, id: string) {
     const key = `${layer.id} ${id}`
-    // or the blinking picture would be taken for the mark's own
+    // a mark that blinks already gets its own picture back first
     blinks.get(key)?.()
     const { picture, front } = layer.items.get(id) as Mark
     let tick = 0
-    const timer = setInterval(
-      () => (++tick < 16 ? layer.change(id, { picture: blinkPictures[tick % 2], front: true }) : end()),
-      500,
-    )
+    const timer = setInterval(() => {
+      tick++
+      if (tick < 16) layer.change(id, { picture: blinkPictures[tick % 2], front: true })
+      else end()
+    }, 500)
     function end() {
       clearInterval(timer)
       blinks.delete(key)

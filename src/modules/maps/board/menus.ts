@@ -12,7 +12,7 @@ import type { DeviceType } from './assumed'
 import type { board } from './board'
 import { deviceLayers } from './devices'
 
-/** The server's types of something, fetched when their menu is opened, until there are some. */
+/** The types that a menu lists. They are fetched when it is opened, again where there were none the last time. */
 function typesOf<T>(url: string) {
   const types = shallowRef<T[]>([])
   const loading = shallowRef<Loading>()
@@ -20,12 +20,15 @@ function typesOf<T>(url: string) {
     types.value = asList((await http<T[]>({ method: 'get', url, timeout: 30_000 })).t)
     return types.value.length > 0
   }
-  const load = () => void (types.value.length || (loading.value = loadOnce(fetchTypes)))
+  function load() {
+    if (!types.value.length) loading.value = loadOnce(fetchTypes)
+  }
   return { types, loading, load }
 }
 
 /** The three menus over the city's board, of which one is open at a time: layers, devices, types of control areas. */
 export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typeof board>) {
+  /** The layers that are switched off. */
   const off = reactive(new Set<string>())
   const layerSwitch = (layer: string, label: string, icon?: string, show = map.layer(layer).show): Switch => ({
     label,
@@ -86,7 +89,7 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
   const menu = computed(
     (): { loading?: Loading; switches: Switch[] } | undefined => opened.value && menus[opened.value](),
   )
-  /** Who is looked for is seen, also while the layer of his kind is off. */
+  /** Switches a layer on for a person on it who was looked for. */
   function showStaffOf(layer: MapLayer) {
     if (off.delete(layer.id)) staff.switchLayer(layer, true)
   }

@@ -37,9 +37,9 @@ export function officeFilter(staff: ReturnType<typeof boardStaff>, online: numbe
     asList(await httpBare<Office[]>({ method: 'get', url: '/map/getChildrenList', timeout: 30_000 })),
   )
   async function selectOffice() {
-    const all = { id: '', name: '全部' }
+    const allOffices = { id: '', name: '全部' }
     const offices = await loading(getChildrenList).catch(() => [])
-    const office = await pickAmong('请选择', [all, ...offices], one => one.name)
+    const office = await pickAmong('请选择', [allOffices, ...offices], ({ name }) => name)
     if (!office) return
     currentOffice.value = office.id ? office : undefined
     onlineNums.value = staff.show(person => inOffice(person.companyId, person.deptId))

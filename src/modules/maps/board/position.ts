@@ -32,10 +32,10 @@ export function PositionCtrl({ item }: { item: BoardItem }) {
   const { menu, showMenuList, showStaffOf } = boardMenus(common)
   const actionsOf = markActions(common.showXunjianline)
 
-  /** Goes to a place; where the one who was looked for has a mark, it blinks and its panel opens. */
+  /** Moves the map to a person or a place that was looked for. Its mark, where it has one, blinks and opens its panel. */
   function locate(at: Point, layer: MapLayer | undefined, id: string) {
     showMenuList()
-    // first the panel: the middle of the map is that of what it leaves free
+    // the panel opens first: the map then centres on the part that it leaves free
     if (layer && panel.open(layer.items.get(id))) panel.blink(layer, id)
     map.moveTo(at, 14)
   }

@@ -33,18 +33,19 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
   towers.draw(asList(item.towers))
   const loading = loadOnce(() => Promise.all([around.addMapPlacemark(), remakeTowerIcon()]))
 
-  /** The ticks stay as they are set, also when the choice is left without confirming it. */
+  /** The cities with their ticks, which stay also when the user leaves the choice without confirming it. */
   let citys: CityChoice[] | undefined
   async function showCitysSelect() {
     if (!citys) {
       const what = { method: 'get', url: '/bas/findCitysBySheng', timeout: 30_000 } as const
       const answer = await whileLoading(() => httpBare<City[]>(what))
-      if (answer) citys = reactive(asList(answer).map(one => ({ ...one, selected: true })))
+      if (answer) citys = reactive(asList(answer).map(city => ({ ...city, selected: true })))
     }
     if (await openPopup<true>(() => import('./CitySheet.vue'), { citys: citys ?? [] })) await submit()
   }
   async function submit() {
-    const ids = asList(citys).flatMap(one => (one.selected ? String(one.id) : []))
+    const selected = asList(citys).filter(city => city.selected)
+    const ids = selected.map(({ id }) => String(id))
     if (!ids.length) return showToastTop('请选择至少一个地市')
     userPositonNums.onlineNums = staff.show(person => ids.includes(String(person.companyId)))
     const params = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
@@ -52,13 +53,13 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     if (answer) userPositonNums.offlineNums = answer.t?.offlineNums
   }
 
-  /** Lets the user find one of those on the map by name. */
+  /** Lets the user find a person on the map by name. */
   async function getUserPosition() {
     const person = await pickOne({
       title: '在线人员',
       rows: staff.shown(),
-      label: one => one.empName,
-      note: one => one.xxdz ?? one.addr,
+      label: ({ empName }) => empName,
+      note: ({ xxdz, addr }) => xxdz ?? addr,
     })
     const mark = person && staff.find(person.id)?.mark
     if (!mark) return

@@ -46,15 +46,15 @@ export const personLines = (person: StaffMark) => [
   `所在位置:${known(person.xxdz ?? person.addr)}`,
 ]
 
-/** The others in the server's order, then the user; somebody of the user's name is taken for him. */
+/** The colleagues in the server's order, then the user. The server lists him too: his entry is known by his name. */
 function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMark[] {
   const others = asList(users)
     .filter(staff => staff.empName !== position.empName)
     .map((staff): StaffMark => {
       const { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political } = staff
       const loc = { lng: staff.lontitude, lat: staff.latitude }
-      const told = { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political }
-      return { ...told, ...rules.belonging(staff), type: 'alluser', loc }
+      const shown = { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political }
+      return { ...shown, ...rules.belonging(staff), type: 'alluser', loc }
     })
   const { positionId = getPositionId(), addr, mobileNumber, empName } = position
   const { lontitude: lng, latitude: lat } = position
@@ -87,15 +87,15 @@ export function boardStaff(
   }
   persons.forEach(draw)
 
-  /** Whom the board is narrowed to, those of an office say. */
+  /** Whom the board shows: everybody, or the staff of an office or of some cities. */
   let isWanted = (_: StaffMark) => true
-  /** Shows those who are wanted, hides the others, and answers how many are shown. */
+  /** Shows the staff that is `wanted`, hides the others, and answers how many are shown. */
   function show(wanted: typeof isWanted) {
     isWanted = wanted
     for (const layer of layers) switchLayer(layer, true)
     return layers.flatMap(layer => [...layer.items.values()]).filter(mark => !mark.hidden).length
   }
-  /** Mark by mark, since the choice of an office brings its people back. */
+  /** Shows or hides a layer mark by mark: those of other offices stay hidden. */
   function switchLayer(layer: MapLayer, on: boolean) {
     const isShown = (id: string) => on && isWanted(persons.get(id)!)
     layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden: !isShown(mark.id) })))

@@ -21,7 +21,7 @@ const categories = [
   { text: '群众', type: 2 },
 ]
 
-/** The staff that is online, or offline, narrowed by the category or by a name, whichever was asked for last. */
+/** The staff that is online, or offline, of a category or with a name, whichever the user has asked for last. */
 export function staffList(type: string, deptIdTemp?: string) {
   const hasCategories = ref(false)
   const shudiParams_map = computed(() => categories[context.shudiParams_map_indexs ?? 0])
@@ -33,11 +33,11 @@ export function staffList(type: string, deptIdTemp?: string) {
     const answer = await httpBare<Answer<Staff[]> & { params?: string }>(what)
     if (!ok(answer, '0')) return
     hasCategories.value ||= String(answer.params) === '1'
-    return asList(answer.t).map(one => ({ ...one, photo: onServer(one.photo) }))
+    return asList(answer.t).map(person => ({ ...person, photo: onServer(person.photo) }))
   })
   function listed({ empName, userType }: Staff) {
     if (searched.value !== undefined) return (empName ?? '').includes(searched.value)
-    // without its button nobody could lift it
+    // where the button of the categories is missing, nobody could undo the choice of one
     const wanted = hasCategories.value ? shudiParams_map.value.type : -1
     return wanted < 0 || String(userType) === String(wanted)
   }
@@ -51,7 +51,9 @@ export function staffList(type: string, deptIdTemp?: string) {
       context.shudiParams_map_indexs = ((context.shudiParams_map_indexs ?? 0) + 1) % categories.length
       searched.value = undefined
     },
-    inspection: (text: string) => void (searched.value = text.trim()),
+    inspection(text: string) {
+      searched.value = text.trim()
+    },
   })
 }
 export type StaffList = ReturnType<typeof staffList>

@@ -15,8 +15,8 @@ export function GlobeMapIndexCtrl(element: Readonly<Ref<HTMLElement | null>>) {
   onScopeDispose(() => viewer?.destroy())
 
   async function open() {
-    if (!hasWebGL()) return void (state.value = 'blind')
-    state.value = 'loading'
+    state.value = hasWebGL() ? 'loading' : 'blind'
+    if (state.value === 'blind') return
     try {
       const [library, { globe = {} }] = await Promise.all([loadLibrary(), installation()])
       // the user may have left meanwhile

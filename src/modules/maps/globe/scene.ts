@@ -39,13 +39,15 @@ export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSetti
   })
   add('影像', dataUrl, async root => {
     const imagery = new C.UrlTemplateImageryProvider({ url: under(root, 'img/{z}/{x}/{y}.jpg') })
-    // a server's tiles may begin and end at any level: it has none when not even the coarsest comes, nor any other
-    let came = false
-    imagery.errorEvent.addEventListener(({ level }) => level || came || lacking.add('影像'))
+    // a server may lack some levels of its imagery; it has none when the coarsest fails and no other tile has come
+    let hasTiles = false
+    imagery.errorEvent.addEventListener(({ level }) => {
+      if (level === 0 && !hasTiles) lacking.add('影像')
+    })
     const requestImage = imagery.requestImage.bind(imagery)
     imagery.requestImage = (...tile) =>
       requestImage(...tile)?.then(image => {
-        came = true
+        hasTiles = true
         lacking.delete('影像')
         return image
       })

@@ -46,5 +46,5 @@ export const towerWindow = ({ id }: { id: string }): Window => ({
   load: async () => towerContent(await towerData(id)),
 })
 
-/** The towers of a `mapWithWindows`, each with that window: `queryTowerByDrag` adds those near a point, `showTower` one. */
+/** The towers of a `mapWithWindows`, each of which opens that window. */
 export const towersWithWindows = (map: FieldMap) => mapTowers(map, towerWindow, { dragFlag: 1 })

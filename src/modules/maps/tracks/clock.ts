@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 
-/** The recorder's clock; `tick` is told each second. It reads the time, as timers stand still in a pocket. */
+/** The recorder's clock, which calls `tick` each second. Timers stand still in a pocket, so it goes by the time of day. */
 export function trackClock(tick: (seconds: number) => void) {
   const seconds = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
@@ -13,8 +13,11 @@ export function trackClock(tick: (seconds: number) => void) {
   function run() {
     stop()
     if (ended) return
-    const zero = Date.now() - seconds.value * 1000
-    timer = setInterval(() => tick((seconds.value = Math.round((Date.now() - zero) / 1000))), 1000)
+    const startedAt = Date.now() - seconds.value * 1000
+    timer = setInterval(() => {
+      seconds.value = Math.round((Date.now() - startedAt) / 1000)
+      tick(seconds.value)
+    }, 1000)
   }
   return { seconds, run, stop }
 }

@@ -20,8 +20,10 @@ export function followMe(map: FieldMap) {
   }
   return {
     pause,
-    /** For the map's `rested`: its own following is no reason to pause. */
-    rested: ({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) => void ((zoomed || byHand) && pause()),
+    /** For the map's `rested`. The map also comes to rest when it has followed the user, which is no reason to pause. */
+    rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
+      if (zoomed || byHand) pause()
+    },
     resume() {
       map.info = undefined
       map.following = true

@@ -22,7 +22,7 @@ declare module '@/core/context' {
 }
 keptAtLogout('bendiyunduan')
 
-/** One that lies on the phone has its row as `local`. */
+/** A track in the list. One that is only on the phone has its stored row as `local`. */
 type TrackRow = CloudTrack & { local?: Track }
 const localRow = (local: Track): TrackRow => ({
   local,
@@ -53,10 +53,13 @@ function showGuijiDetail(row: TrackRow) {
   goto('guijishow', { root_guijiTower: { id: row.targetTowerId, towerName: row.targetTowerName, recordId: row.id } })
 }
 
+/** Deletes a track where it is stored; answers true when it is gone, else the user has been told why not. */
 async function remove({ id, local }: TrackRow) {
   if (local) return qavdb.transaction([tracks.remove({ id })]).then(() => true, tellDatabase)
   const answer = await busy('加载中...', 150_000, () => deleteCloudTrack(id))
-  return !refusedInWords(answer) || void alert('提示', wordsOf(answer))
+  const refused = !!refusedInWords(answer)
+  if (refused) void alert('提示', wordsOf(answer))
+  return !refused
 }
 
 /** The user's finished tracks that are only on the phone, and everybody's on the server. */
@@ -65,12 +68,12 @@ export function guijiListCtrl() {
   if (!context.bendiyunduan) showToastTop('长按可删除轨迹...')
   context.bendiyunduan ??= '1'
 
-  /** The recorder takes up one open track only: where there are more, they are all ended here. */
-  let tangled = false
+  /** The recorder can go on with a single open track. Where there are several, this list shows them, to be ended. */
+  let showsOpen = false
   async function localRows(text: string) {
-    const [open, kept] = await Promise.all([openTracks(), keptTracks()])
-    tangled ||= open.length > 1
-    const rows = [...(tangled ? open : []), ...kept].map(localRow)
+    const [open, finished] = await Promise.all([openTracks(), keptTracks()])
+    if (open.length > 1) showsOpen = true
+    const rows = [...(showsOpen ? open : []), ...finished].map(localRow)
     return text.trim() ? rows.filter(row => row.name?.includes(text)) : rows
   }
 
@@ -112,7 +115,8 @@ export function guijiListCtrl() {
   const deleteJilu = once(async (row: TrackRow) => {
     if (isOpen(row)) return showToastTop('有轨迹正在采集，请先停止?')
     if (!isOwn(row)) return showToastTop('不能删除其他人录入的轨迹...')
-    if (!(await confirm('轨迹', '确定删除该轨迹？', { ok: '确认' })) || !(await remove(row))) return
+    if (!(await confirm('轨迹', '确定删除该轨迹？', { ok: '确认' }))) return
+    if (!(await remove(row))) return
     void alert('提示', '删除成功!')
     await screen.restart()
   })

@@ -54,6 +54,7 @@ export function guijicaijiCtrl() {
   const marker = trackMarker(() => currenTrace.value)
   const clock = trackClock(seconds => seconds % 3 === 0 && shown.value && void view.updatePageViewInfo())
 
+  /** Shows a track that is being recorded, or with none the choice of a target. */
   function takeUp(row?: Track, seconds = 0) {
     currenTrace.value = row
     zantingStatus.value = !!row && isPaused(row)

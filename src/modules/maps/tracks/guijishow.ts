@@ -45,7 +45,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     shownId: '',
     listOpen: false,
     mark: undefined as ReturnType<typeof markPanel> | undefined,
-    /** How many points of the shown track name no place. */
+    /** How many points of the shown track have no coordinates. */
     gaps: 0,
   })
   const map = createMap({
@@ -76,21 +76,21 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     me.pause()
     map.moveTo(first, startZoom)
     line.put([{ id: 'start', at: first, picture: startPicture, label: '起点' }])
-    // a line across a gap would show a way that nobody has gone
+    // a line across a missing point would show a way that nobody has gone
     if (view.gaps || points.length < 2) return
     line.put([
       { id: 'path', row, color: '#08bd3b', width: 4 },
       { id: 'end', at: last!, picture: endPicture, label: '终点' },
     ])
   }
-  function drawMarks(all: CloudMark[]) {
-    const placed = all.flatMap((mark, index) => {
+  function drawMarks(markList: CloudMark[]) {
+    const placed = markList.flatMap((mark, index) => {
       const at = point(mark.jdGps, mark.wdGps)
       const name = `轨迹标记${index + 1} ${mark.remarks ?? ''}`
       return at ? [{ id: String(index), at, name, picture: markPicture(mark.type), data: mark }] : []
     })
     marks.put(placed)
-    map.unplaced = all.length - placed.length
+    map.unplaced = markList.length - placed.length
   }
 
   const details = new Map<string, TrackDetail>()
@@ -119,16 +119,15 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     await loading.again()
   }
 
-  /** That there is no fix is said once, not with every update. */
-  let told = false
+  /** The user knows that the phone has no position: it is said once, not with every update. */
+  let toldOfNoPosition = false
   async function getMyPosition(byTimer = false) {
     if (!byTimer) me.resume()
     const direction = await trace(track.direction).catch(() => undefined)
     if (direction === undefined) return
-    const quiet = byTimer && told
-    const at = await barePosition(quiet).catch(() => undefined)
-    told = !at
-    if (at) me.show(at, direction)
+    const position = await barePosition(byTimer && toldOfNoPosition).catch(() => undefined)
+    toldOfNoPosition = !position
+    if (position) me.show(position, direction)
   }
 
   track.sensorOn().catch(() => {})

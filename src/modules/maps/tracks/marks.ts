@@ -86,7 +86,7 @@ export function trackMarker(current: () => Track | undefined) {
     async deleteVoice() {
       if ((await choose('操作', [{ text: '删除语音' }])) === 0) draft.voiceArray = []
     },
-    /** True when the mark is stored. One at a time: two would read the same number. */
+    /** Stores the mark, and answers true when that went well. Two at the same time would get the same number. */
     submit: once(async (type: MarkType) => {
       const filepath = { 1: '', 2: photo.photos[0]?.file, 3: draft.voiceArray[0]?.fileURI }[type]
       if (type === 1 ? !draft.remarks.trim() : !filepath) return void showToastTop(markKinds[type - 1].missing)

@@ -21,7 +21,9 @@ export function recorderMap() {
   const me = followMe(map)
   const status = reactive({ bars: 0, position_now: undefined as TrackState | undefined })
 
+  /** Where the towers were last asked for. */
   let askedAt: Point | undefined
+  /** When that request has failed. */
   let failedAt = Infinity
   function updateMyPosition(position: Position, direction?: string | number) {
     me.show(position, direction)
@@ -40,7 +42,7 @@ export function recorderMap() {
     map,
     status,
     pauseFollowing: me.pause,
-    /** The status poll. It runs by itself, and so puts no alert before the user. */
+    /** Asks the track service how it goes. It runs by a timer, so a failure opens no alert. */
     async updatePageViewInfo() {
       const state = await askState()
       if (!state) return
@@ -58,7 +60,7 @@ export function recorderMap() {
       status.position_now = state
       updateMyPosition(placeOf(state), state.direction)
     },
-    /** Shows a tower; it does not become the track's target. */
+    /** Shows a tower that the user looks for; the target of the track stays. */
     async searchTower() {
       const tower = await askTower()
       if (tower && towers.showTower(tower)) me.pause()

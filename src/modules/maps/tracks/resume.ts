@@ -1,7 +1,7 @@
 import { openTracks } from '@/domain/local/tracks'
 import { track } from '@/plugins/track'
 
-/** Asking the track service how it goes wakes it. Whatever is wrong, the recorder says when it is opened. */
+/** Wakes the track service, by asking for its state, where a track is open. A failure is told when the recorder opens. */
 export const resumeTrack = () =>
   openTracks()
     .then(open => (open.length ? track.state() : undefined))

@@ -6,7 +6,7 @@ import { RequestFailed } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { phone } from '@/plugins/phone'
 
-/** Hands a command to the phone's track service, whose own screen may come before the client. */
+/** Sends a command to the phone's track service, whose own screen may open over the client. */
 export function trace<T>(send: () => Promise<T>) {
   context.isDaohang = true
   return send()
@@ -14,7 +14,7 @@ export function trace<T>(send: () => Promise<T>) {
 /** The service fails with a text, its stand-in and the database with an error. */
 export const messageOf = (failure: unknown) => String((failure as Error)?.message ?? failure)
 
-/** The same for a command that must be obeyed; when it is not, the user reads why under that title. */
+/** The same for a command that must succeed: answers true when it did, else the user is told why not. */
 export async function obeyed(title: string, send: () => Promise<string>) {
   try {
     const answer = await trace(send)

@@ -8,7 +8,7 @@ import { addressedPosition, obeyed } from './service'
 
 export type StopForm = Record<'name' | 'start_addr' | 'end_addr' | 'trend' | 'describe', string>
 
-/** Asks how a track is to be called, and ends it. True when it has ended; `confirmed` runs before the service is told. */
+/** Asks for the name of a track and ends it; answers true when it has ended. `confirmed` runs when the user has agreed. */
 export async function stopTrack({ id, target_tower_name = '', start_addr = '' }: Track, confirmed?: () => void) {
   const { addr = '' } = await loading(addressedPosition)
   const preset = { name: target_tower_name, start_addr, end_addr: addr }
@@ -24,7 +24,7 @@ export async function stopTrack({ id, target_tower_name = '', start_addr = '' }:
     describe: form.describe,
   }
   if (!(await obeyed('采集轨迹', () => track.stop(end)))) return false
-  // only now: the service writes a trend of its own when it stops
+  // after the stop, with which the service writes a trend of its own
   await qavdb.transaction([tracks.update({ id }, { public_flag: form.trend })]).catch(unexpected)
   return true
 }

@@ -29,7 +29,7 @@ export function trackTarget() {
   }
   async function changeDianyadengji() {
     await loadLevels()
-    const level = await pick('电压等级', target.dianyaList, one => one.label)
+    const level = await pick('电压等级', target.dianyaList, ({ label }) => label)
     if (!level) return
     setLevel(level)
     await getDatas()
@@ -38,7 +38,7 @@ export function trackTarget() {
     await loadLevels()
     const { voltageGrade } = target
     const { lineList } = await get<{ lineList?: Line[] }>('/bas/getAllLine', { status: 1, voltageGrade })
-    const line = lineList && (await pickAmong('线路选择', asList(lineList), one => one.lineName))
+    const line = lineList && (await pickAmong('线路选择', asList(lineList), ({ lineName }) => lineName))
     if (!line) return
     const towers = asList(await get<Tower[]>('/bas/getTowerByTowerName', { lineId: line.id }))
     if (!towers.length) return showToastTop('该线路下没有杆塔')
@@ -49,7 +49,8 @@ export function trackTarget() {
     if (towers.length) await chooseAmong(towers, tower => tower.towerName)
   }
   async function chooseAmong(towers: Tower[], label: (tower: Tower) => string) {
-    target.aimTower = (await pickAmong('杆塔选择', towers, label)) ?? target.aimTower
+    const tower = await pickAmong('杆塔选择', towers, label)
+    if (tower) target.aimTower = tower
   }
 
   return Object.assign(target, { loadLevels, changeDianyadengji, getDatas, queryTowerByName: once(queryTowerByName) })

@@ -82,7 +82,7 @@ const markFields = (mark: TrackMark) => ({
   remarks: mark.remarks,
 })
 
-/** Each step answers whether the upload may go on; where it may not, the user has been told. */
+// Each step answers true when the upload can go on; else it has told the user why not.
 function stopped(heading: string, text: string) {
   void alert(heading, text)
   return false
@@ -94,25 +94,25 @@ async function postForm(url: string, params: Params) {
   return !refusedInWords(answer) || stopped(title, wordsOf(answer))
 }
 
-/** Not by `http`, which also accepts a bare text or an empty answer: only JSON says that the points have arrived. */
+/** Without `http`, which also accepts a bare text or an empty answer: here only JSON says that the points have arrived. */
 async function postPoints(points: TrackPoint[]) {
   const url = `${context.serverUrl}/bas/uploadGuijiZuobiao`
   const headers = { 'Content-Type': 'application/json', ...headersFor(url) }
   const body = JSON.stringify({ zuobiaoList: points.map(pointFields) })
-  const got = await transports.web({ method: 'post', url, headers, body, timeout: 120_000 })
+  const answer = await transports.web({ method: 'post', url, headers, body, timeout: 120_000 })
   try {
-    // an ended session still offers the login
-    read(url, got, got.status !== 401)
-    if (!refusedInWords(JSON.parse(got.text))) return true
+    // quiet, except for an ended session, which opens the login
+    read(url, answer, answer.status !== 401)
+    if (!refusedInWords(JSON.parse(answer.text))) return true
   } catch {
-    // told below, as a refusal is
+    // the user is told below, as he is of a refusal
   }
   return stopped('提示', '上传失败，请重试！')
 }
 
 const postText = (mark: TrackMark) => postForm('/bas/uploadGuijiMark', markFields({ ...mark, type: 1, filepath: '' }))
 
-/** The user may give up a file that is gone, or is refused a second time; its remark then goes as a text mark. */
+/** A file that cannot be read, or is refused twice, may be given up by the user: its remark is then sent as a text mark. */
 async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) {
   if (Number(mark.type) === 1) return postText(mark)
   let givenUp = false
@@ -165,8 +165,8 @@ async function send(id: string, { say }: Progress) {
 }
 
 /**
- * Sends a finished track: its row, its points, its marks. It counts as uploaded only after the last of them, so one
- * that is cut anywhere is still in the list, and is sent again from its beginning. Rows and files stay on the phone.
+ * Sends a finished track: its row, its points, its marks. It counts as uploaded only after the last of them: an upload
+ * that was cut stays in the list, and begins again from the start. Rows and files stay on the phone.
  */
 export async function uploadGuiji(id: string) {
   if (!(await busy('正在上传数据中，请耐心等候...', Infinity, progress => send(id, progress)))) return false

@@ -63,8 +63,14 @@ export async function connect() {
 function opened() {
   chat.connected = true
   connection.send(loginFrame(imObj.currentsession, navigator.userAgent))
-  for (const to of chat.conversations) for (const message of to.messages) if (message.state) void deliver(to, message)
+  sendUnsent()
   void showMissed()
+}
+function sendUnsent() {
+  for (const conversation of chat.conversations) {
+    const unsent = conversation.messages.filter(message => message.state)
+    for (const message of unsent) void deliver(conversation, message)
+  }
 }
 function dropped() {
   chat.connected = false
@@ -83,9 +89,11 @@ function arrived(bytes: Uint8Array) {
   const { sender, groupid } = frame
   if (frame.cmd === cmd.heartbeat) return void connection.send(heartbeatAnswer())
   if (sender === imObj.currentsession) return
-  if (frame.cmd === cmd.online || frame.cmd === cmd.offline)
-    return void (chat.online[sender] = frame.cmd === cmd.online)
-  // a frame of nobody belongs to no conversation
+  if (frame.cmd === cmd.online || frame.cmd === cmd.offline) {
+    chat.online[sender] = frame.cmd === cmd.online
+    return
+  }
+  // without a sender or a group a message belongs to no conversation
   if (!groupid && !sender) return
   const { username = '', avatar = '' } = personOf(sender) ?? {}
   const message = { username, avatar, content: body.content, timestamp: milliseconds(frame.timestamp) }
@@ -99,7 +107,7 @@ function show(type: ChatType, id: string, message: Message) {
   renewPicture(message.avatar)
   return to
 }
-/** One line for a user who is busy elsewhere; it never covers what another screen has to say. */
+/** Shows a message in one line to a user who is on another screen, unless that has something to say itself. */
 async function announce(to: Conversation) {
   await nextTick()
   if (to.unread && currentScreen() !== 'newJstx' && !feedback.toasts.length)
@@ -127,18 +135,21 @@ async function showMissedOf(type: ChatType, url: string) {
   const userId = imObj.currentsession
   const list = asList(await httpBare<Missed[]>({ method: 'post', url, params: { userId } }))
   if (userId !== imObj.currentsession || !list.length) return
-  // an earlier time may have shown them without reaching the server to say so
-  const known = new Set(chat.conversations.flatMap(one => one.messages.map(message => mark(one.id, message))))
+  // the server sends messages again where it was not reached to mark them as read
+  const shown = new Set(chat.conversations.flatMap(({ id, messages }) => messages.map(message => keyOf(id, message))))
   for (const entry of list) {
     const [from, username] = type === 'group' ? [entry.groupId, entry.fromUserName] : [entry.fromUserId, entry.username]
+    if (!from) continue
     const timestamp = milliseconds(entry.sendTime)
     const message = { username: username ?? '', avatar: entry.avatar ?? '', content: entry.content ?? '', timestamp }
-    // without a time, a second "收到" would pass for the first
-    if (from && !(timestamp && known.has(mark(String(from), message)))) show(type, String(from), message)
+    // without a time nobody can tell a second "收到" from the first: it is shown
+    const isShown = timestamp && shown.has(keyOf(String(from), message))
+    if (!isShown) show(type, String(from), message)
   }
   await markMissedRead(type, userId, list.length)
 }
-const mark = (from: string, { timestamp, content, mine }: Message) => [from, timestamp, !!mine, content].join()
+/** What tells a message of a conversation from the others. */
+const keyOf = (id: string, { timestamp, content, mine }: Message) => [id, timestamp, !!mine, content].join()
 
 // ---- what goes out --------------------------------------------------------------------------------------------
 

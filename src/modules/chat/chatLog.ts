@@ -27,12 +27,12 @@ export function chatLogCtrl({ type, id }: LogParams) {
   const state = loadOnce(async () => {
     const params = { type, id }
     const list = await httpBare<Logged[]>({ method: 'get', url: '/im/getHistoryMessage', params })
-    messages.value = asList(list).map(one => ({
-      username: one.username ?? '',
-      avatar: one.avatar ? context.serverStaticUrl + one.avatar : '',
-      content: one.content ?? '',
-      timestamp: milliseconds(one.timestamp),
-      mine: String(one.id) === context.user.id,
+    messages.value = asList(list).map(({ id, username, avatar, content, timestamp }) => ({
+      username: username ?? '',
+      avatar: avatar ? context.serverStaticUrl + avatar : '',
+      content: content ?? '',
+      timestamp: milliseconds(timestamp),
+      mine: String(id) === context.user.id,
     }))
   })
   return { state, messages }

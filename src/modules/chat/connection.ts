@@ -8,8 +8,8 @@ interface ConnectionEvents {
 }
 
 /**
- * The one connection to the chat server. After a drop it is opened again, at the address that then holds, without end.
- * An address that cannot be used at all is tried twice.
+ * The one connection to the chat server. After a drop it is opened again and again, at the address that `address` then
+ * answers. An address that cannot be used at all is tried twice.
  */
 export function chatConnection(address: () => string, events: ConnectionEvents) {
   let socket: WebSocket | undefined
@@ -25,13 +25,18 @@ export function chatConnection(address: () => string, events: ConnectionEvents) 
     }
     socket = created
     created.binaryType = 'arraybuffer'
-    // what an earlier connection still reports no longer counts
-    const current = (tell: () => void) => () => socket === created && tell()
-    created.onopen = current(events.opened)
-    created.onmessage = ({ data }) =>
-      socket === created && data instanceof ArrayBuffer && events.arrived(new Uint8Array(data))
-    created.onerror = current(reconnect)
-    created.onclose = current(() => {
+    /** Events of an earlier connection, which this one has replaced, are ignored. */
+    const whileCurrent =
+      <E>(handle: (event: E) => void) =>
+      (event: E) => {
+        if (socket === created) handle(event)
+      }
+    created.onopen = whileCurrent(events.opened)
+    created.onmessage = whileCurrent(({ data }: MessageEvent) => {
+      if (data instanceof ArrayBuffer) events.arrived(new Uint8Array(data))
+    })
+    created.onerror = whileCurrent(reconnect)
+    created.onclose = whileCurrent(() => {
       events.dropped()
       reconnect()
     })
@@ -47,7 +52,9 @@ export function chatConnection(address: () => string, events: ConnectionEvents) 
 
   return {
     /** Connects, unless a connection is there or on its way. */
-    open: () => void (socket || retry || createWebSocket()),
+    open() {
+      if (!socket && !retry) createWebSocket()
+    },
     /** Sends a frame; false when there is no open connection. */
     send(frame: Uint8Array<ArrayBuffer>) {
       if (socket?.readyState !== 1) return false

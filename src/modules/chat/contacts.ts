@@ -32,7 +32,7 @@ const nobody = (): InitData => ({ mine: {}, friend: [], group: [] })
 /** Who is chatting (`currentsession`), under which id he uploads pictures, and with whom he can chat. */
 export const imObj = reactive({ currentsession: '', currentUser: '', initData: nobody() })
 
-/** Whose chat the phone keeps: two deployments may give one id to different people. */
+/** The account whose chat the phone keeps; its name holds the deployment too, as two of them may share an id. */
 export let chatAccount = ''
 const key = () => `${chatAccount}_chat_contacts` as const
 /** Begins with the contacts of the last time, so that the names are there before the server has answered. */
@@ -50,7 +50,7 @@ export async function loadContacts() {
   locals.setObject(key(), imObj.initData)
 }
 function take({ mine, friend, group }: Partial<InitData>) {
-  const friends = asList(friend).map(one => ({ ...one, list: asList(one.list) }))
+  const friends = asList(friend).map(section => ({ ...section, list: asList(section.list) }))
   imObj.initData = { mine: mine ?? {}, friend: friends, group: asList(group) }
   imObj.currentUser = mine?.id ?? imObj.currentsession
 }
@@ -62,5 +62,7 @@ export const groupOf = (id: string) => imObj.initData.group.find(group => String
 /** Pictures of people change under their address: each message that comes in fetches its sender's anew. */
 const renewed = reactive<Record<string, number>>({})
 const started = Date.now()
-export const renewPicture = (address: string) => void (renewed[address] = Date.now())
+export function renewPicture(address: string) {
+  renewed[address] = Date.now()
+}
 export const personPicture = (address: string) => `${address}?${renewed[address] ?? started}`

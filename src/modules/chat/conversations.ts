@@ -49,28 +49,34 @@ export const chat = reactive({
 
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
-/** How many characters of one conversation stay, and of all: the phone's small store has to hold the drafts too. */
-const textKept = { each: 50_000, all: 500_000 }
+/** How many characters of each conversation stay, and of all together: the phone's small store holds the drafts too. */
+const charactersKept = { each: 50_000, together: 500_000 }
 const key = () => `${chatAccount}_chat` as const
+/** The newest messages that fit into `room` characters, and those that still have to be sent. */
+function newestWithin(messages: readonly Message[], room: number) {
+  let used = 0
+  const newest = [...messages].reverse().flatMap((message, index) => {
+    const { content, state } = message
+    const fits = used + content.length <= room
+    // what does not fit, and all that is older, is left out
+    used = fits ? used + content.length : Infinity
+    if (fits || state) return [message]
+    // without a message a conversation would vanish from the list: its latest is shortened
+    return index === 0 ? [{ ...message, content: content.replace(/^(.{500}).+/s, '$1…') }] : []
+  })
+  return newest.reverse()
+}
 export function keepConversations() {
   if (!imObj.currentsession) return
-  let all = 0
+  let left = charactersKept.together
   const kept = chat.conversations.map(conversation => {
-    let room = Math.min(textKept.each, textKept.all - all)
-    const messages = [...conversation.messages].reverse().flatMap((message, index) => {
-      const { content, state } = message
-      room -= content.length
-      if (room >= 0) all += content.length
-      // one that waits to be sent is nowhere else
-      if (room >= 0 || state) return [message]
-      // without its latest a conversation would go from the list, and leave its unread ones in the count
-      return index ? [] : [{ ...message, content: content.replace(/^(.{500}).+/s, '$1…') }]
-    })
-    return { ...conversation, messages: messages.reverse() }
+    const messages = newestWithin(conversation.messages, Math.min(charactersKept.each, left))
+    left -= messages.reduce((sum, { content }) => sum + content.length, 0)
+    return { ...conversation, messages }
   })
   locals.setObject(key(), kept)
 }
-/** What an earlier release has kept names no deployment: it goes to the first on which its user chats. */
+/** An earlier release kept conversations without their deployment: the first one on which their user chats gets them. */
 function takeOver(old: `${string}_chat`) {
   if (storedList(old).length) locals.setObject(key(), storedList(old))
   locals.remove(old)
@@ -79,47 +85,54 @@ function takeOver(old: `${string}_chat`) {
 export function restoreConversations() {
   if (imObj.currentsession) takeOver(`${imObj.currentsession}_chat`)
   const conversations = imObj.currentsession ? storedList(key()) : []
-  // an upload that the last run had begun begins again
-  for (const { messages } of conversations) for (const message of messages) if (message.state) message.state = 'waiting'
+  // an upload that was cut when the client closed begins again
+  for (const message of conversations.flatMap(({ messages }) => messages)) {
+    if (message.state) message.state = 'waiting'
+  }
   Object.assign(chat, { conversations, online: {}, connected: false })
 }
 
 export function conversationWith(type: ChatType, id: string): Conversation {
-  const same = (one: Conversation) => one.type === type && one.id === id
-  if (!chat.conversations.some(same)) chat.conversations.push({ type, id, messages: [], unread: 0 })
-  return chat.conversations.find(same)!
+  const isWanted = (conversation: Conversation) => conversation.type === type && conversation.id === id
+  if (!chat.conversations.some(isWanted)) chat.conversations.push({ type, id, messages: [], unread: 0 })
+  return chat.conversations.find(isWanted)!
 }
-export const titleOf = ({ type, id, messages }: Conversation) =>
-  type === 'group'
-    ? groupOf(id)?.groupname || '群聊'
-    : personOf(id)?.username || messages.findLast(one => !one.mine)?.username || '未知联系人'
+/** The latest message of the other person, which tells his name and picture where he is no contact of the user's. */
+const latestReceived = ({ messages }: Conversation) => messages.findLast(message => !message.mine)
 
-export const faceOf = (conversation: Conversation) => {
-  const { type, id, messages } = conversation
-  const known =
-    type === 'group' ? groupOf(id)?.avatar : (personOf(id)?.avatar ?? messages.findLast(m => !m.mine)?.avatar)
-  return { name: titleOf(conversation), avatar: known, online: type === 'friend' && chat.online[id] }
+export function titleOf(conversation: Conversation) {
+  const { type, id } = conversation
+  if (type === 'group') return groupOf(id)?.groupname || '群聊'
+  return personOf(id)?.username || latestReceived(conversation)?.username || '未知联系人'
+}
+export function faceOf(conversation: Conversation) {
+  const { type, id } = conversation
+  const name = titleOf(conversation)
+  if (type === 'group') return { name, avatar: groupOf(id)?.avatar, online: false }
+  const avatar = personOf(id)?.avatar ?? latestReceived(conversation)?.avatar
+  return { name, avatar, online: chat.online[id] }
 }
 
 /** The latest message in one line. */
 export function lastLine({ messages }: Conversation) {
   const { content = '', file, seconds } = messages.at(-1) ?? {}
-  return file ? (seconds === undefined ? '[图片]' : '[语音]') : summary(content)
+  if (!file) return summary(content)
+  return seconds === undefined ? '[图片]' : '[语音]'
 }
 
 /** Puts a message at the end of its conversation, and the conversation before all others. */
 export function addMessage(to: Conversation, message: Message): Message {
   to.messages.push(message)
-  const spare = to.messages.length - messagesKept
-  if (spare > 0) to.messages = to.messages.filter((one, index) => index >= spare || one.state)
+  const surplus = to.messages.length - messagesKept
+  if (surplus > 0) to.messages = to.messages.filter(({ state }, index) => index >= surplus || state)
   chat.conversations.splice(chat.conversations.indexOf(to), 1)
   chat.conversations.unshift(to)
   keepConversations()
   return to.messages.at(-1)!
 }
-/** Gives an unsent message up, and what the phone has kept for it. */
+/** Deletes an unsent message, with its file on the phone. */
 export function removeMessage(from: Conversation, message: Message) {
-  from.messages = from.messages.filter(one => one !== message)
+  from.messages = from.messages.filter(other => other !== message)
   keepConversations()
   if (message.file) void deleteFileByPath(message.file)
 }

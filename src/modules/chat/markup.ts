@@ -23,19 +23,20 @@ export function partsOf(content: string): Part[] {
     if (content.slice(from, to)) parts.push({ kind: 'text', text: content.slice(from, to) })
   }
   let end = 0
-  for (const found of content.matchAll(forms)) {
-    const [all, address, name, seconds] = found
-    text(end, found.index)
+  for (const match of content.matchAll(forms)) {
+    const [entry, address, name, seconds] = match
+    text(end, match.index)
     if (address) parts.push({ kind: 'picture', address })
     else parts.push({ kind: 'voice', name, seconds: Number(seconds), width: voiceWidth(Number(seconds)) })
-    end = found.index + all.length
+    end = match.index + entry.length
   }
   text(end)
   return parts
 }
 
+const standIns = { picture: '[图片]', voice: '[语音]' }
 /** A message in one line, for the list of conversations. */
 export const summary = (content: string) =>
   partsOf(content)
-    .map(part => (part.kind === 'text' ? part.text : part.kind === 'picture' ? '[图片]' : '[语音]'))
+    .map(part => (part.kind === 'text' ? part.text : standIns[part.kind]))
     .join('')

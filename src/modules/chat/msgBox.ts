@@ -38,20 +38,20 @@ const remarkOf = ({ remark }: FriendRequest) => (remark ? `,附言:${remark}` : 
 const nameOf = (user: Decision['toUser']) => user?.name ?? '已注销的用户'
 const decided = ({ toUser, status }: Decision) => nameOf(toUser) + (String(status) === '1' ? '同意' : '拒绝')
 
-/** What the box holds, in its order: requests, invitations, and what others have said to the user's own. */
+/** What the box holds, in its order: requests, invitations, and the answers to the user's own. */
 export const entriesOf = (box: Box): Entry[] => [
-  ...asList(box.applyList).map(one => ({
-    text: `${nameOf(one.fromUser)}申请添加你为好友${remarkOf(one)}`,
-    time: one.applyTime ?? '',
-    request: { type: 1 as const, id: one.id, fromId: one.fromUser?.id ?? '' },
+  ...asList(box.applyList).map(request => ({
+    text: `${nameOf(request.fromUser)}申请添加你为好友${remarkOf(request)}`,
+    time: request.applyTime ?? '',
+    request: { type: 1 as const, id: request.id, fromId: request.fromUser?.id ?? '' },
   })),
-  ...asList(box.groupApplyList).map(one => ({
-    text: `${nameOf(one.fromUser)}邀请你加入群组【${one.groupName}】${remarkOf(one)}`,
-    time: one.applyTime ?? '',
-    request: { type: 2 as const, id: one.id, fromId: one.groupId },
+  ...asList(box.groupApplyList).map(invitation => ({
+    text: `${nameOf(invitation.fromUser)}邀请你加入群组【${invitation.groupName}】${remarkOf(invitation)}`,
+    time: invitation.applyTime ?? '',
+    request: { type: 2 as const, id: invitation.id, fromId: invitation.groupId },
   })),
-  ...asList(box.applyList1).map(one => ({ text: `${decided(one)}了你的好友申请` })),
-  ...asList(box.groupApplyList1).map(one => ({ text: `${decided(one)}了你的入群【${one.groupName}】邀请` })),
+  ...asList(box.applyList1).map(answer => ({ text: `${decided(answer)}了你的好友申请` })),
+  ...asList(box.groupApplyList1).map(answer => ({ text: `${decided(answer)}了你的入群【${answer.groupName}】邀请` })),
 ]
 
 export const loadBox = async () => entriesOf(await httpBare<Box>({ method: 'get', url: '/im/msgbox' }))
@@ -62,18 +62,16 @@ export function msgBoxCtrl() {
     entries.value = await loadBox()
   })
 
-  /** Asks for the decision; one dialog sends one. A dialog that is closed decides nothing. */
+  /** Asks for the user's decision on a request, and sends it. */
   async function shenqingchuli(entry: Entry) {
     if (!entry.request) return
     const { type, id, fromId } = entry.request
     const title = type === 1 ? '好友申请' : '群组申请'
-    const said = await openPopup<{ status: 1 | 2; remark: string }>(() => import('./RequestSheet.vue'), {
-      title,
-      text: entry.text,
-    })
-    if (!said) return
-    if (!(await agree(said.status, type, id, said.remark, fromId))) return
-    entries.value = entries.value.filter(one => one !== entry)
+    const props = { title, text: entry.text }
+    const decision = await openPopup<{ status: 1 | 2; remark: string }>(() => import('./RequestSheet.vue'), props)
+    if (!decision) return
+    if (!(await agree(decision.status, type, id, decision.remark, fromId))) return
+    entries.value = entries.value.filter(other => other !== entry)
   }
   return { state, entries, shenqingchuli }
 }

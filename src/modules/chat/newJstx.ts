@@ -7,22 +7,20 @@ import { loadBox } from './msgBox'
 
 /** The user's conversations, and everybody he can begin one with. */
 export function newJstxCtrl() {
-  const conversations = computed(() => chat.conversations.filter(one => one.messages.length))
-  const unread = computed(() => chat.conversations.reduce((sum, one) => sum + one.unread, 0))
+  const conversations = computed(() => chat.conversations.filter(({ messages }) => messages.length))
+  const unread = computed(() => chat.conversations.reduce((sum, conversation) => sum + conversation.unread, 0))
   /** The groups and the friends, by heading. */
   const contacts = computed(() => {
     const { friend, group } = imObj.initData
-    const named = (name: string, { id, avatar }: { id: string; avatar?: string }) => ({ id, name, avatar })
-    return [
-      { type: 'group' as const, title: '群聊', rows: group.map(one => named(one.groupname, one)) },
-      ...friend.map(({ groupname, list }) => ({
-        type: 'friend' as const,
-        title: groupname || '好友',
-        rows: list.map(one => named(one.username, one)),
-      })),
-    ].filter(section => section.rows.length)
+    const groups = group.map(({ id, groupname, avatar }) => ({ id, name: groupname, avatar }))
+    const sections = friend.map(({ groupname, list }) => ({
+      type: 'friend' as const,
+      title: groupname || '好友',
+      rows: list.map(({ id, username, avatar }) => ({ id, name: username, avatar })),
+    }))
+    return [{ type: 'group' as const, title: '群聊', rows: groups }, ...sections].filter(({ rows }) => rows.length)
   })
-  /** How many people wait for the user's answer in the message box. */
+  /** How many requests in the message box wait for the user's answer. */
   const requests = ref(0)
   async function refresh() {
     void loadContacts()

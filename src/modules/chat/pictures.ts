@@ -8,9 +8,10 @@ export const pictureAddress = (address: string) =>
   address.startsWith('/') ? `http://${context.serveIP}:${context.servePort}${address}` : address
 
 /** Shows a picture over the whole screen; pressed long, it is saved to the phone. */
-export const showBigImage = (address: string) => viewPictures([address], 0, one => onhold(savedName(one), one))
+export const showBigImage = (address: string) =>
+  viewPictures([address], 0, picture => onhold(savedName(picture), picture))
 
-/** A name of its own for each saved copy. */
+/** A new file name for each copy that is saved. */
 function savedName(address: string) {
   const [name, extension = 'jpg'] = address.split(/[?#]/)[0].split('/').pop()!.split('.')
   return `${name}${Date.now()}.${extension}`

@@ -12,14 +12,18 @@ export function voicePlayer() {
   /** A recording that is still on the phone is played from there. */
   async function play(name: string, file?: string) {
     stop.abort()
-    if (playing.value === name) return void (playing.value = '')
-    const mine = (stop = new AbortController())
+    if (playing.value === name) {
+      playing.value = ''
+      return
+    }
+    const thisPlay = new AbortController()
+    stop = thisPlay
     playing.value = name
     try {
       const source = file ? await files.preview(file) : await sourceOf(name)
-      await phone.play(source, mine.signal).catch(() => alert('语音播放', '播放录音出现异常!'))
+      await phone.play(source, thisPlay.signal).catch(() => alert('语音播放', '播放录音出现异常!'))
     } finally {
-      if (stop === mine) playing.value = ''
+      if (stop === thisPlay) playing.value = ''
     }
   }
   const sourceOf = async (name: string) => {

@@ -19,8 +19,10 @@ export const employeeItems: { key: keyof Employee & string; label: string; mine?
 /** The user's record: what the phone knows at once, then what the server says. */
 export function myRecord(): Employee {
   const record = reactive<Employee>({ ...context.user })
-  void http<Employee>({ method: 'post', url: '/sys/getEmpInfo', params: { id: context.user.id } }).then(
-    answer => void (ok(answer, '1') && Object.assign(record, answer.t)),
-  )
+  async function load() {
+    const answer = await http<Employee>({ method: 'post', url: '/sys/getEmpInfo', params: { id: context.user.id } })
+    if (ok(answer, '1')) Object.assign(record, answer.t)
+  }
+  void load()
   return record
 }

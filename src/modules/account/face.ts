@@ -10,7 +10,7 @@ import { choosePicture } from './picture'
 const title = '人脸识别'
 /** A step that the face kit has refused. */
 class FaceRefused extends Error {}
-async function must(step: ReturnType<typeof face.register>) {
+async function accepted(step: ReturnType<typeof face.register>) {
   const answer = await step
   if (answer.status !== 'ok') throw new FaceRefused()
   return answer
@@ -26,7 +26,7 @@ export function faceCtrl() {
   /** True when the user has a registered face, which a new one replaces. */
   const again = !!user.photo
   const picture = ref(again ? context.serverStaticUrl + user.photo : '')
-  /** True once the old face has been deleted: there is none to delete before another try. */
+  /** An earlier try has deleted the old face, and then failed. */
   let deleted = false
 
   async function selectPic() {
@@ -36,14 +36,14 @@ export function faceCtrl() {
 
   async function enrol(first: boolean) {
     const groupId = await companyFaceGroup()
-    await must(face.register(person, company, picture.value))
+    await accepted(face.register(person, company, picture.value))
     if (groupId) {
-      if (!first) await must(face.leave(person, groupId, company))
-      await must(face.join(person, groupId, company))
+      if (!first) await accepted(face.leave(person, groupId, company))
+      await accepted(face.join(person, groupId, company))
       return save({ type: 'faceSavePic' })
     }
-    const made = await must(face.createGroup(person, company))
-    await must(face.join(person, made.groupId!, company))
+    const made = await accepted(face.createGroup(person, company))
+    await accepted(face.join(person, made.groupId!, company))
     await save({ type: 'faceSavePicAndGroupId', ifkgId: made.groupId })
   }
   function save(what: { type: string; ifkgId?: string }) {
@@ -74,7 +74,7 @@ export function faceCtrl() {
     await done()
   })
 
-  /** The old face goes only when the new picture is there to take its place. */
+  /** Deletes the old face only when the new picture can be read. */
   const reZhuce = once(async () => {
     if (!ready()) return
     try {

@@ -7,8 +7,8 @@ import { acceptLogin, DisConnectVPN, isActive, type RecentUser } from '@/core/se
 import { connectVpn } from '@/plugins/vpn'
 
 /**
- * Goes on as another account that has logged in on this phone before, through its own VPN where it has one. When that
- * fails the present user stays logged in, with his VPN as it was.
+ * Logs in as another account that has been used on this phone, through its own VPN where it has one. When that fails,
+ * the present user stays logged in and his VPN is connected again.
  */
 export async function logInAs(account: RecentUser) {
   const password = await prompt('切换账号', `请输入${account.empName}的密码`, { secret: true })
@@ -23,17 +23,17 @@ export async function logInAs(account: RecentUser) {
     try {
       if (account.vpnAddress) {
         DisConnectVPN()
-        const failed = await connect(account).then(
-          () => false,
+        const connected = await connect(account).then(
           () => true,
+          () => false,
         )
-        if (failed) return void alert('用户登录', 'VPN连接失败，请稍后再试!')
+        if (!connected) return void alert('用户登录', 'VPN连接失败，请稍后再试!')
       }
       context.currentAddress = account.vpnAddress ?? ''
       const accepted = await askLogin(account.loginName, password)
       if (!accepted || !isActive(accepted.user)) return
       changed = true
-      // no form of the last user may stay open for this one, even when his home cannot be opened
+      // where the home of the new user cannot be opened, the login closes the forms of the last one
       await acceptLogin(accepted).finally(() => currentScreen() === 'index' || goto('login'))
     } finally {
       if (!changed) {

@@ -12,7 +12,7 @@ const classes = [/[a-z]/, /[0-9]/, /[A-Z]/, /[^a-zA-Z0-9]/]
 export function faultOf(newpassword: string, newpassword2: string): string | undefined {
   if (newpassword !== newpassword2) return '两次密码不一致'
   if (newpassword.length < 8) return '密码至少大于等于8位'
-  if (classes.filter(one => one.test(newpassword)).length < 3)
+  if (classes.filter(letters => letters.test(newpassword)).length < 3)
     return '密码由大写字母、小写字母和数字组成，长度不低于8位'
 }
 
@@ -20,7 +20,7 @@ export function modifyCtrl() {
   const form = reactive({ password: '', newpassword: '', newpassword2: '' })
   guardUnsaved(() => form)
 
-  /** An earlier try got no answer: the server may have changed the password. */
+  /** An earlier try got no answer: the server may have changed the password already. */
   let inDoubt = false
   const save = once(async () => {
     const { password, newpassword, newpassword2 } = form
@@ -45,9 +45,9 @@ export function modifyCtrl() {
     )
     const changed = ok(answer, '0')
     if (!changed) Object.assign(form, { password: '', newpassword: '', newpassword2: '' })
-    const said = answer.flag ?? (changed ? '密码修改成功' : '密码修改失败')
+    const text = answer.flag ?? (changed ? '密码修改成功' : '密码修改失败')
     const mayBeChanged = !changed && inDoubt
-    await alert(title, mayBeChanged ? `${said}。上次修改没有收到答复，新密码可能已经生效。` : said)
+    await alert(title, mayBeChanged ? `${text}。上次修改没有收到答复，新密码可能已经生效。` : text)
     if (!changed) return
     // the login can lead to another deployment, which must not get this session's token
     exitVpnLogin()

@@ -46,9 +46,14 @@ export function modifyPasswordCtrl() {
     let left = codeHoldsFor
     countdown.value = `${left}s`
     clock = setInterval(() => {
-      if (left > 0) return void (countdown.value = `${--left}s`)
+      if (left > 0) {
+        left--
+        countdown.value = `${left}s`
+        return
+      }
       clearInterval(clock)
-      countdown.value = mailed = undefined
+      countdown.value = undefined
+      mailed = undefined
     }, 1000)
   })
 

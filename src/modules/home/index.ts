@@ -43,12 +43,12 @@ declare module '@/core/context' {
 /** Metres within which the risks nearby stay the same. */
 const risksHold = 200
 
-/** A list that comes in one piece; what is shown stands until the next has arrived. */
+/** A list that comes in one answer. Its rows stay until the next answer has arrived. */
 const section = <R>(load: () => Promise<Brought<R>>) => pagedList(load, { start: false })
 
 export function indexCtrl() {
   const position = ref<Position>()
-  /** No fix could be had: nothing near the user can be shown. */
+  /** The phone's position is not known, and so nothing near the user. */
   const lost = ref(false)
   const pulled = ref(false)
 
@@ -60,11 +60,12 @@ export function indexCtrl() {
     const params = { userId: context.user.id, acceptanceDate: getNowDate() }
     return serverPage<AcceptanceTask>(1, { method: 'get', url: '/woderenwu/findRenwuForIndex', params, success: null })
   })
-  /** Where the risks were looked up: those of the depot say nothing of the line. */
+  /** Where the risks were last looked up: further away there are others. */
   let risksAt: Position | undefined
-  const hasMoved = () => {
-    const [from, to] = [risksAt, position.value].map(one => [Number(one?.latitude), Number(one?.lontitude)] as const)
-    return !(utils.getGPSDisance(...from, ...to) < risksHold)
+  function hasMoved() {
+    const degrees = (at?: Position) => [Number(at?.latitude), Number(at?.lontitude)] as const
+    const distance = utils.getGPSDisance(...degrees(risksAt), ...degrees(position.value))
+    return !(distance < risksHold)
   }
   const dangerList = section(() => {
     risksAt = position.value
@@ -75,7 +76,7 @@ export function indexCtrl() {
     return serverPage<NearbyDanger>(1, { method: 'get', ...where, params, success: null })
   })
 
-  /** Takes a new fix and loads what depends on it. By itself it asks quietly, without an alert when there is no fix. */
+  /** Finds the phone's position and loads what is near. With `quiet` no alert says that the position is not known. */
   async function doRefresh(force = false, quiet = false) {
     lost.value = false
     try {
@@ -106,9 +107,11 @@ export function indexCtrl() {
   return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
 }
 
-/** The to-do badge. While it is not known, an unforced call in an even second is left out, to spare the server. */
+/** Loads the to-do count. As long as it is unknown, calls without `force` are left out in even seconds: that spares the server. */
 export async function getDaiBanShuLiang(force = false) {
-  if (force || context.daibanNum_index !== undefined || new Date().getSeconds() % 2) await loadToDoCounts()
+  const isKnown = context.daibanNum_index !== undefined
+  const isOddSecond = new Date().getSeconds() % 2 === 1
+  if (force || isKnown || isOddSecond) await loadToDoCounts()
 }
 
 /** What waits for the user's review or signature, alarm work orders among it. */
@@ -144,7 +147,7 @@ export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
   gotoDetail('recordShenHeDetailYJ', id)
 }
 export async function chooseDanger(dangers: readonly NearbyDanger[]) {
-  const danger = await pick('附近风险', dangers, one => one.recordRemarks ?? nameOfTower(one))
+  const danger = await pick('附近风险', dangers, row => row.recordRemarks ?? nameOfTower(row))
   if (danger) gotodangerDetail(danger)
 }
 
@@ -157,7 +160,7 @@ const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
 
 /** Opens all menus; with `edit` ready for choosing the common ones. */
 export async function addCommonMenu(edit?: 1) {
-  // on a slow connection they may still be on their way: only the server can say that there are none
+  // on a slow connection the menus may not have arrived yet
   if (!context.menuList?.length) await busy('加载中...', 15_000, loadMenus)
   if (!context.menuList?.length) return alert('温馨提示', '请联系管理员分配菜单权限！')
   goto('indexForMore', { item: edit })

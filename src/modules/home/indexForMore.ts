@@ -12,7 +12,10 @@ import { loadMenus } from '@/domain/menus/openMenu'
 /** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   // a feature opened from here starts clean, not in the month that the last one has left behind
-  const forgetMonth = () => void (context.time_month = context.time_year = undefined)
+  function forgetMonth() {
+    context.time_month = undefined
+    context.time_year = undefined
+  }
   forgetMonth()
   onShown(forgetMonth)
 
@@ -31,16 +34,18 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
     () => context.menuListForCommon,
     () => menuIds || deleteFlag || reset(),
   )
-  const menus = loadOnce(async () => void (context.menuList?.length || (await loadMenus())))
+  const menus = loadOnce(async () => {
+    if (!context.menuList?.length) await loadMenus()
+  })
 
   guardUnsaved(() => [menuIds, deleteFlag])
 
-  const isCommon = (menu: MenuEntry) => menuCommonList.value.some(one => one.id === menu.id)
+  const isCommon = ({ id }: MenuEntry) => menuCommonList.value.some(menu => menu.id === id)
   function change(list: MenuEntry[]) {
     menuCommonList.value = list
     menuIds = list.map(menu => `${menu.id},`).join('')
   }
-  const without = (menu: MenuEntry) => menuCommonList.value.filter(one => one.id !== menu.id)
+  const without = ({ id }: MenuEntry) => menuCommonList.value.filter(menu => menu.id !== id)
   const changeMenuStatus = (menu: MenuEntry) => change(isCommon(menu) ? without(menu) : [...menuCommonList.value, menu])
   function deleteCommon(menu: MenuEntry) {
     change(without(menu))
@@ -57,7 +62,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
     show.value = 0
     reset()
   })
-  /** 0 gives the edit up, 1 saves it. The last common menu goes only by its own remove button, not by a tap below. */
+  /** 0 discards the changes, 1 saves them. The last common menu can only be removed by its own button at the top. */
   async function submit(done: 0 | 1) {
     if (done && (deleteFlag || menuIds)) return save()
     if (done && menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)) {
@@ -66,7 +71,10 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
     show.value = 0
     reset()
   }
-  const editMenu = () => (show.value ? submit(0) : void (show.value = 1))
+  async function editMenu() {
+    if (show.value) await submit(0)
+    else show.value = 1
+  }
   return {
     show,
     menus,

@@ -32,14 +32,14 @@ export function searchCtrl(focus: () => void = () => {}) {
     const wanted = text.value.trim()
     if (!wanted || !spell.value) return
     const spelled = spell.value(wanted)
-    const all = (context.menuList ?? []).flatMap(group => group.menuListForAPP)
-    // a character alone may be spelled otherwise than in its word
-    return all.filter(menu => menu.name.includes(wanted) || spell.value!(menu.name).includes(spelled))
+    const menus = (context.menuList ?? []).flatMap(group => group.menuListForAPP)
+    // by its characters too: alone a character may be spelled otherwise than in its word
+    return menus.filter(menu => menu.name.includes(wanted) || spell.value!(menu.name).includes(spelled))
   })
 
   function addHistory(menu: MenuEntry) {
     const list = searchHistoryList.value
-    if (list.some(one => one.id === menu.id)) return
+    if (list.some(({ id }) => id === menu.id)) return
     searchHistoryList.value = [...(list.length > 10 ? list.slice(1) : list), menu]
     locals.setObject(key, searchHistoryList.value)
   }

@@ -14,10 +14,10 @@ declare module '@/core/context' {
 }
 
 const two = (value: number) => String(value).padStart(2, '0')
-/** The chosen one first, then the others in their order: what is wanted most is nearest. */
+/** The numbers from 1 to `count`, the chosen one before the others. */
 const chosenFirst = (count: number, chosen: number) => [
   chosen,
-  ...Array.from({ length: count }, (_, at) => at + 1).filter(one => one !== chosen),
+  ...Array.from({ length: count }, (_, index) => index + 1).filter(id => id !== chosen),
 ]
 export const monthChoices = (year: number, chosen: number) =>
   chosenFirst(12, chosen).map(id => ({ id, name: `${year}-${two(id)}`, checked: String(id === chosen) }))
@@ -27,8 +27,9 @@ export const quarterChoices = (year: number, chosen: number) =>
 export function statsPanelCtrl() {
   const now = new Date()
   const today = { year: now.getFullYear(), month: now.getMonth() + 1 }
-  const own = storedRoles().find(({ enname }) => enname in charts)?.enname
-  context.statsPanelRole = own ?? (checkIsBanZuManager() ? 'yjbzz' : 'yjbzcy')
+  const roleOfUser = storedRoles().find(({ enname }) => enname in charts)?.enname
+  const usualRole = checkIsBanZuManager() ? 'yjbzz' : 'yjbzcy'
+  context.statsPanelRole = roleOfUser ?? usualRole
   const role = context.statsPanelRole as Role
   const department = role === 'yjbzz'
 
@@ -47,9 +48,9 @@ export function statsPanelCtrl() {
   const failed = ref(false)
 
   let run = 0
-  /** Each change asks anew; an answer that a newer choice has overtaken is dropped. */
+  /** Loads the figures of a period. An answer that arrives after the user has chosen another period is dropped. */
   async function load(url: string, params: Params) {
-    const mine = ++run
+    const thisRun = ++run
     failed.value = false
     try {
       const owner = department ? { deptId: context.user.deptId } : { opuserId: context.user.id }
@@ -58,9 +59,9 @@ export function statsPanelCtrl() {
         url,
         params: { year: panel.checkYear, ...params, ...owner },
       })
-      if (mine === run) figures.value = answer.t ?? {}
+      if (thisRun === run) figures.value = answer.t ?? {}
     } catch (failure) {
-      if (mine === run) failed.value = true
+      if (thisRun === run) failed.value = true
       throw failure
     }
   }
@@ -108,8 +109,9 @@ export function statsPanelCtrl() {
     context.statsPanelFlag = flag
     if (flag !== '1') await Promise.all([loadPeriod(), ...(department ? [] : [loadTotalTjData()])])
   }
-  // a team's leader looks at the figures, a lineman when he wants to know
-  void hideShowFunc(context.statsPanelFlag ?? (department ? '0' : '1'))
+  // at first a team's leader has the panel open, a lineman has it closed
+  const initial = department ? '0' : '1'
+  void hideShowFunc(context.statsPanelFlag ?? initial)
 
   /** The first part of a category's full name in the tooltip. */
   const period = () => (panel.chooseType === 1 ? `${panel.checkYear}-${two(panel.checkMonth)}-` : `${panel.checkYear}-`)
@@ -125,7 +127,7 @@ export function statsPanelCtrl() {
     summary,
     failed,
     barCharts,
-    /** How many there will be. */
+    /** How many charts there will be. */
     awaited: charts[role].length,
     ring,
     choseSelect,

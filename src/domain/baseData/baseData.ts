@@ -21,8 +21,8 @@ import {
 } from './baseTables'
 
 /**
- * What the servers say once for all: how each company has configured its work, and the lists that go with it. It comes
- * in one large answer, so the phone keeps it, for the deployment that it came from.
+ * The base data: how each company has configured its work, and the lists that all forms choose from. It comes in one
+ * large answer, which the phone keeps for the deployment that it came from.
  */
 declare module '@/core/locals' {
   interface Stored {

@@ -197,11 +197,13 @@ export interface BaseData {
   towerPartsList?: RecordFor<typeof modelPartMembers>[]
 }
 
-/** The statements for the main database. */
+/** The statements that replace the base data in the client's own database. */
 export function replaceGeneral(sent: BaseData, { records }: Download) {
   const stamp = { user_id: context.user.id, dept_id: context.user.deptId, create_date: getNowFormatDate() }
   return [
-    ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(target => target.remove({})),
+    ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(target =>
+      target.remove({}),
+    ),
     dangerChecks.insertFrom(records(sent.checkList), checkMembers),
     dictItems.insertFrom(records(sent.dictList), dictMembers),
     owners.insertFrom(records(sent.ownerList), ownerMembers),
@@ -228,7 +230,7 @@ const flightAppTables = [
   table('uav_inspect_tower_type', modelColumns, inFlightApp),
   table('uav_inspect_tower_parts', modelPartColumns, inFlightApp),
 ] as const
-/** The same for the flight app's own database. */
+/** The same for the flight app's database, which has the parts alone. */
 export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...flightAppTables)
 /** Copies the parts from the flight app's database into the client's own. */
 export async function partsOfFlightApp() {

@@ -5,7 +5,7 @@ import type { LibraryEntry } from '@/domain/classification/riskLibrary'
 import { storeLibrary } from '@/domain/local/riskLibrary'
 import { type Download, DownloadRefused, listOf, unreadable } from '@/kit/download/download'
 
-/** No request hands out the library as such; a search without words may. */
+/** The server has no request for the whole library, but some servers answer it to a search without words. */
 async function searchAll(run: Download) {
   const what = { method: 'get', url: '/danger/getDangerInfoBykeys', params: { keys: '' }, timeout: 120_000 } as const
   const answer = await run.ask<Answer<LibraryEntry[]>>({ ...what, quiet: true }).catch(() => undefined)

@@ -39,7 +39,7 @@ export function peopleTracks(map: FieldMap, { labels, labelColor, keepsWindow }:
     const texts = labels?.(fixes)
     const stops = path.map((at, index): Mark => {
       const picture = stopPicture(index, path.length)
-      // a number may give way to its neighbours, the few texts must not
+      // the map may hide a number that would cover another, but none of the few texts
       const text = texts?.[index]
       return { id: `fix ${index}`, at, picture, label: text ?? String(index + 1), labelColor, front: !!text }
     })

@@ -40,7 +40,9 @@ declare module '@/core/context' {
     searchedLines?: Partial<Record<keyof Context, string>>
   }
 }
-/** Answers `member`, which remembers a search, and empties it on another line: it would hide most of that line's rows. */
+/**
+ * Answers `member`, which remembers a search, and empties it on another line: it would hide most of that line's rows.
+ */
 export function keptOnLine<Member extends keyof Context>(member: Member, lineId: string) {
   if (context.searchedLines?.[member] !== lineId) Reflect.deleteProperty(context, member)
   context.searchedLines = { ...context.searchedLines, [member]: lineId }

@@ -7,7 +7,7 @@ import { getMenuData, type MenuEntry } from '@/core/settings'
 /** Opens the screen of a menu that the server has sent; where there is no such screen, the user is told. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
   if (isNativePage(url)) return gotoNoHtml(url)
-  // the boards open with a fix and the staff that is online
+  // the position boards open with the user's position and the staff that is online
   if (url === 'position') return gotoPositon()
   if (url === 'position_shenji') return gotoPositon_shenji()
   gotoNamed(url)

@@ -51,7 +51,9 @@ const upgraded: Tab[] = [
   ...risks('daiBanForDangerUpgrades'),
   ['蹲守', 'daiBanForDunShouUpgrades', 'dunShouNum', 'eye-o'],
 ]
-/** Both generations of to-do screens have the same five lists, in another order; the O&M patrol list borrows the newer. */
+/**
+ * Both generations of to-do screens have the same five lists, in another order; the O&M patrol list borrows the newer.
+ */
 const editions = {
   upgraded,
   om: upgraded,
@@ -73,7 +75,7 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
   }
   void getDaiBanShuLiang()
 
-  // where every problem is reported as a hazard nobody waits for risks
+  // a deployment that reports every problem as a hazard has no risks
   const noRisks = edition === 'upgraded' && String(setting('danger_type_show')) === '2'
   const shown = (editions[edition] as Tab[]).filter(([label]) => !(noRisks && label === '风险'))
   return {

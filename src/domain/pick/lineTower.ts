@@ -60,7 +60,7 @@ type Level<R> = Field<R> & {
 }
 interface PlaceOptions<R> {
   source: PlaceSource<R>
-  /** Each of the three as the record names it; a place needs no grade, and no tower. */
+  /** The three levels, with the record's own names. The voltage grade and the tower may be left out. */
   grade?: Field<R>
   line: Level<R>
   tower?: Level<R> & { noticeMs?: number }
@@ -68,12 +68,14 @@ interface PlaceOptions<R> {
   lineId?: string
   /** After each choice the next one opens by itself; "tower" where only the tower does. */
   follows?: boolean | 'tower'
-  /** Another choice leaves the levels below it as they are: for a search, where the user sees and clears them himself. */
+  /**
+   * Another choice leaves the levels below it as they are: for a search, where the user sees and clears them himself.
+   */
   keepsBelow?: boolean
 }
 
 /**
- * The fields of a place: voltage grade, line, tower. Another choice empties those below it, with what hangs on them.
+ * The fields of a place: voltage grade, line, tower. Another choice empties the fields below it, and what they empty.
  *
  *     placeFields<Report>({
  *       source: linesInService,

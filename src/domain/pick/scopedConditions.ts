@@ -76,7 +76,7 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
   ]
   return {
     conditions,
-    /** What the user cannot change, not by a reset either. */
+    /** The values that the user's role fixes; a reset keeps them. */
     fixed,
     /** The values that ask for his own records. */
     own: { ...myTeam, ...me },

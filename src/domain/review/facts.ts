@@ -23,7 +23,7 @@ export const towerFacts = (record: DangerRecord, twin?: TwinTower) =>
     ['运维班组', record.officeName],
   ] as const
 
-/** What was reported; the generations write the names of the classification differently. */
+/** What was reported. Older and newer servers have different names for the levels of the classification. */
 export function reportFacts(record: DangerRecord): readonly Fact[] {
   const name = (part: Level) => record[`${part}Str`] || record[`${part}str`]
   return [

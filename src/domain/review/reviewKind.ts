@@ -38,7 +38,7 @@ export interface RecordKind {
   step: (record: DangerRecord) => string | undefined
   /** The role that may decide the step, and what the action button says. */
   actor: (record: DangerRecord, step?: string) => { role?: string; deed: '审核' | '消缺' }
-  /** Questions whose answer this server knows by another name. */
+  /** Questions whose answers are sent under another name than usual. */
   members?: Record<string, keyof Decided>
   /** The lines in the watermark of a repair's photos. */
   mark: (record: DangerRecord) => string[]
@@ -46,7 +46,7 @@ export interface RecordKind {
   freshOnly?: boolean
   /** No photo of a repair is taken before the phone knows its position. */
   fixFirst?: boolean
-  /** Where its files are looked for and deleted, when it is no risk record. */
+  /** Where its files are listed and deleted, if not where those of the risks are. */
   filed?: FiledAt
   tracking?: Omit<TrackingOptions, 'saved'>
   /** Tracking records carry a grade and fences. */

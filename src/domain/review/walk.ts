@@ -4,7 +4,7 @@ import { back } from '@/core/screens'
 import { nextOf, type RowsKey } from '@/domain/danger/listTies'
 
 export interface WalkOptions {
-  /** The screen's own, over the question. */
+  /** The title of the question whether to go on. */
   title: string
   /** Loads a record in place of the one that is shown. */
   show: (id: string) => Promise<unknown>

@@ -81,7 +81,7 @@ export function faceCtrl() {
       await busy('加载中...', 120_000, async () => {
         if (!(await files.read(picture.value)).size) throw new Error('an empty picture')
         deleted ||= (await face.unregister(person, company)).status === 'ok'
-        // who has a picture only has no face that could be deleted
+        // the user may have a picture and no registered face that could be deleted
         await enrol(!deleted)
       })
     } catch {

@@ -49,7 +49,7 @@ export async function changePicture(url: '/image/upload' | '/avatar') {
     const path = await busy('加载中...', 120_000, () => upload({ url, file, fields, accepted: 'id' }))
     if (typeof path !== 'string') return await failed()
     const pic = context.serverStaticUrl + path
-    // a full address that stayed would bring the old picture back with the next opening
+    // the province's `avatar`, a full address, is shown before `photo`: it has to change too
     Object.assign(context.user, { photo: path, pic, ...(context.user.avatar && { avatar: pic }) })
     keepUser()
   } catch (failure) {

@@ -25,8 +25,8 @@ const scales = [
 ]
 
 /**
- * Whoever records a track has to stop it before he leaves. Without an answer of the database within a second (there is
- * none on a desk) nobody is held up.
+ * A user who records a track has to stop it before he logs out. Where the database does not answer within a second, as
+ * on a desktop that has none, he may go.
  */
 async function mayLeave() {
   const unknown = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
@@ -36,7 +36,7 @@ async function mayLeave() {
   return tracks !== 1
 }
 
-/** Covered until the server has answered: the login must not open over what the user has gone on to. */
+/** Logs out. The screen is covered until the server has answered, so that the login opens over no other screen. */
 async function exit() {
   await loading(exitLogin)
   if (context.user.id) showToastTop('退出未成功，请稍后再试!')

@@ -15,7 +15,7 @@ interface Employee {
 interface Book {
   officeList?: { id: string; name: string }[]
   sysEmpList?: Employee[]
-  /** Place of the chosen department. */
+  /** The chosen department, by its index in `officeList`. */
   index?: number | string
 }
 const mobile = /^1[345789]\d{9}$/
@@ -32,7 +32,7 @@ export function addressBookCtrl() {
     chosen.value = Number(book.index) || 0
   })
 
-  /** The people of one department; a tap on the next one overtakes an answer that is still on its way. */
+  /** The people of the chosen department. An answer that arrives after the tap on another one is dropped. */
   const department = ref(state)
   function chooseOffice(index: number) {
     chosen.value = index

@@ -107,7 +107,9 @@ export function indexCtrl() {
   return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
 }
 
-/** Loads the to-do count. As long as it is unknown, calls without `force` are left out in even seconds: that spares the server. */
+/**
+ * Loads the to-do count. To spare the server, an unknown count is not asked for in even seconds, except with `force`.
+ */
 export async function getDaiBanShuLiang(force = false) {
   const isKnown = context.daibanNum_index !== undefined
   const isOddSecond = new Date().getSeconds() % 2 === 1
@@ -137,7 +139,7 @@ export async function getMachineParams() {
 
 // ---- what the entries open -------------------------------------------------------------------------------------
 
-/** The home's lookup does not always say whose patrol it is: only a clear "somebody else's" locks the check-in. */
+/** The server does not always say whose patrol it is: only a colleague's locks the check-in, not an unknown one. */
 export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
   checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
 

@@ -11,7 +11,7 @@ import { loadMenus } from '@/domain/menus/openMenu'
 
 /** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
-  // a feature opened from here starts clean, not in the month that the last one has left behind
+  // a feature that is opened from here begins with the present month, not with that of the last feature
   function forgetMonth() {
     context.time_month = undefined
     context.time_year = undefined
@@ -20,7 +20,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   onShown(forgetMonth)
 
   const show = ref(Number(item) === 1 ? 1 : 0)
-  /** What is edited: a copy, until the server has taken it. */
+  /** The common menus as the user changes them; they hold when the server has saved them. */
   const menuCommonList = ref<MenuEntry[]>([])
   let menuIds = ''
   let deleteFlag = 0

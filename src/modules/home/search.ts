@@ -20,14 +20,14 @@ export function searchCtrl(focus: () => void = () => {}) {
   const text = ref('')
   const searchHistoryList = ref(storedList(key))
   const spell = shallowRef<(text: string) => string>()
-  // without the converter the search by characters still works
+  // where the converter cannot be loaded, the search by characters still works
   void loadPinyin()
     .catch(() => (text: string) => text.toLowerCase())
     .then(loaded => (spell.value = loaded))
   if (!context.menuList?.length) void loadMenus()
   later(1000, focus)
 
-  /** Nothing while the field is empty, or the converter still on its way. */
+  /** The menus found; nothing while the field is empty, or the converter is loading. */
   const lists = computed(() => {
     const wanted = text.value.trim()
     if (!wanted || !spell.value) return

@@ -113,7 +113,7 @@ export function statsPanelCtrl() {
   const initial = department ? '0' : '1'
   void hideShowFunc(context.statsPanelFlag ?? initial)
 
-  /** The first part of a category's full name in the tooltip. */
+  /** What stands before a category's name in the tooltip: "2026-12-" before the day. */
   const period = () => (panel.chooseType === 1 ? `${panel.checkYear}-${two(panel.checkMonth)}-` : `${panel.checkYear}-`)
   const barCharts = computed(
     () =>

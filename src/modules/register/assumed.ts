@@ -4,32 +4,32 @@ import type { DictItem } from '@/core/helpers'
 
 /** The decision on a defect, made like that on a hazard. */
 export const shenheDefect = 'shenheDefect'
-/** Of the results only "0" is known, which wants a reason. */
+/** Only "0" is known: it rejects a record, and needs a comment. */
 export const reviewResults: DictItem[] = [
   { value: '1', label: '通过' },
   { value: '0', label: '退回' },
 ]
-/** Where a hazard is known from, in the codes of the ways in which a defect is found. */
+/** How a hazard was found, in the codes that defects have for it. */
 export const sources: DictItem[] = [
   { value: '1', label: '机巡' },
   { value: '2', label: '人巡' },
   { value: '3', label: '图像识别' },
 ]
 
-/** Whether a patrol has found its hazard gone. */
+/** Whether the hazard was gone when a patrol looked at it. */
 export const eliminated: DictItem[] = [
   { value: '1', label: '是' },
   { value: '0', label: '否' },
 ]
-/** What a work task is shown by, where it comes. */
+/** The name and the work of a task, shown where the server sends them. */
 export interface AssumedTaskMembers {
   taskName?: string
   workContent?: string
 }
 
-/** Shown where they come. */
+/** Shown where the server sends them. */
 export interface AssumedMembers {
-  /** Known of the open defects that a maintenance crew is given. */
+  /** Who reported it and when: so named in the list of open defects for a maintenance crew. */
   foundUserName?: string
   foundDateStr?: string
   /** What the last reviewer wrote. */

@@ -16,7 +16,7 @@ export interface Register {
 
 export interface RegisterTower {
   id: string
-  /** Flights and alarm orders do not know it. */
+  /** Missing where a flight or an alarm order names the tower. */
   lineId?: string
   lineName?: string
   towerNo?: string

@@ -9,7 +9,10 @@ export interface SignParams extends Answers<string> {
   item?: { title?: string; objId?: string; taskId?: string; messageId?: string }
 }
 
-/** The workflows' signature screen. A form is answered the picture's path; a pending record has it from then on. */
+/**
+ * The signature screen of the workflows. It answers the picture's path to a form; a pending record gets it on the
+ * server.
+ */
 export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
   title: '手写签名',
   caption: item.title,
@@ -19,7 +22,7 @@ export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
     const json = { objId, taskId, messageId, userid: context.user.id, base64Str }
     const what = { method: 'post', url: '/flowSign/signSave', json, timeout: 60_000 } as const
     const saved = await busy('保存中...', 60_000, () => http<string>(what))
-    // without its path a form has nothing of the signature
+    // a form needs the path of the stored picture
     if (!ok(saved, 0) || !(objId || saved.t)) return void showToastTop(saved.flag || '签名保存失败，请重试')
     toast('签名成功！', 'middle')
     return saved.t ?? ''

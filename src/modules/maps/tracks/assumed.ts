@@ -1,4 +1,4 @@
-/** Taken to come back under the names that they are uploaded with; what does not come is not shown. */
+/** The server is assumed to answer these members under the names of the upload; one that is missing is not shown. */
 export interface AssumedOfTrack {
   name?: string
   startAddr?: string

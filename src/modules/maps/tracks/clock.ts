@@ -1,6 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
 
-/** The recorder's clock, which calls `tick` each second. Timers stand still in a pocket, so it goes by the time of day. */
+/**
+ * The recorder's clock, which calls `tick` each second. Timers stand still in a pocket, so it goes by the time of day.
+ */
 export function trackClock(tick: (seconds: number) => void) {
   const seconds = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined

@@ -5,7 +5,9 @@ import { pictures } from '@/kit/map/pictures'
 
 const followPause = 7000
 
-/** The user on a map that follows him. While he looks around it stays where he puts it, and then comes back by itself. */
+/**
+ * The user on a map that follows him. While he looks around it stays where he puts it, and then comes back by itself.
+ */
 export function followMe(map: FieldMap) {
   const layer = map.layer('renyuan')
   layer.tappable = false
@@ -20,7 +22,9 @@ export function followMe(map: FieldMap) {
   }
   return {
     pause,
-    /** For the map's `rested`. The map also comes to rest when it has followed the user, which is no reason to pause. */
+    /**
+     * For the map's `rested`. The map also comes to rest when it has followed the user, which is no reason to pause.
+     */
     rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
       if (zoomed || byHand) pause()
     },

@@ -13,7 +13,7 @@ import { gradeLook, showContent } from '../rows'
 export interface DetailParams extends Register {
   /** A row of a list; of a message, its id alone. */
   item: Pick<RegisterRow, 'id' | 'task'>
-  /** Other deployments have no such record, and nobody is asked. */
+  /** Only the province has such records: in other deployments nothing is asked for. */
   provincialOnly?: boolean
 }
 const wayName = (code?: string) =>

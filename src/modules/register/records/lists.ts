@@ -37,7 +37,7 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
   const screen = listScreen<RegisterRow>({
     ...table,
     tabs: { items, kept: memory, showsZero: true },
-    // somebody may report between two pages
+    // a new report moves the rows: the last of a page would come again with the next one
     key: row => row.id,
     pages: ({ pageNo, tab }) => recordsPage(register, pageNo, filter(tab)),
     row: row => rowLook(register.what, row),

@@ -1,11 +1,10 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { context } from '@/core/context'
 import { alert, loading as covered, pick } from '@/core/feedback'
-import { getRoleList } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
 import type { Flow } from '@/domain/danger/dangerRecord'
+import { ownRoles } from '@/domain/review/ownRoles'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import { auditStep } from './audit'
@@ -57,13 +56,8 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     const typeId = record.value.defectType
     return typeId ? getRows<DossierType>('/olvuHiddenDangerYJ/getDangerFileTypes', { typeId }) : []
   })
-  const myRoles = shallowRef<string[]>([])
-  const roles = loadOnce(async () => {
-    const roleList = await getRoleList(context.user.id)
-    myRoles.value = asList(roleList).map(({ enname }) => enname)
-    return !!roleList
-  })
-  const holds = (role?: string) => loading.ready && !!role && myRoles.value.includes(role)
+  const roles = ownRoles()
+  const holds = (role?: string) => loading.ready && roles.has(role)
 
   /** Loads the case and its parts again: a new flow record or dossier file may have moved the case on. */
   function renew() {

@@ -1,0 +1,19 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { getRoleList } from '@/core/helpers'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+
+/**
+ * The user's roles, by which a step of a workflow is his to decide. Where they cannot be loaded he only sees the record.
+ * A page that only shows records needs none (`needed` false).
+ */
+export function ownRoles(needed = true) {
+  const names = ref<string[]>([])
+  const loading = loadOnce(async () => {
+    const roles = needed ? await getRoleList(context.user.id) : []
+    names.value = asList(roles).map(({ enname }) => enname)
+    return !!roles
+  })
+  return Object.assign(loading, { has: (role?: string) => !!role && names.value.includes(role) })
+}

@@ -25,6 +25,9 @@ export function wpaintCtrl({ item, answer }: PaintParams) {
     if (!surface.value?.marks.length) return true
     return confirm('提示', '标注还没有保存，确定离开吗？', { ok: '离开', cancel: '继续标注' })
   })
-  const finish = async () => (answer && surface.value ? answer(await surface.value.export()) : back())
+  async function finish() {
+    if (answer && surface.value) answer(await surface.value.export())
+    else back()
+  }
   return { surface, failed, finish }
 }

@@ -23,7 +23,8 @@ export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
     const what = { method: 'post', url: '/flowSign/signSave', json, timeout: 60_000 } as const
     const saved = await busy('保存中...', 60_000, () => http<string>(what))
     // a form needs the path of the stored picture
-    if (!ok(saved, 0) || !(objId || saved.t)) return void showToastTop(saved.flag || '签名保存失败，请重试')
+    const isStored = objId || saved.t
+    if (!ok(saved, 0) || !isStored) return void showToastTop(saved.flag || '签名保存失败，请重试')
     toast('签名成功！', 'middle')
     return saved.t ?? ''
   },

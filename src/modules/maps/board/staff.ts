@@ -104,8 +104,12 @@ export function boardStaff(
   return {
     show,
     switchLayer,
-    /** Those whose marks are to be seen. */
-    shown: () => [...persons.values()].filter(({ id }) => layerOf(id) && !layerOf(id)!.items.get(id)!.hidden),
+    /** The people whose marks can be seen. */
+    shown: () =>
+      [...persons.values()].filter(({ id }) => {
+        const mark = layerOf(id)?.items.get(id)
+        return mark && !mark.hidden
+      }),
     find(id: string) {
       const layer = layerOf(id)
       return layer && { layer, mark: layer.items.get(id) as Mark }

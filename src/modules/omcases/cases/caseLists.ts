@@ -123,7 +123,7 @@ export function recordDaiBanSJCtrl() {
       void getDaiBanShuLiang()
       return rows('/recordYJ/defectsTodoList', { dangerRecordType: 2, current: context.user.id, type: '0' })
     },
-    row: row => ({ ...caseRow(row), ...(!isCase(row) && { grade: gradeMark(row.dangerRange, '0') }) }),
+    row: row => (isCase(row) ? caseRow(row) : { ...caseRow(row), grade: gradeMark(row.dangerRange, '0') }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
     renewsOnReturn: true,
     corner: () => ({ label: '任务', run: () => goto('daiBanForXunShiYJ') }),

@@ -32,7 +32,8 @@ function correction(id: string, fields: Field<CaseForm>[], nameCodes: (form: Cas
   guardUnsaved(() => sentFields(fields, form), loading)
   /** The members to be sent: what the user has entered, and else what colleagues have stored meanwhile. */
   async function current() {
-    const isRenewed = await renew(form, { load: async () => (await load())?.form, fields: () => fields })
+    const loadForm = async () => (await load())?.form
+    const isRenewed = await renew(form, { load: loadForm, fields: () => fields })
     if (!isRenewed) return void notice('保存失败，请重试!')
     nameCodes(form)
     return { id, ...sentFields(fields, form) }

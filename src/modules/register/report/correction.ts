@@ -130,7 +130,8 @@ export function correctionCtrl(params: CorrectionParams) {
     /** A hazard needs a new photo, a defect any photo; `type` "2" saves a defect without one. */
     next: once(async (type?: '2') => {
       const isEnough = photos.photos.some(photo => !hazard || hasNewPhoto || !photo.stored)
-      if (!entry.complete(type === '2' || isEnough) || !(await save())) return
+      if (!entry.complete(type === '2' || isEnough)) return
+      if (!(await save())) return
       void notice(hazard ? '修改成功！' : '成功！')
       toOwnList()
     }),

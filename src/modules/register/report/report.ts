@@ -147,7 +147,8 @@ export function reportCtrl(params: ReportParams) {
     await draft.ready()
     // the cloud takes a hazard without a photo too
     const enoughPhotos = draft.photos.photos.length > 0 || (hazard && server === 'cloud')
-    if (!entry.complete(enoughPhotos) || !(await save())) return
+    if (!entry.complete(enoughPhotos)) return
+    if (!(await save())) return
     void notice('上报成功！')
     if (flightType === '1') return back()
     beginNext()

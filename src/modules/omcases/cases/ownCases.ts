@@ -1,0 +1,39 @@
+import { reactive } from 'vue'
+import { onShown } from '@/core/screens'
+import { openCases } from '@/domain/report/hazardCase'
+import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
+import { serverPage } from '@/kit/list/serverPage'
+import { type Case, get } from './requests'
+
+/** The two tabs of the report: its form, and the user's open cases with their count. */
+export function ownCases() {
+  const list: PagedListOf<Case> = pagedList(
+    async () => {
+      const loaded = await serverPage<Case>(1, { ...openCases(), success: '1' })
+      // a refusal leaves the cases that are shown
+      return 'refused' in loaded && list.rows.length ? list.rows : loaded
+    },
+    { start: false },
+  )
+  const page = reactive({
+    view: 'report' as 'report' | 'defects',
+    count: 0,
+    report() {
+      page.view = 'report'
+    },
+    defects() {
+      page.view = 'defects'
+      return list.refresh()
+    },
+  })
+  async function getDangerCount() {
+    const params = { dataSources: '1', ...openCases().params, dangerRecordType: 1 }
+    const { t: count } = await get<number>('/olvuHiddenDangerYJ/getDangerCount', params)
+    page.count = Number(count) || page.count
+  }
+  void getDangerCount()
+  onShown(() => {
+    if (page.view === 'defects') void list.renew()
+  })
+  return { page, list, getDangerCount }
+}

@@ -10,14 +10,14 @@ interface Group {
   key: string
   title: string
   entries: LibraryEntry[]
-  open: boolean
+  folded: boolean
 }
 function grouped(entries: LibraryEntry[]): Group[] {
   const first = new Map([...entries].reverse().map(entry => [entry.mainId, entry]))
   return [...new Set(entries.map(entry => entry.mainId))].map(key => {
     const { mainName = '', deviceId } = first.get(key)!
     const ofDevice = entries.filter(entry => entry.deviceId === deviceId)
-    return { key: key ?? '', title: mainName, entries: ofDevice, open: true }
+    return { key: key ?? '', title: mainName, entries: ofDevice, folded: false }
   })
 }
 

@@ -21,9 +21,7 @@ export interface Entry {
   gradeStr?: string
 }
 
-/**
- * Each generation of screens loads the library by a request of its own, and sends the chosen levels in its own names.
- */
+/** Each generation of screens has its own request for the library, and its own names for the levels that are sent. */
 const libraries = {
   upgraded: {
     url: '/danger/findDangerFXSBList',
@@ -159,9 +157,7 @@ export function classificationChain(chosen: () => Classification, options: Chain
 }
 export type ClassificationChain = ReturnType<typeof classificationChain>
 
-/**
- * These levels of a stored record, for a chain to begin with. Older forms have stored their names with another ending.
- */
+/** These levels of a stored record, for a chain to begin with. Older records have another ending to their names. */
 export const classifiedAs = (record: DangerRecord, levels: readonly Part[]): Classification =>
   Object.fromEntries(
     (levels as Level[]).flatMap(level => [

@@ -40,9 +40,7 @@ declare module '@/core/context' {
     searchedLines?: Partial<Record<keyof Context, string>>
   }
 }
-/**
- * Answers `member`, which remembers a search, and empties it on another line: it would hide most of that line's rows.
- */
+/** Answers `member`, which remembers a search. On another line it empties it first: it would hide that line's rows. */
 export function keptOnLine<Member extends keyof Context>(member: Member, lineId: string) {
   if (context.searchedLines?.[member] !== lineId) Reflect.deleteProperty(context, member)
   context.searchedLines = { ...context.searchedLines, [member]: lineId }

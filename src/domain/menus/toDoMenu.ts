@@ -51,9 +51,7 @@ const upgraded: Tab[] = [
   ...risks('daiBanForDangerUpgrades'),
   ['蹲守', 'daiBanForDunShouUpgrades', 'dunShouNum', 'eye-o'],
 ]
-/**
- * Both generations of to-do screens have the same five lists, in another order; the O&M patrol list borrows the newer.
- */
+/** Both generations of to-do screens have the same five lists, in another order; the O&M edition has the newer. */
 const editions = {
   upgraded,
   om: upgraded,

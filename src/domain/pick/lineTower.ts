@@ -68,9 +68,7 @@ interface PlaceOptions<R> {
   lineId?: string
   /** After each choice the next one opens by itself; "tower" where only the tower does. */
   follows?: boolean | 'tower'
-  /**
-   * Another choice leaves the levels below it as they are: for a search, where the user sees and clears them himself.
-   */
+  /** Another choice leaves the levels below it as they are: for a search, where the user clears them himself. */
   keepsBelow?: boolean
 }
 

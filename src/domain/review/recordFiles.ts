@@ -24,9 +24,7 @@ interface Options {
   marking?: boolean
   filed?: FiledAt
 }
-/**
- * Photos and voice notes of a danger record: those of the report, and those of the repair, earlier ones and new ones.
- */
+/** Photos and voice notes of a danger record: those of its report, and those of its repair, earlier and new ones. */
 export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, filed }: Options) {
   const owner = () => record().id
   const reported = riskPhotos({ ...filed, owner, mark: () => [record().towerName ?? ''], when: 'now', marking })

@@ -76,9 +76,7 @@ export function keepConversations() {
   })
   locals.setObject(key(), kept)
 }
-/**
- * An earlier release kept conversations without their deployment: the first one on which their user chats gets them.
- */
+/** An earlier release kept conversations without their deployment: they go to the first on which their user chats. */
 function takeOver(old: `${string}_chat`) {
   if (storedList(old).length) locals.setObject(key(), storedList(old))
   locals.remove(old)

@@ -34,10 +34,7 @@ export async function applyGroupFunc() {
 
 /** The two kinds of request that wait in the message box. */
 export type RequestType = 1 | 2
-/**
- * Agrees (1) to a request or refuses it (2); who was agreed to is a contact from then on. False when the server
- * refuses.
- */
+/** Agrees (1) to a request, whose sender is a contact from then on, or refuses it (2). True when the server took it. */
 export async function agree(status: 1 | 2, type: RequestType, id: string, remarkName: string, fromId: string) {
   const params = { fromId, type, id, status, remarkName }
   const contact = await httpBare<Person | Group>({ method: 'get', url: '/im/agree', params })

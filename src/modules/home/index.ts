@@ -107,9 +107,7 @@ export function indexCtrl() {
   return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
 }
 
-/**
- * Loads the to-do count. To spare the server, an unknown count is not asked for in even seconds, except with `force`.
- */
+/** Loads the to-do count. An unknown count is asked for in odd seconds only, to spare the server, or with `force`. */
 export async function getDaiBanShuLiang(force = false) {
   const isKnown = context.daibanNum_index !== undefined
   const isOddSecond = new Date().getSeconds() % 2 === 1

@@ -1,8 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 
-/**
- * The recorder's clock, which calls `tick` each second. Timers stand still in a pocket, so it goes by the time of day.
- */
+/** Calls `tick` each second. In a pocket timers stand still: the seconds are reckoned from the time of day. */
 export function trackClock(tick: (seconds: number) => void) {
   const seconds = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined

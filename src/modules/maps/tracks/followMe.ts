@@ -5,9 +5,7 @@ import { pictures } from '@/kit/map/pictures'
 
 const followPause = 7000
 
-/**
- * The user on a map that follows him. While he looks around it stays where he puts it, and then comes back by itself.
- */
+/** The user on a map that follows him. While he looks around it stays where he moves it; later it comes back. */
 export function followMe(map: FieldMap) {
   const layer = map.layer('renyuan')
   layer.tappable = false
@@ -22,9 +20,7 @@ export function followMe(map: FieldMap) {
   }
   return {
     pause,
-    /**
-     * For the map's `rested`. The map also comes to rest when it has followed the user, which is no reason to pause.
-     */
+    /** For the map's `rested`, which is also called when the map has followed the user: that is no reason to pause. */
     rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
       if (zoomed || byHand) pause()
     },

@@ -94,9 +94,7 @@ async function postForm(url: string, params: Params) {
   return !refusedInWords(answer) || stopped(title, wordsOf(answer))
 }
 
-/**
- * Without `http`, which also accepts a bare text or an empty answer: here only JSON says that the points have arrived.
- */
+/** Without `http`, which also accepts an answer that is empty or a bare text: only JSON confirms the points. */
 async function postPoints(points: TrackPoint[]) {
   const url = `${context.serverUrl}/bas/uploadGuijiZuobiao`
   const headers = { 'Content-Type': 'application/json', ...headersFor(url) }
@@ -114,10 +112,7 @@ async function postPoints(points: TrackPoint[]) {
 
 const postText = (mark: TrackMark) => postForm('/bas/uploadGuijiMark', markFields({ ...mark, type: 1, filepath: '' }))
 
-/**
- * A file that cannot be read, or is refused twice, may be given up by the user: its remark is then sent as a text
- * mark.
- */
+/** The user may give up a file that cannot be read, or is refused twice: its remark is then sent as a text mark. */
 async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) {
   if (Number(mark.type) === 1) return postText(mark)
   let givenUp = false

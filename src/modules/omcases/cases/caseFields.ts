@@ -111,10 +111,7 @@ export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseFo
   return form
 }
 
-/**
- * The members of these fields as a request carries them, texts with their units. A text that is not shown is sent
- * empty.
- */
+/** The members of these fields as a request carries them. Texts have their units; those of hidden fields are empty. */
 export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
   const sent: Partial<Record<TextMember | CodedMember, string>> = {}
   const shown = visible(fields, form)

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { alert, loading as covered, pick } from '@/core/feedback'
+import { alert, loading as whileLoading, pick } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
@@ -90,7 +90,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     }),
     async chooseFileType() {
       if (!record.value.defectType) return alert('提示', '隐患未分类无法上传！')
-      if (!types.rows.length) await covered(types.state.again)
+      if (!types.rows.length) await whileLoading(types.state.again)
       const item = await pick('', types.rows, type => type.name)
       if (item) goto('recordFiles', { id, item })
     },

@@ -6,10 +6,7 @@ import { shallowRef } from 'vue'
 
 export type NearTower = Pick<Tower, 'id' | 'towerName' | 'towerNo'>
 
-/**
- * The towers within two kilometres of the phone. The first search runs as the screen opens: its list is there for the
- * tap.
- */
+/** The towers within two kilometres of the phone. The first search runs as the screen opens, before the tap. */
 export function nearTowers() {
   /** Where the user stood at the last search. */
   const position = shallowRef<Position>()

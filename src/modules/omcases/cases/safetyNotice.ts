@@ -12,10 +12,7 @@ interface Options {
   mark: () => string[]
   remarks: () => string
 }
-/**
- * The photos and voice notes of the notice that was given to the other party. A file that the user deletes stays on the
- * server.
- */
+/** The photos and voice notes of the notice for the other party. A file that the user deletes stays on the server. */
 export const safetyNotice = ({ owner, name, mark, remarks }: Options) =>
   recordDraft({
     name: `${name}_notice`,

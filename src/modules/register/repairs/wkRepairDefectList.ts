@@ -5,9 +5,7 @@ import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import { defectsOfTask, type WorkTask } from './requests'
 
-/**
- * The defects of a task, of which the crew ticks those that it has repaired. A saved record leads back to the to-dos.
- */
+/** The defects of a task: the crew ticks those that it has repaired. A saved record leads back to the to-dos. */
 export function wkRepairDefectListCtrl({ item }: { item: WorkTask }) {
   async function goWkRepair(defects: RegisterRow[]) {
     if (await ask('wkRepair', { item: { ...item, defects } })) back()

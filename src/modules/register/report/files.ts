@@ -86,9 +86,7 @@ interface Flight {
   flightFile: 'filepath' | 'smallfile'
   card?: string
 }
-/**
- * Adds the photos of a flight to a form. One that has been added before, and deleted by the user, does not come again.
- */
+/** Adds the photos of a flight to a form, each of them once: one that the user has deleted does not come again. */
 export async function addFlightPhotos({ form, photos }: RegisterForm, { imgItem, flightFile, card }: Flight) {
   for (const id of imgItem?.split(',').filter(Boolean) ?? []) {
     const { dangerFile = [] } = form()

@@ -22,9 +22,7 @@ export interface Form extends Classified {
   content: string
   span: string
   hazardSources: string
-  /**
-   * The ids of the flight's photos that have been put into it: one that the user deletes or marks does not come again.
-   */
+  /** The ids of the flight's photos that have been added: one that the user deletes or marks does not come again. */
   dangerFile?: string[]
 }
 export const emptyForm = (): Form => ({ dangerScale: '', title: '', content: '', span: '', hazardSources: '' })

@@ -170,11 +170,20 @@ export function jxRecordStartCtrl(item: DayRecord) {
     goto('defectReport', { item: Object.assign(draft.entered, found) })
   }
 
-  /** The record as it is posted. */
-  let whole: DayRecord
+  /** The record as it is posted; nothing when the picture of a defect cannot be read, which the user has been told. */
+  async function finishedRecord(): Promise<DayRecord | undefined> {
+    const defectRecordList = await defects.asSent()
+    if (!defectRecordList) return undefined
+    const { takenSections: _, takenTowers: __, takenDefects: ___, ...entered } = record()
+    const recordPicTypeList = pictures.asSent()
+    return { ...entered, recordStatus: statuses.finished, defectRecordList, recordPicTypeList }
+  }
   const save = draft.saving({
     wait: submitting,
-    send: () => saveRecordTask(whole, '完工'),
+    async send() {
+      const finished = await finishedRecord()
+      return finished && saveRecordTask(finished, '完工')
+    },
     // the cloud does not say who has finished a day
     lookUp: step({
       from: () => 'started',
@@ -187,19 +196,10 @@ export function jxRecordStartCtrl(item: DayRecord) {
   })
   const finish = once(async () => {
     await complete()
-    if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish(item, 'jxRecord')))
-      return
+    if (!passes(gaps([sections.today, sections.plan], record()), 'toast')) return
+    if (!(await confirmFinish(item, 'jxRecord'))) return
     await draft.ready()
-    const defectRecordList = await loading(defects.asSent)
-    if (!defectRecordList || !(await pictures.upload(submitting))) return
-    const { takenSections: _, takenTowers: __, takenDefects: ___, ...entered } = record()
-    whole = {
-      ...entered,
-      recordStatus: statuses.finished,
-      defectRecordList,
-      recordPicTypeList: pictures.asSent(),
-    }
-    if (!(await save())) return
+    if (!(await pictures.upload(submitting)) || !(await save())) return
     showToastTop('完工成功!')
     void draft.photos.discard()
     returnTo('jxRecordTask')

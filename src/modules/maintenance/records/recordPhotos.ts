@@ -2,10 +2,25 @@ import { shallowReactive } from 'vue'
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { passes } from '@/kit/form/checks'
 import { toMember, type To } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
-import { post, type RecordPhoto } from './requests'
+import { type ControlRecord, type EnteredRecord, post, type RecordPhoto } from './requests'
+
+/** The photos of one group: the server's, with those that the user has added, and without those that he has taken off. */
+export function photosIn({ workAttachmentPhotos, addedPhotos, removedPhotos }: EnteredRecord, code: string) {
+  const stored = asList(workAttachmentPhotos?.[code])
+  const added = asList(addedPhotos?.[code]).filter(({ id }) => !stored.some(photo => photo.id === id))
+  return [...stored, ...added].filter(({ id }) => !removedPhotos?.includes(id))
+}
+/** The record as the server takes it, with its photos as the form shows them. */
+export function withPhotos(entered: EnteredRecord): ControlRecord {
+  const { addedPhotos, removedPhotos: _, ...record } = entered
+  if (!record.workAttachmentPhotos && !addedPhotos) return record
+  const groups = Object.keys({ ...record.workAttachmentPhotos, ...addedPhotos })
+  return { ...record, workAttachmentPhotos: Object.fromEntries(groups.map(code => [code, photosIn(entered, code)])) }
+}
 
 interface Filing {
   /** The sheet, the record, and the code of its kind. */

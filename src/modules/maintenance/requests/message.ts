@@ -53,7 +53,11 @@ async function messageWorkSignList(roles: string[]) {
   const groupUnit = roles.includes('gzrwdfzr') ? context.user.office?.id : undefined
   const params = { groupUnit, workStatuss: codes.join(','), currentSign: '2' }
   const sheets = await listOf<Sheet>('/jxgl/getWorkSignList', params, 5000)
-  return gathered(sheets.map(sheet => requestOf(sheet).then(one => (one ? [rowOf(one, sheet.workMode)] : []))))
+  async function rowsOf(sheet: Sheet) {
+    const request = await requestOf(sheet)
+    return request ? [rowOf(request, sheet.workMode)] : []
+  }
+  return gathered(sheets.map(rowsOf))
 }
 
 type Card = { id: string } & Partial<
@@ -61,7 +65,8 @@ type Card = { id: string } & Partial<
 >
 async function messageCardSignList(roles: string[]) {
   const { id: currentUserId, office } = context.user
-  const [reviews, edits] = [roles.includes('gzrwdfzr'), roles.includes('yjzjsy')]
+  const reviews = roles.includes('gzrwdfzr')
+  const edits = roles.includes('yjzjsy')
   if (!reviews && !edits) return []
   const both = reviews && edits
   const condSql = cardSelections[both ? 'either' : reviews ? 'review' : 'editor'](currentUserId)
@@ -88,7 +93,7 @@ async function placesToSign(url: string, pushType: 'safeSign' | 'lineSign') {
   const signs = pushType === 'safeSign' ? briefingSigns : lineSigns
   const places = await listOf<Place>(url, { currentId: context.user.id }, 5000)
   return places.map(({ id, lineName, currentSignType }) => {
-    const content = signs.find(one => one.currentSignType === currentSignType)?.content ?? ''
+    const content = signs.find(sign => sign.currentSignType === currentSignType)?.content ?? ''
     return rowOf({ id, pushType, currentSignType, content }, lineName)
   })
 }
@@ -131,6 +136,13 @@ export const MessageCtrl = () =>
     empty: '没有待签名的记录',
     pages: () => gathered([messageTasks(), getSignPost(), ticketsToSign()]),
     renewsOnReturn: true,
+    row: ({ title, label, content, color, request, ticketMess }) => ({
+      title: content || title,
+      right: content && title,
+      lines: [label],
+      edge: color,
+      stays: !request && !ticketMess,
+    }),
     open({ request, ticketMess }) {
       if (request) signRecord(request)
       if (ticketMess) gotoDetail('jxgl', ticketMess)

@@ -160,11 +160,13 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** Those of the named lists that the detail has rows of; an empty one replaces nothing. */
-export const filledLists = (detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) =>
-  Object.fromEntries(names.filter(name => asList<unknown>(detail?.[name]).length).map(name => [name, detail![name]]))
+/** Those of the named lists that have rows in the detail; an empty one replaces nothing. */
+export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
+  const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
+  return Object.fromEntries(filled.map(name => [name, detail![name]]))
+}
 
-/** A finished record takes nothing more, so the question names what would stay behind; `sent` goes with it. */
+/** A finished record takes nothing more, so the question names the drafts that would stay behind; `sent` goes with it. */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
   const names = left.map(draft => `“${drafts[draft]}”`).join('')

@@ -184,6 +184,6 @@ declare module '@/core/context' {
 export function formOf(label: string | undefined, counts: (kind: Kind) => unknown) {
   if (label === '杆塔') return 'towerTaiZhangForm'
   const names = Object.keys(kinds) as KindName[]
-  const name = names.find(one => kinds[one].label === label && counts(kinds[one]))
+  const name = names.find(kind => kinds[kind].label === label && counts(kinds[kind]))
   return name && (`${name}Form` as const)
 }

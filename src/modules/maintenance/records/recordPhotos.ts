@@ -25,6 +25,7 @@ export function withPhotos(entered: EnteredRecord): ControlRecord {
 interface Filing {
   /** The sheet, the record, and the code of its kind. */
   under(): { rwdId?: string; aqId?: string; photoCode?: string }
+  /** The photo belongs to the record now, in that group. */
   filed(group: string, photo: RecordPhoto): void
 }
 
@@ -36,10 +37,9 @@ export function recordPhotos({ under, filed }: Filing) {
   const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
-    // whoever left the form now would find the photo there again, and file it twice
-    const answer = await busy('正在上传,请稍候...', 5000, () => post<RecordPhoto>('savePhotoData', params)).catch(
-      () => undefined,
-    )
+    const send = () => post<RecordPhoto>('savePhotoData', params).catch(() => undefined)
+    // it covers the screen: whoever left the form now would find the photo there again, and file it twice
+    const answer = await busy('正在上传,请稍候...', 5000, send)
     if (!ok(answer, '0') || !answer?.t) return false
     if (list.photos.includes(photo)) filed(photo.group!, answer.t)
     await list.drop(photo)
@@ -50,18 +50,15 @@ export function recordPhotos({ under, filed }: Filing) {
   const to: To<Photo> = all => {
     const fields = () => ({ type: 'common', dirFile: 'work' })
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
-    async function file(photo: Photo) {
+    async function uploadAndFile(photo: Photo) {
       if (!photo.path && !(await upload.added(photo))) return false
       // without its path the form has ended meanwhile: the draft keeps the photo
       return !photo.path || savePhotoData(photo)
     }
     function added(photo: Photo) {
-      if (!filing.has(photo))
-        filing.set(
-          photo,
-          file(photo).finally(() => filing.delete(photo)),
-        )
-      return filing.get(photo)!
+      const underway = filing.get(photo) ?? uploadAndFile(photo).finally(() => filing.delete(photo))
+      filing.set(photo, underway)
+      return underway
     }
     return {
       ...upload,

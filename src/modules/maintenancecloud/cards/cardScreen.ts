@@ -60,7 +60,7 @@ export interface CardKind {
     /** Gets the card's number; false when there is none to be had. */
     begin(card: Card): Promise<boolean>
     pickTask(): Promise<GroupTaskChoice | undefined>
-    /** `isOther` than the one that the card was about. */
+    /** Fills the card from the chosen task. `isOther`: before that, the card was about another one. */
     takeTask(card: Card, task: GroupTaskChoice, isOther: boolean): Promise<void>
   }
 }

@@ -61,7 +61,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
     for (const key of personFields) into[key] ??= namesOf(crew)
   }
-  /** What the user has entered stands in the record as it is known now. */
+  /** Lays what the user has entered over the record as it is known now. */
   function open() {
     draft.open(draftName('jxRecord', item))
     joinStored(record(), stored)

@@ -4,7 +4,7 @@ import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
-import { confirmFinish, type DayRecord, nameOf, stageOf, statuses } from './record'
+import { confirmFinish, type DayRecord, nameOf, stageLooks, stageOf, statuses } from './record'
 import { recordOn, saveRecordTask, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
@@ -62,17 +62,11 @@ function actions(record: DayRecord): Actions {
   return [...work, { label: '取消记录', look: 'danger', confirm: question, run: () => cancel(record), after: 'reload' }]
 }
 
-const looks: Record<ReturnType<typeof stageOf>, RowLook> = {
-  waiting: { right: '待开工' },
-  started: { right: '已开工', tone: 'warn' },
-  finished: { right: '已完工', tone: 'good' },
-  cancelled: { right: '已取消' },
-}
 const row = (record: DayRecord): RowLook => ({
   title: record.recordName || nameOf(record),
   ...(stageOf(record) === 'waiting' && isToday(record)
     ? { right: '今日可开工', tone: 'good' }
-    : looks[stageOf(record)]),
+    : stageLooks[stageOf(record)]),
   lines: [record.jxDeptName, [record.weather, record.temperature, record.wind].join(' ').trim(), record.locateAddress],
 })
 

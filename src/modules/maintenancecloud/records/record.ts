@@ -1,6 +1,7 @@
 import { confirm } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { hasDraft } from '@/kit/draft/recordDraft'
+import type { RowLook } from '@/kit/list/listTable'
 
 /** `towerNo` is what the crew reads, `orderNum` the tower's place along the line. */
 export interface LineTower {
@@ -149,6 +150,14 @@ export const statuses = { started: '2', finished: '3', cancelled: '4' }
 /** Any other status is that of a record that has not been started. */
 export const stageOf = ({ recordStatus }: DayRecord) =>
   (['started', 'finished', 'cancelled'] as const).find(stage => statuses[stage] === String(recordStatus)) ?? 'waiting'
+
+/** How a record's stage is said in its list and on its page. */
+export const stageLooks: Record<ReturnType<typeof stageOf>, Pick<RowLook, 'right' | 'tone'>> = {
+  waiting: { right: '待开工' },
+  started: { right: '已开工', tone: 'warn' },
+  finished: { right: '已完工', tone: 'good' },
+  cancelled: { right: '已取消' },
+}
 
 const kinds: Record<string, string> = { 2: '带电检修', 3: '常规检修' }
 export const kindName = ({ jxType = '' }: DayRecord) => kinds[jxType] ?? '停电检修'

@@ -69,7 +69,7 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
   }
 
   async function add(plan: boolean) {
-    // what the user has corrected in a stored section has to stand in it before another joins them
+    // the stored sections have to be there, with the user's corrections, before he adds another
     await complete()
     if (plan && !record().sectionList?.length) return showToastTop('请先选择检修完成情况中走线检查')
     await loading(load)

@@ -42,8 +42,9 @@ export interface AuditStep<P> {
   gap?: (now: Audited<P>) => string | false | undefined
   /** Asks the cloud whether it may be; false when not, and the user has been told. */
   may?: (paper: P) => Promise<boolean>
-  /** What its save sends beside the paper's own; or its own way, which answers true when it is done. */
+  /** What its save sends, beside the members that every save has. */
   body?: (now: Audited<P>) => object
+  /** Runs in place of that save; answers true when the step is done. */
   run?: (paper: P) => Promise<boolean>
 }
 /** A kind of paper that is moved on by signatures. */

@@ -2,7 +2,7 @@ import { alert, choose, confirm, once } from '@/core/feedback'
 import { allPages, byId, carrying, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { ledgerChanges } from '../applications/flow'
-import { held, outcomeOf } from '../held'
+import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'
 import type { BaseChange } from './baseChangeList'
 
@@ -39,7 +39,7 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
     about: ({ id }) => id,
     async send({ id: ids }: Running) {
       const params = { ids, type: code }
-      return outcomeOf(await held('提交中...', { method: 'get', url: '/baseChange/tingYun', params }))
+      return outcomeOf(await askCovered('提交中...', { method: 'get', url: '/baseChange/tingYun', params }))
     },
     lookUp: byId(stopsOf, ({ id, lineId }: Running) => ({ id, lineId })),
   })

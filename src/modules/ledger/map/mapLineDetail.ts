@@ -32,7 +32,7 @@ interface Station {
 }
 export interface Found {
   id: string
-  /** One of them names it. */
+  /** Its name stands in the member of its kind. */
   name?: string
   lineName?: string
   towerName?: string

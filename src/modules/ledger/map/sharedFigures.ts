@@ -10,7 +10,7 @@ import type { Period } from '@/domain/statistics/period'
 
 export const refused = ({ flag = '' }: { flag?: string }) => alert('提示', flag)
 
-/** The patrol rates, by the member that holds each, with the towers that one of them is about. */
+/** The patrol rates: the member of the answer that holds each, and what narrows the list of its towers. */
 interface Rate {
   key: 'gtddl' | 'uavddl' | 'rxddl' | 'zyxsl' | 'zxxsl'
   label: string

@@ -37,7 +37,10 @@ async function listOf<R>(url: string, params: Params, timeout?: number) {
   const answer = await http<R[]>({ method: 'post', url, params, timeout })
   return ok(answer, '0') ? asList(answer.t) : []
 }
-/** A source that fails has told the user, and hides no other; but without any row the list must not pass for empty. */
+/**
+ * The rows of all sources. One that fails has told the user, and the others are shown all the same. Only when there is no
+ * row at all the list fails with it: it must not pass for empty.
+ */
 async function gathered(sources: Promise<Message[]>[]) {
   const results = await Promise.allSettled(sources)
   const rows = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []))

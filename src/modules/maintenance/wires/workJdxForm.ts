@@ -39,7 +39,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   const fills = (code: BlockCode) => !readOnly && wire.value.mountStatus === code
   const fixed = () => readOnly || wire.value.mountStatus === '3'
 
-  // the choosers enter what was chosen themselves, and answer nothing
+  // these enter what was chosen themselves, and answer nothing that a field would have to enter
   async function chooseDevice(): Promise<undefined> {
     const { jdxList } = offered.value
     if (!jdxList?.length) return say('未获取需要挂载的接地线！')

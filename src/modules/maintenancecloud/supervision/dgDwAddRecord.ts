@@ -68,23 +68,27 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     if (!card.longitude) Object.assign(card, place)
   })
 
+  // ---- what outlives the app
+
+  /** The number of a card that has arrived though its answer got lost. The next one needs a number of its own. */
+  const usedNumber = ref<string>()
+  const hasUsedNumber = () => !!card.jdkNumber && card.jdkNumber === usedNumber.value
+
   const isBegun = () => judged.value || !!card.groupTaskId || !!card.dwCheckUserSign
   keepUntilLeft({
     name: `dgDwAddRecord_${type.dictValue}`,
     state: checklist,
-    now: () => (isBegun() ? { card, judged: judged.value } : undefined),
+    now: () => (isBegun() ? { card, judged: judged.value, usedNumber: usedNumber.value } : undefined),
     // with its number, its time and its place: it is the card of that visit
     takeUp(before) {
       Object.assign(card, before.card)
       judged.value = before.judged
+      usedNumber.value = before.usedNumber
     },
   })
 
   // ---- its save
 
-  /** The number of a card that has arrived though its answer got lost. The next one needs a number of its own. */
-  let usedNumber: string | undefined
-  const hasUsedNumber = () => !!card.jdkNumber && card.jdkNumber === usedNumber
   const save = saving({
     name: '监督卡',
     keptAs: 'dgDwAddRecord',
@@ -104,7 +108,9 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       () => withoutPictures<Card>({ ...card, longitude: '', latitude: '', workingPlace: '' }),
     ),
     note: () => card.jdkNumber,
-    arrived: number => (usedNumber = number),
+    arrived(number) {
+      usedNumber.value = number
+    },
   })
   const saveRecord = once(async () => {
     if (!card.groupTaskId) return showToastTop('请选择工作任务!')

@@ -1,13 +1,13 @@
 import { context } from '@/core/context'
 import { type Params, refusedInWords } from '@/core/http'
-import { held } from './held'
+import { askCovered } from './askCovered'
 
 /**
  * Requests that no server is known to speak; docs/servers/ lists them. Nobody knows their success codes either: each
  * answers the server's words when it refused, and else nothing.
  */
 const refusalOf = async (text: string, url: string, params: Params) =>
-  refusedInWords(await held(text, { method: 'post', url, params }))
+  refusedInWords(await askCovered(text, { method: 'post', url, params }))
 
 export const saveTower = (tower: Params) =>
   refusalOf('正在提交...', '/bas/saveTower', { ...tower, userId: context.user.id })

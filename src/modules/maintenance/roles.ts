@@ -35,8 +35,8 @@ export async function getRwdRoleFlag() {
 }
 
 /**
- * For a screen that opens without waiting for them: `heldRoles(rolesOf).has('xzfzr')` is false until they are there. A tap
- * that would be refused without them waits for `known` first, which asks again if the answer got lost.
+ * The user's roles, for a screen that opens without waiting for them: `heldRoles(rolesOf).has('xzfzr')` is false until they
+ * have come. A tap that would be refused without them waits for `known()` first, which asks again if the answer got lost.
  */
 export function heldRoles(ask: () => Promise<string[]>) {
   const held = reactive(new Set<string>())
@@ -46,9 +46,14 @@ export function heldRoles(ask: () => Promise<string[]>) {
   return {
     has: (code: RoleCode) => held.has(code),
     state,
-    known: async () => void (state.ready || (await loading(state.again))),
-    /** A page of rows that get their buttons by them: one that came later would move the next under the finger. */
-    async before<T>(page: Promise<T>) {
+    async known() {
+      if (!state.ready) await loading(state.again)
+    },
+    /**
+     * Waits for a page of rows and for the roles, by which the rows get their buttons: a button that came later would push
+     * the next row under the finger.
+     */
+    async withPage<T>(page: Promise<T>) {
       const [rows] = await Promise.all([page, state.ready || state.again().catch(() => {})])
       return rows
     },

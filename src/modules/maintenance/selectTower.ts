@@ -21,6 +21,9 @@ export async function selectTower({ checkType, ids = '', parentIds, parentNames 
     label: (tower: DictItem) => tower.label,
     chosen: ids.split(',').flatMap(id => rows.find(tower => tower.value === id) ?? []),
   }
-  const towers = checkType === 'radio' ? await pickOne(options).then(one => one && [one]) : await pickMany(options)
-  return towers && { ids: towers.map(one => one.value).join(','), names: towers.map(one => one.label).join(',') }
+  const towers =
+    checkType === 'radio' ? await pickOne(options).then(tower => tower && [tower]) : await pickMany(options)
+  return (
+    towers && { ids: towers.map(({ value }) => value).join(','), names: towers.map(({ label }) => label).join(',') }
+  )
 }

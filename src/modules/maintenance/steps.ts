@@ -39,7 +39,8 @@ export function paperSteps(sheet: Sheet & SheetPictures) {
   const at = steps.filter(step => beyond(sheet, step.code) > 0).length
   const named = steps.map(({ code, name, role }) => {
     if (code === membersStep) return { name }
-    return { name, who: asList(sheet.signList).find(one => one.workStatus === code)?.personName ?? leaders[role].title }
+    const signature = asList(sheet.signList).find(({ workStatus }) => workStatus === code)
+    return { name, who: signature?.personName ?? leaders[role].title }
   })
   return stepsAt(named, at, at < steps.length && leads(sheet, steps[at].role))
 }

@@ -69,16 +69,21 @@ export async function latestPapers<R>(
   const rows: R[] = []
   for (const code of ['1', '2', '3']) {
     const params = { [tab]: code, kvdUserId: context.user.id, pageSize: 10 }
-    const found = await allPages(pageNum => cloudPage<R>(list, { ...params, pageNum }, envelope), isPast)
-    if ('refused' in found) return found
-    rows.push(...found.rows)
+    const papers = await allPages(pageNum => cloudPage<R>(list, { ...params, pageNum }, envelope), isPast)
+    if ('refused' in papers) return papers
+    rows.push(...papers.rows)
   }
   return { rows }
 }
-/** Whether a paper names the user, by either of his ids; until a list has told the cloud's, his name does. */
-export const isMe = (id?: string, name?: string) =>
-  !!id &&
-  ([context.cgUserId, context.user.id].includes(id) || (!context.cgUserId && !!name && name === context.user.empName))
+/**
+ * Whether a paper names the user. It may do so by the id that he has on the cloud, which only a page of a list brings: for a
+ * paper that is opened before any list his name counts.
+ */
+export function isMe(id?: string, name?: string) {
+  if (!id) return false
+  const { user, cgUserId } = context
+  return id === user.id || (cgUserId ? id === cgUserId : !!name && name === user.empName)
+}
 
 export interface Posting {
   /** "保存" or "签名": it is said with "失败!". */
@@ -89,17 +94,6 @@ export interface Posting {
   user?: 'header'
   envelope?: Envelope
 }
-export const picturesIn = (paper: unknown): string[] => JSON.stringify(paper ?? '').match(/data:image[^"]+/g) ?? []
-/** Whether a paper has got a signature since it was opened that was given here: it was the user who has moved it on. */
-export const hasTaken = (given: unknown, opened: readonly string[], now: unknown) =>
-  picturesIn(given).some(picture => !opened.includes(picture) && picturesIn(now).includes(picture))
-/** A paper as it is remembered: its pictures would fill the phone's store, and their lengths tell them apart. */
-export const withoutPictures = <P extends object>(paper: P): P =>
-  JSON.parse(
-    JSON.stringify(paper, (_, value) =>
-      typeof value === 'string' && value.startsWith('data:') ? String(value.length) : value,
-    ),
-  )
 export const uploadLost = ['上传失败', '上传失败，请稍后尝试重新上传'] as const
 
 /** What a `saving` sends: a paper or a step of one. True when the cloud has it; else the user has been told. */

@@ -17,9 +17,9 @@ declare module '@/core/locals' {
   }
 }
 
-/** A picture inside a text of JSON. */
-const picture = /data:image[^"]+/g
-const remove = (addresses: readonly string[] = []) =>
+/** The pictures inside a text of JSON. */
+const pictures = /data:image[^"]+/g
+const removeFiles = (addresses: readonly string[]) =>
   Promise.all(addresses.map(address => files.remove(address).catch(() => {})))
 
 interface Kept<T> {
@@ -27,7 +27,8 @@ interface Kept<T> {
   name: string
   /** What is entered counts from the moment at which the paper is there. */
   state: Loading
-  now: () => T
+  /** What has been entered; nothing while that is so little that nobody would miss it. */
+  now: () => T | undefined
   /** Enters once more what stood there when the app ended. */
   takeUp: (before: T) => void
 }
@@ -38,54 +39,59 @@ interface Kept<T> {
 export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   const owner = account()
   const key = `paper_${owner}_${name}` as const
-  const text = () => JSON.stringify(now())
+  const textNow = () => JSON.stringify(now() ?? null)
+  /** The text of the paper as it was opened. */
   let untouched = ''
-  /** The address of each picture that is on the phone. */
+  /** The file of each picture that is on the phone, by the picture. */
   const addresses = new Map<string, string>()
+  const removePictures = () => removeFiles([...addresses.values()])
   let isLeft = false
 
   async function read(): Promise<T | undefined> {
     const kept = locals.getObject(key)
-    let whole = kept.text
-    if (!whole) return undefined
+    let text = kept.text
+    if (!text) return undefined
     for (const address of kept.pictures ?? []) {
-      // one that cannot be read is signed again
+      // a signature whose file cannot be read is given again
       const image = await files.read(address).then(
         file => new Response(file).text(),
         () => '',
       )
       if (image) addresses.set(image, address)
-      whole = whole.replaceAll(address, () => image)
+      text = text.replaceAll(address, () => image)
     }
-    return JSON.parse(whole)
+    return JSON.parse(text)
   }
 
   let latest = ''
   let written = Promise.resolve()
-  async function write(entered: string) {
-    if (entered !== latest || isLeft) return
-    const images = entered === untouched ? [] : [...new Set(entered.match(picture))]
+  async function write(text: string) {
+    if (text !== latest || isLeft) return
+    const images = text === untouched ? [] : [...new Set(text.match(pictures))]
     for (const image of images) {
       if (addresses.has(image)) continue
       addresses.set(image, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([image])))
     }
-    if (isLeft) return void remove([...addresses.values()])
-    const pictures = images.map(image => addresses.get(image)!)
-    if (entered === untouched) locals.remove(key)
-    else locals.setObject(key, { text: entered.replace(picture, image => addresses.get(image)!), pictures })
-    const gone = [...addresses].filter(([image]) => !images.includes(image))
-    for (const [image] of gone) addresses.delete(image)
-    await remove(gone.map(([, address]) => address))
+    if (isLeft) {
+      await removePictures()
+      return
+    }
+    const addressOf = (image: string) => addresses.get(image)!
+    if (text === untouched) locals.remove(key)
+    else locals.setObject(key, { text: text.replace(pictures, addressOf), pictures: images.map(addressOf) })
+    const unused = [...addresses].filter(([image]) => !images.includes(image))
+    for (const [image] of unused) addresses.delete(image)
+    await removeFiles(unused.map(([, address]) => address))
   }
 
   const isOpen = ref(false)
   async function begin() {
-    untouched = text()
+    untouched = textNow()
     const before = await read()
     if (isLeft) return
-    const fresh = text()
+    const fresh = textNow()
     if (before) takeUp(before)
-    if (text() !== fresh) showToastTop('已恢复上次未提交的内容')
+    if (textNow() !== fresh) showToastTop('已恢复上次未提交的内容')
     isOpen.value = true
   }
   watch(
@@ -94,19 +100,19 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
     { flush: 'sync', once: true },
   )
   watch(
-    () => isOpen.value && text(),
-    entered => {
-      if (!entered) return
-      latest = entered
-      // on a full phone it is there as long as the paper is open
-      written = written.then(() => write(entered)).catch(failure => console.warn('not kept', name, failure))
+    () => isOpen.value && textNow(),
+    text => {
+      if (!text) return
+      latest = text
+      // a full phone keeps nothing: what was entered is then there as long as the paper is open
+      written = written.then(() => write(text)).catch(failure => console.warn('not kept', name, failure))
     },
   )
   onScopeDispose(() => {
     isLeft = true
-    // a paper that could not be loaded still has what was entered on it, and so has one that a session's end has closed
+    // it stays for a paper that could not be loaded this time, and for one that the end of the session has closed
     if (!isOpen.value || account() !== owner) return
     locals.remove(key)
-    void remove([...addresses.values()])
+    void removePictures()
   }, true)
 }

@@ -36,7 +36,7 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
     renewsOnReturn: true,
   })
 
-  /** Beside the rows, and not with each of their pages: what a count says holds for all tabs. */
+  /** One answer has the counts of all tabs: it is asked for once, and not with each page of rows. */
   async function count() {
     Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)))
   }

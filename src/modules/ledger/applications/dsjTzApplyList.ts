@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { alert, confirm, loading } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { ok } from '@/core/http'
+import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
@@ -92,7 +92,7 @@ export function dsjTzApplyListCtrl() {
     }
     if (tab !== listTypes.own || applyState === applyStates.passed) return []
     // one that is being decided can be withdrawn; one that came back can be submitted again, or deleted
-    if (applyState === applyStates.running) return [settling('撤回', 'backTask', id, '撤回成功')]
+    if (applyState === applyStates.running) return [{ ...settling('撤回', 'backTask', id, '撤回成功'), look: 'aside' }]
     return [
       { label: '重新提交', look: 'minor', run: () => gotoShenqing(application), after: 'reload' },
       settling('删除', 'deleteApply', id, '删除成功！'),
@@ -101,7 +101,9 @@ export function dsjTzApplyListCtrl() {
 
   const names = reactive<Record<string, readonly DictItem[]>>({})
   for (const dict of ['APPLY_STATE', 'OPERATE_TYPE']) {
-    void dictItems(dict).then(items => items && (names[dict] = items))
+    void dictItems(dict).then(items => {
+      if (items) names[dict] = items
+    })
   }
   const labelOf = (dict: string, value?: string) =>
     names[dict]?.find(item => String(item.value) === String(value))?.label ?? ''
@@ -117,12 +119,12 @@ export function dsjTzApplyListCtrl() {
       kept: 'tzListType',
     },
     filter,
-    pages: ({ pageNo, tab, conditions }) =>
-      applicationsPage(
-        pageNo,
-        { listType: tab, ...conditions },
-        ({ flag }) => void (pageNo === 1 && flag && alert('提示', flag)),
-      ),
+    pages({ pageNo, tab, conditions }) {
+      function refused({ flag }: Answer) {
+        if (pageNo === 1 && flag) void alert('提示', flag)
+      }
+      return applicationsPage(pageNo, { listType: tab, ...conditions }, refused)
+    },
     renewsOnReturn: true,
     row: row => ({
       title: `${labelOf('OPERATE_TYPE', row.operateType)}${row.applyTypeName}`,

@@ -6,7 +6,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { allPages, alike, byId, carrying, resembling } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { held } from '../held'
+import { askCovered } from '../askCovered'
 import { applyStates, listTypes, mode, type Mode } from './changes'
 
 /**
@@ -46,7 +46,7 @@ export interface Application {
 export async function isBeingChanged(applyId: string) {
   // without an answer the action goes on: the server checks again when the application is saved
   const what = { method: 'post', url: '/dsjTzApply/checkStatus', params: { applyId }, timeout: 15_000 } as const
-  const answer = await held('加载中...', what).catch(() => {})
+  const answer = await askCovered('加载中...', what).catch(() => {})
   if (!ok(answer, '1')) return false
   void alert('提示', '该设备停运或更换申请中，不能进行停运或更换操作')
   return true
@@ -129,7 +129,7 @@ export function ledgerChanges() {
   }
   async function apply({ url, record, show, opened, submitted }: Change) {
     const json = { ...record, show }
-    const answer = await held<Application>('提交中...', { method: 'post', url, json })
+    const answer = await askCovered<Application>('提交中...', { method: 'post', url, json })
     if (!ok(answer, '0') || !answer.t) {
       void alert('提示', (!ok(answer, '0') && answer.flag) || '系统错误，请联系管理员')
       return false
@@ -145,7 +145,7 @@ export function ledgerChanges() {
 
 /** Sends an application with its approvers, or with an approver's decision. */
 export async function save(application: Application) {
-  const done = ok(await held('提交中...', { method: 'post', url: '/dsjTzApply/save', json: application }), '0')
+  const done = ok(await askCovered('提交中...', { method: 'post', url: '/dsjTzApply/save', json: application }), '0')
   if (!done) void alert('提示', '系统错误，请联系管理员')
   return done
 }

@@ -5,7 +5,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { mode } from '../applications/changes'
-import { held, outcomeOf } from '../held'
+import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'
 import { formOf } from './kinds'
 import { menuData } from './menuData'
@@ -45,7 +45,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
   /** Takes a change back; the answer's text is all that tells how it went. */
   async function changeBack({ id }: BaseChange) {
     const params = { id, lineId: basCLine?.id ?? '' }
-    const answer = await held('提交中...', { method: 'get', url: '/baseChange/back', params })
+    const answer = await askCovered('提交中...', { method: 'get', url: '/baseChange/back', params })
     void alert('提示', outcomeOf(answer))
     return true
   }

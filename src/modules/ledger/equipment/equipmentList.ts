@@ -89,7 +89,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     row: row => ({
       title: row.name || label,
       right: row.sbState,
-      tone: row.sbState === '停运' ? 'bad' : 'good',
+      tone: row.sbState === '停运' ? undefined : 'good',
       lines: lines(row),
     }),
     open: ({ id }) => open(mode.view, { id }),

@@ -180,10 +180,10 @@ declare module '@/core/context' {
   interface Context extends Partial<Record<Kept, Record<string, string>>> {}
 }
 
-/** The form of the kind that the server names by its label, among the towers and the kinds that count. */
+/** The form for a label of the server: that of the towers, or of a kind that `counts`. */
 export function formOf(label: string | undefined, counts: (kind: Kind) => unknown) {
   if (label === '杆塔') return 'towerTaiZhangForm'
   const names = Object.keys(kinds) as KindName[]
-  const name = names.find(one => kinds[one].label === label && counts(kinds[one]))
+  const name = names.find(kind => kinds[kind].label === label && counts(kinds[kind]))
   return name && (`${name}Form` as const)
 }

@@ -14,20 +14,17 @@ export type Offered = Condition & { from?: Choices }
 
 /** What the server gives to a ledger list beside its rows: its line, and the choices of the search conditions. */
 export function menuData(url: string, lineId?: string) {
-  let asked: Promise<MenuData | undefined> | undefined
+  let data: MenuData | undefined
+  let asking: Promise<void> | undefined
   async function ask() {
     const params = { userId: context.user.id, lineId }
     const answer = await http<MenuData>({ method: 'post', url, params, timeout: 15000 })
-    return ok(answer, '0') ? answer.t : undefined
+    if (ok(answer, '0')) data = answer.t
   }
-  /** Asked once; again when it could not be had. */
+  /** Asked for once, and again only when it could not be had. */
   async function load() {
-    let data: MenuData | undefined
-    try {
-      return (data = await (asked ??= ask()))
-    } finally {
-      if (!data) asked = undefined
-    }
+    if (!data) await (asking ??= ask().finally(() => (asking = undefined)))
+    return data
   }
 
   /** The condition as the filter takes it: the user chooses from what the server offers. */

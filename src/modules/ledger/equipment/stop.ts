@@ -2,7 +2,7 @@ import { alert, choose, confirm, once } from '@/core/feedback'
 import { allPages, byId, carrying, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { ledgerChanges } from '../applications/flow'
-import { held, outcomeOf } from '../held'
+import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'
 import type { BaseChange } from './baseChangeList'
 
@@ -23,8 +23,9 @@ async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promis
   const changes = await allPages(pageNo =>
     ledgerPage<BaseChange>('/baseChange/listForBaseChange', asked(pageNo), { lineId }),
   )
-  const own = carrying(changes, { beforeSb: id })
-  return 'refused' in own ? own : { rows: own.rows.filter(({ changeStateStr }) => !changeStateStr?.includes('撤')) }
+  const stops = carrying(changes, { beforeSb: id })
+  if ('refused' in stops) return stops
+  return { rows: stops.rows.filter(({ changeStateStr }) => !changeStateStr?.includes('撤')) }
 }
 /**
  * What a ledger list needs to take a record out of service: by application, or at once; the equipment owner of the
@@ -38,15 +39,17 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
     about: ({ id }) => id,
     async send({ id: ids }: Running) {
       const params = { ids, type: code }
-      return outcomeOf(await held('提交中...', { method: 'get', url: '/baseChange/tingYun', params }))
+      return outcomeOf(await askCovered('提交中...', { method: 'get', url: '/baseChange/tingYun', params }))
     },
     lookUp: byId(stopsOf, ({ id, lineId }: Running) => ({ id, lineId })),
   })
   /** Takes it out of service after a question; answers true when the server has answered, yes or no. */
   async function tingYun(row: Running) {
-    const said = (await confirm('停运', `确定将在运${label}进行停运吗？`)) && (await stop(row))
-    if (said) void alert('提示', said === true ? '停运成功' : said)
-    return !!said
+    if (!(await confirm('停运', `确定将在运${label}进行停运吗？`))) return false
+    const outcome = await stop(row)
+    if (!outcome) return false
+    void alert('提示', outcome === true ? '停运成功' : outcome)
+    return true
   }
   return once(async (row: Running, isOwner: boolean): Promise<'atOnce' | 'applied' | undefined> => {
     const ways = [{ text: '直接停运' }, { text: '提交停运申请' }]

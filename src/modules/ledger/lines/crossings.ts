@@ -32,7 +32,7 @@ function placeConditions(line?: string): Condition[] {
     line: { key: 'lineId', label: '线路', labelKey: 'lineName', when },
     tower: { key: 'towerId', label: '杆塔', labelKey: 'towerNo' },
     lineId: line,
-  }).map(one => ({ ...one, withoutAll: true }))
+  }).map(condition => ({ ...condition, withoutAll: true }))
 }
 const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCGL_KYW_STATUS' }
 

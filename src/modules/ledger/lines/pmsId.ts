@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { held } from '../held'
+import { askCovered } from '../askCovered'
 
 interface Identified {
   pmsId?: string
@@ -15,7 +15,7 @@ export function pmsIdCheck(url: string) {
   return async ({ pmsId, lineId }: Identified, opened?: string) => {
     if (!pmsId || pmsId === opened || free.has(pmsId)) return false
     const what = { method: 'post', url, params: { pmsId, lineId }, timeout: 15_000 } as const
-    const answer = await held('提交中...', what).catch(() => undefined)
+    const answer = await askCovered('提交中...', what).catch(() => undefined)
     const isTaken = Number(answer?.count) > 0
     if (isTaken) void alert('提示', '系统中已存在该PMSID，不允许保存！')
     // without an answer the record may go on: the server checks again

@@ -25,7 +25,7 @@ interface Shape {
 }
 interface Bar {
   name?: string
-  /** Up to where of 100 it reaches. */
+  /** How far it reaches, of 100. */
   value: number
   colors: Gradient
 }
@@ -70,7 +70,7 @@ const arc = (colors: Gradient) => (value: Share) =>
     { value: lengthOf(value), colors },
   ])
 
-/** Given as it stands beside it: "87%". */
+/** `rate` is the text that stands beside the chart, too: "87%". */
 export const getXslChart = (rate: string) =>
   polarBars({ ...fullRing, title: { text: rate, size: 17 } }, [{ value: parseFloat(rate) || 0, colors: blue }])
 export const getYhChart = arc(['#F3B13F', '#ED802C'])

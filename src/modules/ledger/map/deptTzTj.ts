@@ -11,8 +11,8 @@ import type { StationFigures } from './records'
 import { sharedFigures } from './sharedFigures'
 
 /** One maintenance station: its place on the map, its posts, and its patrols, problems and measurements in a period. */
-export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
-  const item = reactive<Selection>({ type: 'office', ...given })
+export function deptTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
+  const item = reactive<Selection>({ type: 'office', ...selection })
   const officeId = () => item.officeIds ?? ''
   const figures = panelFigures(officeId, () =>
     Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]),

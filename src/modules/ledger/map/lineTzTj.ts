@@ -21,11 +21,14 @@ declare module '@/core/context' {
 
 const noNotes = { wts: unknown as number | typeof unknown, wtlist: [] as ProblemNote[] }
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
-export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
-  const item = reactive<Selection>({ type: 'line', ...given })
+export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
+  const item = reactive<Selection>({ type: 'line', ...selection })
   const lineId = () => item.lineIds ?? ''
-  /** The line, for a screen that opens from here. */
-  const goingInto = () => (context.xsTjLineId = lineId())
+  /** Answers the line for a screen that opens from here, and remembers it for the lists of patrol rates. */
+  function goingInto() {
+    context.xsTjLineId = lineId()
+    return lineId()
+  }
   const figures = panelFigures(lineId, () =>
     Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )

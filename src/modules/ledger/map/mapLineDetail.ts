@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { createMap, type Line, type MapItem, type Mark, point } from '@/kit/map/map'
+import { createMap, type MapItem, type Mark, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 
 /** What a statistics screen is about: ids joined by ",", the first of them selected. */
@@ -32,7 +32,7 @@ interface Station {
 }
 export interface Found {
   id: string
-  /** One of them names it. */
+  /** Its name stands in the member of its kind. */
   name?: string
   lineName?: string
   towerName?: string
@@ -61,20 +61,20 @@ const gradeColors: Record<string, string> = {
 }
 const white = { labelColor: 'white', front: false }
 const yellow = { labelColor: '#FACC2E', front: true }
-/** How a graphic looks, at rest and highlighted. */
+/** How a line of that voltage grade, a tower and a station look at rest, and highlighted. */
 const looks = {
-  line: (grade = '') => [
-    { ...white, color: gradeColors[grade] ?? 'rgb(255,0,0)' },
-    { ...yellow, color: 'rgb(20,179,224)' },
-  ],
-  tower: () => [
-    { ...white, picture: pictures.tower },
-    { ...yellow, picture: pictures.towerChosen },
-  ],
-  office: () => [
-    { ...white, picture: pictures.office },
-    { ...yellow, picture: pictures.officeChosen },
-  ],
+  line: (grade = '') => ({
+    plain: { ...white, color: gradeColors[grade] ?? 'rgb(255,0,0)' },
+    highlighted: { ...yellow, color: 'rgb(20,179,224)' },
+  }),
+  tower: () => ({
+    plain: { ...white, picture: pictures.tower },
+    highlighted: { ...yellow, picture: pictures.towerChosen },
+  }),
+  office: () => ({
+    plain: { ...white, picture: pictures.office },
+    highlighted: { ...yellow, picture: pictures.officeChosen },
+  }),
 }
 /** Names differ at their end, where the number of a tower stands: that is what a short one keeps. */
 const short = (name = '') => (name.length > 10 ? `…${name.slice(-9)}` : name)
@@ -111,21 +111,20 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
 
   let selected: { kind: Kind; id: string } | undefined
   let flicker: ReturnType<typeof setInterval> | undefined
-  const look = ({ kind, id }: { kind: Kind; id: string }, chosen: 0 | 1) =>
-    layers[kind].change(id, {
-      ...looks[kind](layers[kind].items.get(id)?.data as string | undefined)[chosen],
-      hidden: false,
-    })
+  function show({ kind, id }: { kind: Kind; id: string }, look: 'plain' | 'highlighted') {
+    const grade = layers[kind].items.get(id)?.data as string | undefined
+    layers[kind].change(id, { ...looks[kind](grade)[look], hidden: false })
+  }
   function clearHighlight() {
     clearInterval(flicker)
-    if (selected) look(selected, 0)
+    if (selected) show(selected, 'plain')
     selected = undefined
   }
   onScopeDispose(() => clearInterval(flicker))
   function highlight(kind: Kind, { id }: MapItem) {
     clearHighlight()
     selected = { kind, id }
-    look(selected, 1)
+    show(selected, 'highlighted')
     if (kind !== 'line') return
     let toggles = 0
     flicker = setInterval(() => {
@@ -155,7 +154,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
 
   const mark = (kind: 'tower' | 'office', id: string, name: string, lng: unknown, lat: unknown): Mark[] => {
     const at = point(lng, lat)
-    return at ? [{ id, at, name, label: short(name), ...(looks[kind]()[0] as Pick<Mark, 'picture'>) }] : []
+    return at ? [{ id, at, name, label: short(name), ...looks[kind]().plain }] : []
   }
   function drawLine({ lineId: id, lineName: name, voltageGrade, towerList }: LineRecord) {
     const towers = asList(towerList).flatMap(tower =>
@@ -164,7 +163,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
     layers.tower.put(towers)
     const path = towers.map(tower => tower.at)
     if (!path.length) return
-    const [plain] = looks.line(voltageGrade) as Pick<Line, 'color'>[]
+    const { plain } = looks.line(voltageGrade)
     layers.line.put([{ id, path, width: 3, name, label: short(name), data: voltageGrade, ...plain }])
   }
   /** Adds the objects of a selection to the map and shows the first of them. */
@@ -173,11 +172,11 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
       const { ids } = modes[kind]
       const params = { userId: context.user.id, [ids]: selection[ids] }
       const url = kind === 'office' ? '/bas/findStation2' : '/bas/findLineByIds'
-      const found = asList(await httpBare<(LineRecord | Station)[]>({ method: 'get', url, params }))
-      if (!found.length) return toast('未找到对应的信息！', 'middle')
-      for (const one of found) {
-        if ('lineId' in one) drawLine(one)
-        else layers.office.put(mark('office', one.id, one.name, one.lng, one.lat))
+      const objects = asList(await httpBare<(LineRecord | Station)[]>({ method: 'get', url, params }))
+      if (!objects.length) return toast('未找到对应的信息！', 'middle')
+      for (const object of objects) {
+        if ('lineId' in object) drawLine(object)
+        else layers.office.put(mark('office', object.id, object.name, object.lng, object.lat))
       }
       // a line is seen first without its towers
       if (kind === 'line') layers.tower.show(false)

@@ -2,14 +2,17 @@ import { reactive, shallowRef, watch } from 'vue'
 import { loading } from '@/core/feedback'
 
 /**
- * How the figures of a panel stand. A panel shows one subject after the other: an answer about an earlier one, or that
- * there is none, no longer matters, and what waits for it in `current` goes no further.
+ * The figures of a panel, which shows one line or tower after the other: `subject` is its id. Whatever is still on its way
+ * about an earlier one, an answer or a failure, no longer counts.
  */
 export function panelFigures(subject: () => string, load: () => Promise<unknown>) {
-  let newest: object
+  /** How many times figures were asked for: only the last time says how they stand. */
+  let turns = 0
   async function outcome(work: () => Promise<unknown>) {
-    const mine = (newest = {})
-    const end = (state: 'ready' | 'failed') => mine === newest && (figures.state = state)
+    const turn = ++turns
+    function end(state: 'ready' | 'failed') {
+      if (turn === turns) figures.state = state
+    }
     try {
       await work()
       end('ready')
@@ -28,18 +31,20 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
     renew: (part: () => Promise<unknown>) => loading(() => outcome(part)),
     /** Holds something of the subject. It is emptied for the next one, whose own answer may never come. */
     part<T>(empty: T) {
-      const held = shallowRef(empty)
-      watch(subject, () => (held.value = empty), { flush: 'sync' })
-      return held
+      const figure = shallowRef(empty)
+      watch(subject, () => void (figure.value = empty), { flush: 'sync' })
+      return figure
     },
+    /** The answer to a request. When the panel has gone on to another subject, it never comes: what awaits it ends there. */
     current<T>(answer: Promise<T>): Promise<T> {
       const asked = subject()
-      return new Promise((resolve, reject) =>
+      const isCurrent = () => asked === subject()
+      return new Promise((resolve, reject) => {
         answer.then(
-          value => asked === subject() && resolve(value),
-          failure => asked === subject() && reject(failure),
-        ),
-      )
+          value => isCurrent() && resolve(value),
+          failure => isCurrent() && reject(failure),
+        )
+      })
     },
   })
   return figures

@@ -10,7 +10,7 @@ import type { Period } from '@/domain/statistics/period'
 
 export const refused = ({ flag = '' }: { flag?: string }) => alert('提示', flag)
 
-/** The patrol rates, by the member that holds each, with the towers that one of them is about. */
+/** The patrol rates: the member of the answer that holds each, and what narrows the list of its towers. */
 interface Rate {
   key: 'gtddl' | 'uavddl' | 'rxddl' | 'zyxsl' | 'zxxsl'
   label: string
@@ -35,8 +35,8 @@ interface Closure {
   allsum: number | string
   ybhv: number | typeof unknown
 }
-const notYet: Closure = { wbhsum: unknown, allsum: unknown, ybhv: unknown }
-const none: Closure = { wbhsum: 0, allsum: 0, ybhv: 0 }
+const unknownClosure: Closure = { wbhsum: unknown, allsum: unknown, ybhv: unknown }
+const nothingFound: Closure = { wbhsum: 0, allsum: 0, ybhv: 0 }
 type Measured = Record<'jcrwwcl' | 'jchgl' | 'jcSumNum', number | typeof unknown>
 const unmeasured: Measured = { jcrwwcl: unknown, jchgl: unknown, jcSumNum: unknown }
 
@@ -58,8 +58,8 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
   const { range } = period
   const figures = reactive({
     xsData: part<Patrols>({ ...noRates, ...without }),
-    yhData: part(notYet),
-    qxData: part(notYet),
+    yhData: part(unknownClosure),
+    qxData: part(unknownClosure),
     jcData: part(unmeasured),
   })
 
@@ -74,14 +74,14 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
   }
   // those of an earlier period are gone before the new ones are asked for: these may not come
   async function getYhQxData() {
-    Object.assign(figures, { yhData: notYet, qxData: notYet })
+    Object.assign(figures, { yhData: unknownClosure, qxData: unknownClosure })
     const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
     const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
     if (!counts()) return
     if (!ok(answer, '0')) return refused(answer)
-    Object.assign(figures, { yhData: none, qxData: none })
+    Object.assign(figures, { yhData: nothingFound, qxData: nothingFound })
     for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
       figures[String(type) === '1' ? 'yhData' : 'qxData'] = { ...closure, ybhv: Number(closure.ybhv) || 0 }
     }

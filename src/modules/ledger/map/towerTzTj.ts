@@ -27,8 +27,8 @@ type Link = LineLedger | 'photos' | 'conductor' | 'groundLine'
 type List<Row> = { list?: Row[]; count?: number; newdangerRecordList?: Row[] }
 
 /** One tower: its map, what the ledger knows of it, and the latest of its records of each kind. */
-export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
-  const item = reactive<Selection>({ type: 'tower', ...given })
+export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
+  const item = reactive<Selection>({ type: 'tower', ...selection })
   const towerId = () => item.towerIds ?? ''
   const figures = panelFigures(towerId, () =>
     Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),

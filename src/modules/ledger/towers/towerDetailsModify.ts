@@ -39,13 +39,14 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
   async function load() {
     const { t } = await towerEdit<TowerData | undefined>('getTowerData', { id })
     lines = asList(t?.lineList)
-    const found = t?.bCTower ?? t
+    const stored = t?.bCTower ?? t
     // a save sends every field: from an empty form it would blank the tower
-    return found?.id || found?.towerName ? found : undefined
+    return stored?.id || stored?.towerName ? stored : undefined
   }
   const state = loadOnce(async () => {
-    const found = await load()
-    return !!found && Object.assign(tower, found)
+    const stored = await load()
+    if (!stored) return false
+    Object.assign(tower, stored)
   })
   /** Back to the towers of a line; another line than before has a list of its own. */
   function goBack(line = lineId) {

@@ -40,7 +40,7 @@ export function towerModels(formParams: Params) {
       for (const step of steps) {
         const params = chosen ? { pId: chosen.id } : formParams
         const rows = await loading(() => entries(step, params))
-        chosen = rows && (await pick(step.title, rows, one => one.name))
+        chosen = rows && (await pick(step.title, rows, ({ name }) => name))
         if (!chosen) return
       }
       remember(chosen!)
@@ -48,7 +48,7 @@ export function towerModels(formParams: Params) {
     },
     /** No request names a single model, so the catalogue is gone through. When that fails, the id stands for it. */
     async findName(id?: string) {
-      if (!id || names.value.some(one => one.value === id)) return
+      if (!id || names.value.some(({ value }) => value === id)) return
       const found = await search(id, formParams).catch(() => undefined)
       if (found) remember(found)
     },

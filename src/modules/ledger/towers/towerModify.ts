@@ -3,7 +3,7 @@ import type { Params } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { outcomeOf } from '../held'
+import { outcomeOf } from '../askCovered'
 import { editPage, searched, towerEdit } from './towerEdit'
 
 /** The towers of a line, to be locked, unlocked and corrected without an application. */

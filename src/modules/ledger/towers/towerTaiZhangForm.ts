@@ -62,22 +62,22 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     return now
   }
   const state = loadOnce(async () => {
-    const found = await ask()
-    if (!found) return false
+    const answer = await ask()
+    if (!answer) return false
+    const { basCTower: stored } = answer
     // sent from an empty form, it would apply for a second tower
-    if (id && !beforeId && !found.basCTower) return false
-    const tower: Partial<TowerRecord> = review.proposed ?? found.basCTower ?? {}
+    if (id && !beforeId && !stored) return false
+    const tower: Partial<TowerRecord> = review.proposed ?? stored ?? {}
     Object.assign(record, tower)
     if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
     record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
-    beforeSb.value = found.beforeSb
-    grades.value = asList(found.voltageGrades)
+    beforeSb.value = answer.beforeSb
+    grades.value = asList(answer.voltageGrades)
     openedPmsId = beforeSb.value || !record.id ? undefined : record.dsjTower.pmsId
     const { values, changes } = review.proposal()
     merge(record, values)
     merge(proposed, changes)
-    const { pylonModel: name, dsjTower } = found.basCTower ?? {}
-    if (name) models.remember({ id: dsjTower?.pylonModelId ?? '', name })
+    if (stored?.pylonModel) models.remember({ id: stored.dsjTower?.pylonModelId ?? '', name: stored.pylonModel })
     if (review.application) void nameProposals()
   })
 

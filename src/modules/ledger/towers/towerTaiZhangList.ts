@@ -80,7 +80,7 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
     row: row => ({
       title: row.towerName,
       right: row.dsjTower?.sbState,
-      tone: isStopped(row) ? 'bad' : 'good',
+      tone: isStopped(row) ? undefined : 'good',
       lines: [row.dsjTower?.tyTime && `投运日期：${row.dsjTower.tyTime}`],
     }),
     open: row => open(mode.view, row.id),

@@ -39,7 +39,7 @@ export function ganTaJiaoYan_newCtrl(target: Tower) {
     })
     for (const layer of [wires, marks]) layer.clear()
     marks.put(drawn)
-    wires.put([{ id: 'line', path: drawn.map(one => one.at), color: '#0b4f8a', width: 4 }])
+    wires.put([{ id: 'line', path: drawn.map(({ at }) => at), color: '#0b4f8a', width: 4 }])
   }
 
   /** The steps of the verification are shown. */

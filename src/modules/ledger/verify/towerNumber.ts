@@ -1,4 +1,48 @@
+import { alert } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { stillHere } from '@/core/screens'
+
 /** Digits, with at most one "+" or "-" among them: towers added later stand between two numbers, as in "6+1". */
 export const checkIsAllNumber = (towerNo: string) => /^(?=.*\d)\d*[+-]?\d*$/.test(towerNo)
 /** Numbers have three digits in a tower's name. */
 export const padded = (towerNo: string) => towerNo.padStart(3, '0')
+
+/** A number on its line; on a new line the line has no id yet. */
+export interface Numbered {
+  id: string
+  towerNo: string
+}
+export async function isTaken({ id: lineId, towerNo }: Numbered) {
+  const params = lineId ? { lineId, towerNo } : {}
+  return String(await httpBare({ method: 'get', url: '/bas/checkTowerNo', params })) === '1'
+}
+
+interface Check {
+  /** The tower as it is typed now. */
+  tower: () => Numbered
+  /** A tower whose save got no answer may have arrived, and the number is its own. */
+  isSent: (tower: Numbered) => boolean
+  accepted: () => void
+}
+/** Makes the check of a new tower's number: well formed, and free on its line. It answers whether the tower can have it. */
+export function numberCheck({ tower, isSent, accepted }: Check) {
+  const here = stillHere()
+  async function check(): Promise<boolean> {
+    const { id, towerNo } = tower()
+    if (!towerNo.trim()) return false
+    const taken = !isSent({ id, towerNo }) && (await isTaken({ id, towerNo }))
+    // the user has gone on typing
+    if (towerNo !== tower().towerNo || id !== tower().id) return check()
+    const wellFormed = checkIsAllNumber(towerNo)
+    if (wellFormed && !taken) {
+      accepted()
+      return true
+    }
+    const problem = wellFormed ? '杆塔号已存在' : '杆塔号格式不正确，请输入纯数字或者6+1(6-1)之类的字符...'
+    if (here()) await alert('提示', problem)
+    return false
+  }
+  let checking: Promise<boolean> | undefined
+  // a tap on the save button leaves the number's field as well: both wait for one check
+  return () => (checking ??= check().finally(() => (checking = undefined)))
+}

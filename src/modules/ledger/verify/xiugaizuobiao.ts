@@ -59,8 +59,8 @@ export function xiugaizuobiaoCtrl() {
       return saveCoordinates(tower, meanOf([place]))
     },
   })
-  async function submit(...given: Parameters<typeof save>) {
-    const saved = !!(await save(...given))
+  async function submit(tower: Tower, typed: Pick<Typed, 'longitude' | 'latitude'>) {
+    const saved = !!(await save(tower, typed))
     if (saved) showToastTop('修改成功')
     return saved
   }

@@ -7,7 +7,7 @@ export interface BriefingForm {
   id: string
   rwdId: string
   lineName: string
-  /** The control cards that it covers, and the one of the sheet's that the briefer went by. */
+  /** The control cards that it covers, and the id of the one by which the crew was briefed. */
   cards: CardNumber[]
   kzkId: string
   divisions: Division[]

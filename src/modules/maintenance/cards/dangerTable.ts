@@ -6,17 +6,20 @@ import { type DangerPoint, getZykzkDanger } from '../assumed'
 import type { heldRoles } from '../roles'
 
 const measuresOf = (point: DangerPoint) => asList(point.contents)
-const operated = (point: DangerPoint) => measuresOf(point).filter(one => one.workJobOperationRecord?.oflag === '01')
+/** The measures that the server has as taken. */
+const takenOf = (point: DangerPoint) =>
+  measuresOf(point).filter(({ workJobOperationRecord }) => workJobOperationRecord?.oflag === '01')
 
 /** The danger points of a control card and their measures, each with a box to tick. */
 export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>) {
   const points = reactive<DangerPoint[]>([])
   const ticked = reactive(new Set<string>())
-  /** What the user has done: the ticks of his colleagues stay. */
+  /** What the user has ticked or unticked. It goes over a table that is loaded again, where the others' ticks stay. */
   const taps = new Map<string, boolean>()
   const tick = (id: string, on: boolean) => (on ? ticked.add(id) : ticked.delete(id))
-  const ids = () =>
-    points.flatMap(point => [point, ...measuresOf(point)].map(one => one.id)).filter(id => ticked.has(id))
+  const allIds = () => points.flatMap(point => [point.id, ...measuresOf(point).map(measure => measure.id)])
+  const ids = () => allIds().filter(id => ticked.has(id))
+  /** The ids that the server has as ticked. */
   let stored = ''
   async function load() {
     const danger = (await getZykzkDanger(params)).t?.danger
@@ -24,7 +27,11 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
     if (!danger) throw new RequestFailed('getZykzkDanger', 200)
     points.splice(0, points.length, ...danger)
     ticked.clear()
-    for (const point of points) for (const { id } of operated(point)) for (const one of [point.id, id]) ticked.add(one)
+    for (const point of points) {
+      const taken = takenOf(point)
+      if (taken.length) ticked.add(point.id)
+      for (const { id } of taken) ticked.add(id)
+    }
     stored = String(ids())
     for (const [id, on] of taps) tick(id, on)
   }
@@ -41,7 +48,7 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
     tap(id, on)
     if (on) tap(point.id, true)
   }
-  const filled = () => points.some(point => operated(point).length)
+  const filled = () => points.some(point => takenOf(point).length)
 
   const changed = () => String(ids()) !== stored
   /** The group leader ticks first; from then on it is for the others to complete. */

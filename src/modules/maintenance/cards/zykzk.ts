@@ -48,7 +48,7 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     },
     filter: search.filter,
     pages: ({ pageNo, tab, conditions }) =>
-      roles.before(
+      roles.withPage(
         serverPage(pageNo, {
           method: 'post',
           url: '/jxWorkTask/getZykzkListPage',

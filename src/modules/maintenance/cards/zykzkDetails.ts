@@ -136,7 +136,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     if (!unrefused(await loading(() => askCards('/jxWorkTask/checkSave', params)))) return
     toast(subType === '01' ? '通过' : '已驳回', 'bottom')
     form.remarks = ''
-    // the audit has saved no rows
+    // the rows are not saved with it: the user is asked before he leaves them
     await leave()
   })
 

@@ -67,7 +67,8 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   expect(asked('GET /jjbPlanLog/findJjbPlanLogList')).toEqual({ workContents: '', currentPage: '2', pageNum: '4' })
   expect(ctrl.rows).toHaveLength(6)
   expect(ctrl.list.more).toBe(false)
-  await tapButton(ctrl.buttons(), '新增和修改请在平板上进行')
+  expect(ctrl.buttons()).toMatchObject([{ label: '新增', pale: true }])
+  await tapButton(ctrl.buttons(), '新增')
   expect(question()?.text).toBe('该设备不支持交接班添加，请使用pad登录!')
   const row = ctrl.rows[0]
   const buttons = ctrl.actions(row)

@@ -11,7 +11,6 @@ function isTablet() {
   const { clientWidth, clientHeight } = document.documentElement
   return clientWidth >= 520 && clientHeight >= 790
 }
-const onPad = '新增和修改请在平板上进行'
 const submitted = (row: LogRow) => String(row.status) === '1'
 
 function goToDetail(row: LogRow) {
@@ -61,6 +60,6 @@ export const jjbPlanLogSearchListCtrl = () =>
     actions: row => [
       submitted(row) && { label: '撤回', look: 'aside', run: () => jjbPlanLogReback(row), after: 'reload' },
     ],
-    buttons: () => [isTablet() ? { label: '新增', look: 'main', run: goToAdd } : { label: onPad, run: goToAdd }],
+    buttons: () => [{ label: '新增', look: 'main', pale: !isTablet(), run: goToAdd }],
     back: goHome,
   })

@@ -48,9 +48,12 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     // it takes its time on a weak signal
     const sending = http<string>({ method: 'post', url: '/jjbPlanLog/signSave', json, timeout: 120_000, quiet: true })
     const picture = await sending.catch(() => undefined)
-    if (picture === undefined) return void toast('保存签名失败', 'middle')
-    if (!ok(picture, '0')) return void toast('保存签名失败!', 'middle')
-    return (stored = { base64Str, path: picture.t })
+    if (!ok(picture, '0')) {
+      toast(picture ? '保存签名失败!' : '保存签名失败', 'middle')
+      return undefined
+    }
+    stored = { base64Str, path: picture!.t }
+    return stored
   }
   /** First the picture, then its link to the log and the user. Answers what the server says to him, if anything. */
   const saveSign = saving({
@@ -59,7 +62,9 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
       const picture = await storePicture(base64Str)
       if (!picture) return undefined
       const link = await savePlanLogSig({ planLogId: item.id, userId: context.user.id, filePath: picture.path })
-      return ok(link, '1') ? { message: link.t ?? '' } : void alert('温馨提示', '保存签名失败!')
+      if (ok(link, '1')) return { message: link.t ?? '' }
+      void alert('温馨提示', '保存签名失败!')
+      return undefined
     },
     lookUp: byId(async () => {
       const { t } = await findPlanLogDetail(item.id)
@@ -91,10 +96,10 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     sections: computed(() =>
       sectionsOf(() => planLog.value).flatMap(({ title, field }) => {
         const rows = rowsOf(field, planLog.value).map(row =>
-          field.rows!.fields.map(one =>
-            one.type === 'switch'
-              ? (['完成情况', row[one.key] === '1' ? '已完成' : '未完成'] as const)
-              : ([one.label, shownText(one, row)] as const),
+          field.rows!.fields.map(cell =>
+            cell.type === 'switch'
+              ? (['完成情况', row[cell.key] === '1' ? '已完成' : '未完成'] as const)
+              : ([cell.label, shownText(cell, row)] as const),
           ),
         )
         return rows.length ? { title, rows } : []

@@ -9,7 +9,7 @@ import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import type { Note } from './assumed'
 import { chooseLSWork, type Dispatch, dutyDay, linePages, type Log, towerPages, type Trip, type Work } from './requests'
 
-/** The day's three kinds of work, and where the next day gets what was not completed. */
+/** The day's three kinds of work, and the list into which each is copied when it was not completed. */
 const carried = {
   workInfo01List: { to: 'nextWorkInfo01List', workType: '2-1' },
   workInfo02List: { to: 'nextWorkInfo02List', workType: '2-2' },
@@ -32,7 +32,10 @@ const says = (row: Work, texts: Work) =>
   (Object.keys(texts) as (keyof Work)[]).every(key => (row[key] ?? '') === (texts[key] ?? ''))
 const isCopy = (row: Work, texts: Work) => row.status === '1' && says(row, texts)
 
-/** Unfinished work goes over to the next day, once, and counts as entered there. Only routine work is taken back when it is ticked again. */
+/**
+ * Unfinished work is copied into the next day's list, once, and counts as entered there. Only the copy of routine work is
+ * taken out again when the work is ticked after all.
+ */
 function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
   const { to, workType } = carried[from]
   const texts = textsOf(from, row)
@@ -57,14 +60,14 @@ export function keepCopies(log: () => Log) {
       written,
       (now, before) => {
         for (const { row, texts } of now) {
-          const old = before.find(one => one.row === row)?.texts
-          if (!old || says(texts, old)) continue
-          const copies = asList(log()[to]).filter(other => isCopy(other, old))
-          const others = now.filter(one => one.row !== row && says(one.row, old))
+          const former = before.find(work => work.row === row)?.texts
+          if (!former || says(texts, former)) continue
+          const nextDay = asList(log()[to])
+          const copies = nextDay.filter(copy => isCopy(copy, former))
+          const sameRows = now.filter(work => work.row !== row && says(work.row, former))
           // two rows with the same text share one copy: the other row keeps it, and this one gets its own
-          if (copies.length > others.length) Object.assign(copies.at(-1)!, texts)
-          else if (copies.length)
-            enterInto(log(), { [to]: [...asList(log()[to]), { ...texts, status: '1', workType }] })
+          if (copies.length > sameRows.length) Object.assign(copies.at(-1)!, texts)
+          else if (copies.length) enterInto(log(), { [to]: [...nextDay, { ...texts, status: '1', workType }] })
         }
       },
       { flush: 'sync' },
@@ -115,7 +118,7 @@ const tower = (key: 'towerSt' | 'towerEnd', labelKey: 'towerNoSt' | 'towerNoEnd'
   async choose({ lineId }) {
     if (!lineId) return void alert('请先选择该线路名称！', '')
     const pages = towerPages(lineId)
-    const chosen = await pickOne({ title: label, placeholder: '请输入杆塔号', pages, label: one => one.towerNo })
+    const chosen = await pickOne({ title: label, placeholder: '请输入杆塔号', pages, label: ({ towerNo }) => towerNo })
     return chosen && { [key]: chosen.towerId, [labelKey]: chosen.towerNo }
   },
 })
@@ -127,7 +130,7 @@ const trip: Field<Trip>[] = [
     empties: ['towerSt', 'towerNoSt', 'towerEnd', 'towerNoEnd'],
     async choose() {
       const search = { title: '线路名称', placeholder: '请输入线路名称' }
-      const line = await pickOne({ ...search, pages: linePages, label: one => one.lineName })
+      const line = await pickOne({ ...search, pages: linePages, label: ({ lineName }) => lineName })
       return line && { lineId: line.lineId, lineName: line.lineName }
     },
   },

@@ -5,6 +5,8 @@ import { getWwcZywb } from '../sheets/requests'
 import type { Kind } from './kinds'
 import type { ControlRecord } from './requests'
 
+// A new record whose answer got lost is looked for among those of its sheet.
+
 /** What a record says in the fields of its form, as one text that can be kept and compared. */
 export const wording = ({ fields }: Kind, record: ControlRecord) =>
   JSON.stringify(fields.map(({ key, date }) => (date ? timeText(record[key] as Time) : textOf(record[key]).trim())))
@@ -15,7 +17,7 @@ export async function unsigned({ pageType }: Kind, rwdId: string): Promise<Rows<
   if ('refused' in texts) return texts
   return { rows: texts.rows.flatMap(text => (text.pageType === pageType && text.id ? [{ id: text.id }] : [])) }
 }
-/** Those of them that read like the one that was sent. */
+/** Those of them that read like the record that was sent; `sent` is its wording. */
 export async function unsignedLike(kind: Kind, rwdId: string, sent: string): Promise<Rows<ControlRecord>> {
   const open = await unsigned(kind, rwdId)
   if ('refused' in open) return open

@@ -13,8 +13,8 @@ import { heldRoles, rolesOf } from '../roles'
 import { type Time, timeText } from '../sheet'
 import { unsigned, unsignedLike, wording } from './arrived'
 import { firstGap, type KindName, kinds } from './kinds'
-import { recordPhotos } from './recordPhotos'
-import type { ControlRecord, RecordItem, RecordPhoto } from './requests'
+import { photosIn, recordPhotos, withPhotos } from './recordPhotos'
+import type { ControlRecord, EnteredRecord, RecordItem, RecordPhoto } from './requests'
 import { notTheLeader, recordSigning, recordSteps } from './signing'
 
 export interface RecordParams {
@@ -49,26 +49,30 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     return { ...Object.fromEntries(values), id, workAttachmentPhotos }
   }
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
-  const draft = recordDraft<ControlRecord>({
+  const draft = recordDraft<EnteredRecord>({
     fresh: entries,
-    photos: () => recordPhotos({ under, filed: (code, photo) => setPhotos(code, [...photosOf(code), photo]) }),
+    photos: () => recordPhotos({ under, filed: addPhoto }),
   })
-  const record = computed((): ControlRecord => (editable.value ? draft.form : entries()))
+  const record = computed((): EnteredRecord => (editable.value ? draft.form : entries()))
 
   function under(): { rwdId?: string; aqId?: string; photoCode?: string } {
     return { rwdId: loaded.value.rwd?.id ?? loaded.value.rwdId, aqId: draft.form.id, photoCode: kind.photos?.photoCode }
   }
-  const photosOf = (code: string): RecordPhoto[] => asList(record.value.workAttachmentPhotos?.[code])
-  function setPhotos(code: string, photos: RecordPhoto[]): void {
+  function addPhoto(code: string, photo: RecordPhoto): void {
     // a new record is given another id at each opening: this one has photos by now
-    const { id, workAttachmentPhotos } = draft.form
-    enterInto(draft.form, { id, workAttachmentPhotos: { ...workAttachmentPhotos, [code]: photos } })
+    const { id, addedPhotos } = draft.form
+    enterInto(draft.form, { id, addedPhotos: { ...addedPhotos, [code]: [...asList(addedPhotos?.[code]), photo] } })
+  }
+  /** Only off the form: the next save sends those that are left. */
+  async function removePhoto({ id }: RecordPhoto) {
+    if (!(await confirm('删除图片', '确认删除？', { ok: '确认' }))) return
+    enterInto(draft.form, { removedPhotos: [...asList(draft.form.removedPhotos), id] })
   }
 
   const state: Loading = loadOnce(async () => {
-    const found = await (use === 'fill' ? kind.toFill : kind.toSign)(item.value)
-    if (!found) return false
-    loaded.value = found
+    const stored = await (use === 'fill' ? kind.toFill : kind.toSign)(item.value)
+    if (!stored) return false
+    loaded.value = stored
     draft.open(draftName())
     if (!here() || state.ready) return
     if (use === 'fill' && !leads()) notTheLeader()
@@ -94,10 +98,10 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   })
 
   // ---- its save
-  /** Answers the id under which the server has the record. */
-  async function write(there?: ControlRecord) {
+  /** Answers the id under which the server has the record. `arrived` is one that is there after a lost answer. */
+  async function write(arrived?: ControlRecord) {
     if (item.value.id && !(await renew(draft.form, { load: reload, fields: () => kind.fields }))) return
-    const sent = { ...record.value, id: there?.id ?? record.value.id }
+    const sent = { ...withPhotos(record.value), id: arrived?.id ?? record.value.id }
     const answer = await kind.save(sent, loaded.value, item.value)
     if (!kind.saved(answer)) return void alert('保存失败', wordsOf(answer))
     const id = answer.t?.id ?? sent.id
@@ -119,7 +123,8 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     return alike({
       sent: () => wording(kind, record.value),
       list: sent => unsignedLike(kind, rwdId, sent),
-      shows: found => [found.runRodNum, found.deviceName, timeText(found.checkDate)].filter(Boolean).join(' '),
+      shows: ({ runRodNum, deviceName, checkDate }) =>
+        [runRodNum, deviceName, timeText(checkDate)].filter(Boolean).join(' '),
     })
   }
   const saveOnce = draft.saving({
@@ -128,21 +133,21 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     get lookUp() {
       return lookUp()
     },
-    change: (found: ControlRecord) => write(found),
-    answer: (found: ControlRecord) => found.id ?? false,
+    change: (arrived: ControlRecord) => write(arrived),
+    answer: (arrived: ControlRecord) => arrived.id ?? false,
   })
   /** Answers the record's id; nothing when the server has not got it, and the user knows why. */
   async function send() {
     const { photos } = draft
     if (photos.photos.length && (await busy('正在上传,请稍候...', 600_000, () => photos.send())))
       return void alert('上传图片', photos.why())
-    const gap = editable.value && firstGap(kind, record.value)
+    const gap = editable.value && firstGap(kind, withPhotos(record.value))
     if (gap) return void alert(...gap)
     // it is looked for under the id with which it goes out
     if (draft.form.id) enterInto(draft.form, { id: draft.form.id })
     const id = await saveOnce()
     if (typeof id !== 'string') return
-    loaded.value = { ...loaded.value, ...record.value, id }
+    loaded.value = { ...loaded.value, ...withPhotos(record.value), id }
     draft.renew()
     item.value = { id }
     draft.open(draftName())
@@ -178,13 +183,9 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     editable,
     roleNames,
     beside: roles ? [roles.state] : [],
-    photosOf,
+    photosOf: (code: string) => photosIn(record.value, code),
     save,
-    /** Only off the form: the next save sends those that are left. */
-    async removePhoto(code: string, photo: RecordPhoto) {
-      const others = photosOf(code).filter(({ id }) => id !== photo.id)
-      if (await confirm('删除图片', '确认删除？', { ok: '确认' })) setPhotos(code, others)
-    },
+    removePhoto,
     /** Whether the signatures are offered at all. */
     signs: computed(() => use !== 'read' && (leads() || !!kind.done)),
     steps: computed(() =>

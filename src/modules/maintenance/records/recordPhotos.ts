@@ -2,14 +2,30 @@ import { shallowReactive } from 'vue'
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { passes } from '@/kit/form/checks'
 import { toMember, type To } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
-import { post, type RecordPhoto } from './requests'
+import { type ControlRecord, type EnteredRecord, post, type RecordPhoto } from './requests'
+
+/** The photos of one group: the server's, with those that the user has added, and without those that he has taken off. */
+export function photosIn({ workAttachmentPhotos, addedPhotos, removedPhotos }: EnteredRecord, code: string) {
+  const stored = asList(workAttachmentPhotos?.[code])
+  const added = asList(addedPhotos?.[code]).filter(({ id }) => !stored.some(photo => photo.id === id))
+  return [...stored, ...added].filter(({ id }) => !removedPhotos?.includes(id))
+}
+/** The record as the server takes it, with its photos as the form shows them. */
+export function withPhotos(entered: EnteredRecord): ControlRecord {
+  const { addedPhotos, removedPhotos: _, ...record } = entered
+  if (!record.workAttachmentPhotos && !addedPhotos) return record
+  const groups = Object.keys({ ...record.workAttachmentPhotos, ...addedPhotos })
+  return { ...record, workAttachmentPhotos: Object.fromEntries(groups.map(code => [code, photosIn(entered, code)])) }
+}
 
 interface Filing {
   /** The sheet, the record, and the code of its kind. */
   under(): { rwdId?: string; aqId?: string; photoCode?: string }
+  /** The photo belongs to the record now, in that group. */
   filed(group: string, photo: RecordPhoto): void
 }
 
@@ -21,10 +37,9 @@ export function recordPhotos({ under, filed }: Filing) {
   const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
-    // whoever left the form now would find the photo there again, and file it twice
-    const answer = await busy('正在上传,请稍候...', 5000, () => post<RecordPhoto>('savePhotoData', params)).catch(
-      () => undefined,
-    )
+    const send = () => post<RecordPhoto>('savePhotoData', params).catch(() => undefined)
+    // it covers the screen: whoever left the form now would find the photo there again, and file it twice
+    const answer = await busy('正在上传,请稍候...', 5000, send)
     if (!ok(answer, '0') || !answer?.t) return false
     if (list.photos.includes(photo)) filed(photo.group!, answer.t)
     await list.drop(photo)
@@ -35,18 +50,15 @@ export function recordPhotos({ under, filed }: Filing) {
   const to: To<Photo> = all => {
     const fields = () => ({ type: 'common', dirFile: 'work' })
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
-    async function file(photo: Photo) {
+    async function uploadAndFile(photo: Photo) {
       if (!photo.path && !(await upload.added(photo))) return false
       // without its path the form has ended meanwhile: the draft keeps the photo
       return !photo.path || savePhotoData(photo)
     }
     function added(photo: Photo) {
-      if (!filing.has(photo))
-        filing.set(
-          photo,
-          file(photo).finally(() => filing.delete(photo)),
-        )
-      return filing.get(photo)!
+      const underway = filing.get(photo) ?? uploadAndFile(photo).finally(() => filing.delete(photo))
+      filing.set(photo, underway)
+      return underway
     }
     return {
       ...upload,

@@ -37,6 +37,13 @@ export interface ControlRecord extends AssumedRecordMembers {
   demolitionDate?: Time
   checkDate?: Time
 }
+/** A record as its form holds it. Colleagues file photos too, so that the form keeps only what the user has changed. */
+export interface EnteredRecord extends ControlRecord {
+  /** Those that he has filed, by the code of their group. */
+  addedPhotos?: Record<string, RecordPhoto[] | undefined>
+  /** The ids of those that he has taken off. */
+  removedPhotos?: string[]
+}
 export interface RecordItem {
   /** None for a new record. */
   id?: string

@@ -32,7 +32,7 @@ const titles = { '01': '负责人签名', '02': '施工人员签名' }
 
 /** The signatures that the record has in the place that is being signed. */
 async function signaturesOf({ workId, signType, signRole }: SignRequest): Promise<Rows<{ name: string }>> {
-  const kind = Object.values(kinds).find(one => one.signType === signType)
+  const kind = Object.values(kinds).find(({ signType: type }) => type === signType)
   const record = await kind?.toSign({ id: workId })
   const signatures = record?.[signRole === '01' ? 'leaderSignList' : kind!.signatures]
   return signatures ? { rows: signatures } : { refused: '' }

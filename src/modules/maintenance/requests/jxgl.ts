@@ -56,7 +56,11 @@ function lookUpOf(item: JxglParams['item']): Look | undefined {
 
 const captionOf = (item: JxglParams['item']) =>
   'ticketId' in item
-    ? [item.ticketCode, item.lineName, ticketSigns.find(one => one.signPersonType === item.signPersonType)?.content]
+    ? [
+        item.ticketCode,
+        item.lineName,
+        ticketSigns.find(({ signPersonType }) => signPersonType === item.signPersonType)?.content,
+      ]
     : [item.label, item.content]
 
 /** Where sheets, their cards and work tickets are signed. */

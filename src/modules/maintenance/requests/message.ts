@@ -37,7 +37,10 @@ async function listOf<R>(url: string, params: Params, timeout?: number) {
   const answer = await http<R[]>({ method: 'post', url, params, timeout })
   return ok(answer, '0') ? asList(answer.t) : []
 }
-/** A source that fails has told the user, and hides no other; but without any row the list must not pass for empty. */
+/**
+ * The rows of all sources. One that fails has told the user, and the others are shown all the same. Only when there is no
+ * row at all the list fails with it: it must not pass for empty.
+ */
 async function gathered(sources: Promise<Message[]>[]) {
   const results = await Promise.allSettled(sources)
   const rows = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
@@ -53,7 +56,11 @@ async function messageWorkSignList(roles: string[]) {
   const groupUnit = roles.includes('gzrwdfzr') ? context.user.office?.id : undefined
   const params = { groupUnit, workStatuss: codes.join(','), currentSign: '2' }
   const sheets = await listOf<Sheet>('/jxgl/getWorkSignList', params, 5000)
-  return gathered(sheets.map(sheet => requestOf(sheet).then(one => (one ? [rowOf(one, sheet.workMode)] : []))))
+  async function rowsOf(sheet: Sheet) {
+    const request = await requestOf(sheet)
+    return request ? [rowOf(request, sheet.workMode)] : []
+  }
+  return gathered(sheets.map(rowsOf))
 }
 
 type Card = { id: string } & Partial<
@@ -61,7 +68,8 @@ type Card = { id: string } & Partial<
 >
 async function messageCardSignList(roles: string[]) {
   const { id: currentUserId, office } = context.user
-  const [reviews, edits] = [roles.includes('gzrwdfzr'), roles.includes('yjzjsy')]
+  const reviews = roles.includes('gzrwdfzr')
+  const edits = roles.includes('yjzjsy')
   if (!reviews && !edits) return []
   const both = reviews && edits
   const condSql = cardSelections[both ? 'either' : reviews ? 'review' : 'editor'](currentUserId)
@@ -88,7 +96,7 @@ async function placesToSign(url: string, pushType: 'safeSign' | 'lineSign') {
   const signs = pushType === 'safeSign' ? briefingSigns : lineSigns
   const places = await listOf<Place>(url, { currentId: context.user.id }, 5000)
   return places.map(({ id, lineName, currentSignType }) => {
-    const content = signs.find(one => one.currentSignType === currentSignType)?.content ?? ''
+    const content = signs.find(sign => sign.currentSignType === currentSignType)?.content ?? ''
     return rowOf({ id, pushType, currentSignType, content }, lineName)
   })
 }
@@ -131,6 +139,13 @@ export const MessageCtrl = () =>
     empty: '没有待签名的记录',
     pages: () => gathered([messageTasks(), getSignPost(), ticketsToSign()]),
     renewsOnReturn: true,
+    row: ({ title, label, content, color, request, ticketMess }) => ({
+      title: content || title,
+      right: content && title,
+      lines: [label],
+      edge: color,
+      stays: !request && !ticketMess,
+    }),
     open({ request, ticketMess }) {
       if (request) signRecord(request)
       if (ticketMess) gotoDetail('jxgl', ticketMess)

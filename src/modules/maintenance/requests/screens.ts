@@ -1,7 +1,8 @@
 import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 
 export const screens = {
-  message: screen(() => import('./message.vue')),
+  message: listState(() => import('./message'), 'MessageCtrl'),
   jxTicketdb: screen(() => import('./jxTicketdb.vue')),
   jxgl: screen(() => import('./jxgl.vue')),
   updateSign: screen(() => import('./updateSign.vue')),

@@ -47,14 +47,16 @@ export function completion(sheet: () => SheetDetail) {
     unsaved.saved()
   }
   const request = once(async () => {
-    const now = sheet()
-    const done = now.kzkIsYanShou && now.aqjdIsFinish && now.xlsbkIsFinish
-    if (leads(now, 'xzfzr') && !roles.has('xzfzr')) await roles.known()
-    const leadsGroup = roles.has('xzfzr') && leads(now, 'xzfzr')
-    if (!leadsGroup && !leads(now, 'gzrwdfzr')) return tell('暂无操作权限!')
+    const detail = sheet()
+    const textsFinished = detail.kzkIsYanShou && detail.aqjdIsFinish && detail.xlsbkIsFinish
+    const leadsWork = leads(detail, 'gzrwdfzr')
+    if (leads(detail, 'xzfzr') && !roles.has('xzfzr')) await roles.known()
+    const leadsGroup = roles.has('xzfzr') && leads(detail, 'xzfzr')
+    if (!leadsGroup && !leadsWork) return tell('暂无操作权限!')
     if (!working()) return
-    if (leads(now, 'gzrwdfzr')) return done ? openEntry(now) : tell('该任务单所属作业文本尚未完成,请致电小组负责人!')
-    return done ? tell('完工时间由工作负责人填写,请致电汇报!') : loading(loadTexts)
+    if (leadsWork && textsFinished) return openEntry(detail)
+    if (leadsWork) return tell('该任务单所属作业文本尚未完成,请致电小组负责人!')
+    return textsFinished ? tell('完工时间由工作负责人填写,请致电汇报!') : loading(loadTexts)
   })
 
   const saveEnd = saving({

@@ -12,15 +12,18 @@ import { countOf, getWwcZywb } from './requests'
 /** The way to each kind of record that is kept while a sheet's work is done. */
 export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const sheet = shallowRef<Sheet>()
-  const state = loadOnce(async () => !!(sheet.value = await getGzrwdDetail(rwdId)))
-  /** Before what the end of the sheet closes is opened, the sheet has to be there. */
+  const state = loadOnce(async () => {
+    sheet.value = await getGzrwdDetail(rwdId)
+    return !!sheet.value
+  })
+  /** For the tiles behind which nothing may be changed any more on a sheet that has ended: they wait for the sheet. */
   async function ended() {
     if (!state.ready) await loading(state.again)
     return hasEnded(sheet.value)
   }
   const wires = { userId: context.user.id, rwdId }
 
-  // a tile begins a new record: one that was saved and left unsigned is taken up here, and not written a second time
+  // a tile begins a new record; one that was saved and not signed yet is opened from this list, and not written anew
   const texts = shallowRef<WorkText[]>([])
   const textsState = loadOnce(async () => {
     const answer = await getWwcZywb(rwdId)

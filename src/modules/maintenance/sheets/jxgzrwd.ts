@@ -42,7 +42,7 @@ export function JxGzrwdCtrl() {
     },
     filter: search.filter,
     pages: ({ pageNo, tab, conditions }) =>
-      roles.before(
+      roles.withPage(
         serverPage(pageNo, {
           method: 'post',
           url: '/jxWorkTask/getGzrwdList',

@@ -88,14 +88,14 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return
-    // the other one was chosen hours ago, and stays
+    // the request stores both: the mode that was chosen hours ago goes with it
     const both = { licenseMode: held('licenseMode'), endType: held('endType'), [key]: modeCodes[at] }
     if (await loading(() => saveGzrwdList(id, both))) chosen[key] = modeCodes[at]
   })
 
   // ---- signatures
-  const signatures = (step: Step) => asList(current().signList).filter(one => one.workStatus === step.code)
-  /** A place is gone once it is signed; the user's own comes when it is his turn. */
+  const signatures = (step: Step) => asList(current().signList).filter(({ workStatus }) => workStatus === step.code)
+  /** Whether there is room for a signature: not after it was given, and for the user's own not before it is his turn. */
   function hasPlace(step: Step) {
     const past = beyond(current(), step.code)
     return past === 0 || (past < 0 && !leads(current(), step.role))

@@ -23,7 +23,7 @@ import {
 import { wirePhotos } from './wirePhotos'
 
 interface Entries {
-  /** What the chosen device was looked up by; it is looked up again after each load. */
+  /** The chosen device and its towers: by them the server's record is looked up, again after each load. */
   device?: Wire
   /** What the user has entered, and whether for the mount or the removal. */
   entered: Wire
@@ -32,7 +32,7 @@ interface Entries {
   photographed?: string
 }
 
-const nothing = (): Entries => ({ entered: {}, device: undefined, block: undefined, photographed: undefined })
+const noEntries = (): Entries => ({ entered: {}, device: undefined, block: undefined, photographed: undefined })
 
 /** The record of the wire form: what the server says of it, and laid over that what the user has entered. */
 export function wireRecord(item: WireItem) {
@@ -47,7 +47,7 @@ export function wireRecord(item: WireItem) {
 
   const draft = recordDraft<Entries>({
     name: `workJdxForm_${item.id ?? `${item.rwdId}_${item.gpsType}`}`,
-    fresh: nothing,
+    fresh: noEntries,
     photos: () => wirePhotos({ taken: photoTaken, arrived: photoArrived }),
   })
   const wire = computed((): Wire => ({ ...stored.value, ...(!readOnly && draft.form.entered) }))
@@ -66,8 +66,8 @@ export function wireRecord(item: WireItem) {
   function forgetEntries() {
     void draft.photos.discard()
     const { device } = draft.form
-    Object.assign(draft.form, { ...nothing(), device })
-    // nothing of them is left to be sent
+    Object.assign(draft.form, { ...noEntries(), device })
+    // a save without an answer was about them
     draft.attempts = []
   }
 
@@ -110,8 +110,8 @@ export function wireRecord(item: WireItem) {
     return (await aboutDevice(() => getWorkJdxByTowerJdxRwd(item, device)))?.t
   }
 
-  /** The mount that the draft is about has been saved meanwhile: a new form must not begin with it. */
-  const hangsByNow = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
+  /** The draft is about a mount that is on the server by now: the form of a new record must not begin with it. */
+  const isMountedByNow = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
 
   /** Whether a record carries the signature that was given for it here. */
   const isOwn = (record: Wire, block: BlockCode) => {
@@ -125,18 +125,19 @@ export function wireRecord(item: WireItem) {
       if (here()) void confirm('提示信息', answer.flag || '未获取到该记录!').then(goHome)
       return false
     }
-    const { workTaskListGroundwire: loaded, newestPacketHisList } = (offered.value = answer.t)
-    if (loaded?.groundwireNo) cycles[loaded.groundwireNo] = newestPacketHisList
+    offered.value = answer.t
+    const loaded = answer.t.workTaskListGroundwire ?? {}
+    if (loaded.groundwireNo) cycles[loaded.groundwireNo] = answer.t.newestPacketHisList
     const device = readOnly ? undefined : draft.form.device
-    const found = device ? await lookUp(device) : (loaded ?? {})
-    if (found && device && opening && hangsByNow(found)) {
-      const ends = isOwn(found, '2') ? '已保存' : '已由他人挂载，您的提交未被采用'
-      if (draft.isInDoubt()) toast(`上次的${device.groundwireNo}${ends}`, 'bottom')
+    const record = device ? await lookUp(device) : loaded
+    if (record && device && opening && isMountedByNow(record)) {
+      const outcome = isOwn(record, '2') ? '已保存' : '已由他人挂载，您的提交未被采用'
+      if (draft.isInDoubt()) toast(`上次的${device.groundwireNo}${outcome}`, 'bottom')
       await draft.discard()
-      return show(loaded ?? {})
+      return show(loaded)
     }
-    if (found) return show(found)
-    // the entries stay for the next attempt
+    if (record) return show(record)
+    // the server could not be asked about the device: what was entered stays until it can
     unsure.value = true
     if (!stored.value.groundwireNo) stored.value = { ...device, mountStatus: '' }
   }
@@ -173,15 +174,18 @@ export function wireRecord(item: WireItem) {
     /** The server's record of that device replaces the form's, and with it what was entered for another. */
     async useDevice(chosen: Wire) {
       const device = deviceOf({ ...wire.value, ...chosen })
-      const found = await lookUp(device)
-      if (!found) return
+      const record = await lookUp(device)
+      if (!record) return
       if (chosen.groundwireNo !== wire.value.groundwireNo) forgetEntries()
       enterInto(draft.form, { device })
-      show(found)
+      show(record)
     },
     async sendPacket(mountStatus: 0 | 1) {
       const answer = await aboutDevice(() => simulateSendGpsPacket({ jdxCode: wire.value.groundwireNo, mountStatus }))
-      if (!ok(answer, '0')) return void (answer?.t && show(answer.t))
+      if (!ok(answer, '0')) {
+        if (answer?.t) show(answer.t)
+        return
+      }
       const { [mountStatus ? 'insrallDate' : 'demolitionDate']: _, ...entered } = draft.form.entered
       enterInto(draft.form, { entered })
       await loading(load)

@@ -39,11 +39,11 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   const fills = (code: BlockCode) => !readOnly && wire.value.mountStatus === code
   const fixed = () => readOnly || wire.value.mountStatus === '3'
 
-  // the choosers enter what was chosen themselves, and answer nothing
+  // these enter what was chosen themselves, and answer nothing that a field would have to enter
   async function chooseDevice(): Promise<undefined> {
     const { jdxList } = offered.value
     if (!jdxList?.length) return say('未获取需要挂载的接地线！')
-    const device = await pick(title, jdxList, one => one.jdxCode)
+    const device = await pick(title, jdxList, ({ jdxCode }) => jdxCode)
     if (!device) return
     const { jdxCode, towerId, towerName, lineId } = device
     const place = { towerId, groundwireLocation: towerId, groundwireLocationName: towerName, lineId }
@@ -52,7 +52,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   async function chooseTowers(): Promise<undefined> {
     const lines = record.lines()
     if (!lines.length) return say('数据异常，未获取所属线路！')
-    const line = lines.length > 1 ? await pick('请选择线路', lines, one => one.lineName) : lines[0]
+    const line = lines.length > 1 ? await pick('请选择线路', lines, ({ lineName }) => lineName) : lines[0]
     if (!line) return
     const { groundwireLocation: ids } = wire.value
     const towers = await selectTower({ checkType: 'checkbox', ids, parentIds: line.lineId, parentNames: line.lineName })
@@ -60,12 +60,12 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     enter({ ...line, groundwireLocation: towers.ids, towerId: towers.ids, groundwireLocationName: towers.names })
   }
   async function choosePhase(): Promise<undefined> {
-    const phase = await pick('极相选择', asList(offered.value.phaseList), one => one.label)
+    const phase = await pick('极相选择', asList(offered.value.phaseList), ({ label }) => label)
     if (phase) enter({ phase: phase.value, phaseName: phase.label })
   }
   async function chooseCycle(code: BlockCode): Promise<undefined> {
     const { cycle, time } = blocks[code]
-    const times = record.cycles()?.flatMap(one => one[cycle] || [])
+    const times = record.cycles()?.flatMap(mounting => mounting[cycle] || [])
     if (!times) return say('未获取其他挂载记录！')
     const chosen = await pick('挂载历史周期选择', times, timeText)
     if (chosen) enter({ [time]: chosen })
@@ -79,21 +79,20 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   ]
   function fieldsOf(code: BlockCode): Field<Wire>[] {
     const { verb, person, content, reported, time } = blocks[code]
-    const given = (key: keyof Wire) => ({ key, required: true, changed: (now: Wire) => enter({ [key]: now[key] }) })
-    const byHand = code === '3' && !sendsPackets(wire.value)
-    const timed: Field<Wire> = { ...given(time), label: `${verb}时间` }
+    const entered = (key: keyof Wire) => ({ key, required: true, changed: (now: Wire) => enter({ [key]: now[key] }) })
     const report: Field<Wire>[] = [
-      { ...given(content), label: '汇报方式', type: 'area', placeholder: '汇报的时间、方式和接受汇报人姓名' },
-      { ...given(reported), label: '汇报时间', date: { kind: 'second' } },
+      { ...entered(content), label: '汇报方式', type: 'area', placeholder: '汇报的时间、方式和接受汇报人姓名' },
+      { ...entered(reported), label: '汇报时间', date: { kind: 'second' } },
     ]
+    /** The device reports it. Only the removal of one that sends no packets is timed by hand. */
+    function howTimed(): Partial<Field<Wire>> {
+      if (code === '3' && !sendsPackets(wire.value)) return { date: { kind: 'second' } }
+      return security ? { choose: () => chooseCycle(code) } : { readonly: true }
+    }
     return [
-      { ...given(person), label: `${verb}人` },
+      { ...entered(person), label: `${verb}人` },
       ...(security ? [] : report),
-      byHand
-        ? { ...timed, date: { kind: 'second' } }
-        : security
-          ? { ...timed, choose: () => chooseCycle(code) }
-          : { ...timed, readonly: true },
+      { ...entered(time), label: `${verb}时间`, ...howTimed() } as Field<Wire>,
     ]
   }
 
@@ -121,15 +120,18 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       sent: () => saveFields(wire.value),
       from: () => stageOf(stored.value),
       async now(sent) {
-        const now = await storedNow(sent)
+        const found = await storedNow(sent)
         const { sign } = blocks[blockOf(stored.value)]
-        return now && { record: now, at: stageOf(now), by: now[sign] === sent[sign] ? context.user.id : undefined }
+        const isOwn = found?.[sign] === sent[sign]
+        return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }
       },
       leave: back,
     }),
   })
   const save = once(async () => {
-    if (!(await draft.photos.arrived()) || !passes(wireGaps(wire.value), 'bottom') || !(await saveWire())) return
+    if (!(await draft.photos.arrived())) return
+    if (!passes(wireGaps(wire.value), 'bottom')) return
+    if (!(await saveWire())) return
     say('保存成功！')
     back()
   })

@@ -13,9 +13,10 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
-import { cloudRead, cloudSave, hasTaken, picturesIn, uploadLost, withoutPictures } from '../cloud'
+import { cloudRead, cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import { keepUntilLeft } from '../keptPaper'
+import { hasOwnSignature, picturesIn, withoutPictures } from '../paperPictures'
 import type { Card, Signer } from './card'
 import { cardsLike, type lists, numberOf } from './lists'
 
@@ -59,7 +60,7 @@ export interface CardKind {
     /** Gets the card's number; false when there is none to be had. */
     begin(card: Card): Promise<boolean>
     pickTask(): Promise<GroupTaskChoice | undefined>
-    /** `isOther` than the one that the card was about. */
+    /** Fills the card from the chosen task. `isOther`: before that, the card was about another one. */
     takeTask(card: Card, task: GroupTaskChoice, isOther: boolean): Promise<void>
   }
 }
@@ -77,8 +78,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const kind = kindOf(card)
   const { form } = kind
 
-  /** The signatures that it came with. */
-  let opened: string[] = []
+  /** The signatures that the card came with. */
+  let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await cloudRead<Card>(kind.detail, { id }, 'status')
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
@@ -90,7 +91,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       const stored = await storedCard(item.id)
       if (!stored) return false
       shown.card = stored
-      opened = picturesIn(stored)
+      storedPictures = picturesIn(stored)
     }
     return form?.begin(card())
   })
@@ -105,22 +106,26 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       own: { trainingCardNumber: card().trainingCardNumber },
       entries: entriesOf(card()),
     }),
-    takeUp({ step: at, own, entries }) {
-      if (at !== stageOf(card())) return
+    takeUp({ step: signedAt, own, entries }) {
+      // what was signed for one step is no word for the next
+      if (signedAt !== stageOf(card())) return
       Object.assign(card(), own)
       enterAgain(card(), entries)
     },
   })
   const editable = () => !!form && stageOf(card()) === '1'
 
+  /** What was signed for one task is no word for another. */
+  function removeSignatures() {
+    for (const key of signatures) if (card()[key]) enterInto(card(), { [key]: '' })
+    if (kind.signers) enterInto(card(), { [kind.signers.key]: [] })
+  }
   async function chooseTask() {
     const task = await form?.pickTask()
     if (!task) return
     const { groupTaskId, lineId, lineName, deptId, jxDeptName: deptName } = task
     const isOther = groupTaskId !== card().groupTaskId
-    // what was signed for one task is no word for another
-    if (isOther) for (const key of signatures) if (card()[key]) enterInto(card(), { [key]: '' })
-    if (isOther && kind.signers) enterInto(card(), { [kind.signers.key]: [] })
+    if (isOther) removeSignatures()
     enterInto(card(), { groupTaskId, lineId, lineName, deptId, deptName, writeDate: getNowFormatDate() })
     await loading(() => form!.takeTask(card(), task, isOther)).catch(failure => {
       noPeople()
@@ -151,7 +156,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     const next = { ...card(), id, status }
     return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
-  /** After a restart a card is written with another number: only the user knows whether it is the same one. */
+  /** The card without an answer has another number than this one: only the user knows whether it is the same card. */
   let hasOtherNumber = false
   const saveCard = saving({
     get name() {
@@ -164,9 +169,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       ? step({
           from: () => stageOf(card()),
           async now() {
-            const now = await cloudRead<Card>(kind.detail, { id: item.id }, 'status')
-            const isOwn = hasTaken(card(), opened, now)
-            return now && { record: now, at: stageOf(now), by: isOwn ? context.user.id : undefined }
+            const stored = await cloudRead<Card>(kind.detail, { id: item.id }, 'status')
+            const isOwn = hasOwnSignature(card(), storedPictures, stored)
+            return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
           },
           leave: () => returnTo(kind.list),
         })
@@ -180,7 +185,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     change: ({ id }: Card, status) => post(status, id),
   })
   const save = once(async ({ status = card().status }: Save) => {
-    if (!passes(kind.gaps(card(), status), 'toast') || !(await saveCard(status, withoutPictures(card())))) return
+    if (!passes(kind.gaps(card(), status), 'toast')) return
+    if (!(await saveCard(status, withoutPictures(card())))) return
     showToastTop('保存成功!')
     returnTo(kind.list)
   })

@@ -25,8 +25,10 @@ export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trai
 export async function cardsLike(state: keyof typeof lists, sent: Card): Promise<Rows<Card>> {
   const isSame = (card: Card) =>
     numberOf(card) === numberOf(sent) && (card.groupTaskId ?? sent.groupTaskId) === sent.groupTaskId
-  const found = numberOf(sent) ? await latestPapers<Card>(lists[state], isSame, 'status') : { refused: '' }
-  return 'refused' in found ? found : { rows: found.rows.filter(isSame) }
+  // without a number it cannot be told from others
+  if (!numberOf(sent)) return { refused: '' }
+  const cards = await latestPapers<Card>(lists[state], isSame, 'status')
+  return 'refused' in cards ? cards : { rows: cards.rows.filter(isSame) }
 }
 
 export function trainingSteps(card: Card) {
@@ -39,7 +41,10 @@ export function trainingSteps(card: Card) {
 }
 
 const isSeveral = (card: Card) => String(card.safetyType) === '2'
-/** A single team hands its card in as "3"; that of several stays "1", and cannot be saved unsigned. The work leader's save makes it "2". */
+/**
+ * How many of its two signatures a card has. A single team hands its card in as "3". The card of several teams cannot be
+ * saved unsigned, and stays "1". The work leader's signature makes both "2".
+ */
 function safetyStep(card: Card) {
   const status = String(card.status ?? '1')
   if (status === '1') return card.id && isSeveral(card) ? 1 : 0
@@ -54,12 +59,12 @@ export function safetySteps(card: Card) {
   return stepsAt(steps, at, isMe([card.teamLeader, card.workLeader][at], steps[at]?.who))
 }
 
-interface Words {
+interface CardTexts {
   work?: string
   number?: string
   lines: (string | undefined)[]
 }
-const look = (steps: PaperStep[], { work, number, lines }: Words): RowLook => ({
+const look = (steps: PaperStep[], { work, number, lines }: CardTexts): RowLook => ({
   title: work || number,
   right: whoseTurn(steps),
   tone: steps.some(step => step.mine) ? 'warn' : steps.at(-1)!.state === 'done' ? 'good' : undefined,

@@ -30,29 +30,34 @@ const common = {
   ],
 } satisfies Partial<CardKind>
 
-/** `took` fills the card from the people of a chosen task when they have come; of another task first from nobody. */
-function formOf(people: ReturnType<typeof taskPeople>, took: (card: Card, people: TaskPeople) => void) {
+/** What a card's form does in its own way. `fill` puts the people of the chosen task into the card. */
+function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people: TaskPeople) => void) {
   let number: string | undefined
-  async function begin() {
+  async function askNumber() {
     number ??= (await cloudRead<Card>('workSafetyCardNo', {}, 'status'))?.safetyCardNumber
     return number !== undefined
+  }
+  /** The number is needed only with a task, whose choice asks again. */
+  async function begin() {
+    await askNumber().catch(() => false)
+    return true
   }
   async function takeTask(card: Card, task: GroupTaskChoice, isOther: boolean) {
     const { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime } = task
     enterInto(card, { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime })
     enterInto(card, { workName: task.lineName, workTicketNumber: task.ticketCode, workTeam: task.taskTeamName })
     enterInto(card, { status: '1', safetyCardNumber: `${task.ticketCode}${number}` })
-    if (isOther) took(card, {})
-    const answer = await people.load(task.proInfoId)
-    if (answer) took(card, answer)
+    // the people of the former task go also when those of this one do not come
+    if (isOther) fill(card, {})
+    const crew = await people.load(task.proInfoId)
+    if (crew) fill(card, crew)
     else noPeople()
   }
   async function pickTask() {
-    if (!(await loading(begin))) return void showToastTop('未取得卡片编号，请稍后再试!')
+    if (!(await loading(askNumber))) return void showToastTop('未取得卡片编号，请稍后再试!')
     return pickGroupTask(text => ({ kvdUserId: context.user.id, lineName: text || undefined }), '输入线路名称查找')
   }
-  // the number is needed only with a task, whose choice asks again
-  return { begin: async () => (await begin().catch(() => false), true), takeTask, pickTask }
+  return { begin, takeTask, pickTask }
 }
 
 const teamLeaderSlot: Slot = { label: '分工作票负责人', key: 'teamLeader64Sign' }

@@ -11,32 +11,35 @@ import { rowQuestion } from './cardScreen'
 
 /** The people and teams of the card's task, which its rows are given to. */
 export function taskPeople(card: () => Card) {
-  let known: { of?: string; answer?: TaskPeople } = {}
+  let loaded: { groupTaskId?: string; answer?: TaskPeople } = {}
   async function load(proInfoId?: string) {
     const { groupTaskId } = card()
     const answer = await cloudRead<TaskPeople>('workSafetyUser', { groupTaskId, proInfoId }, 'status')
     if (groupTaskId !== card().groupTaskId) return
-    known = { of: groupTaskId, answer }
+    loaded = { groupTaskId, answer }
     return answer
   }
-  /** A stored card has chosen no task on this screen; without an answer its leader can still be named. */
-  const now = async () =>
-    (known.of === card().groupTaskId && known.answer) || (await loading(() => load()).catch(() => undefined))
+  /** Those of a stored card have not been asked for yet. Without an answer its leader can still be named. */
+  async function current() {
+    if (loaded.answer && loaded.groupTaskId === card().groupTaskId) return loaded.answer
+    return loading(() => load()).catch(() => undefined)
+  }
   return {
     load,
     async people(): Promise<Person[]> {
       const leader = { userId: card().teamLeader ?? '', userName: card().teamLeaderName }
-      return [leader, ...asList((await now())?.teamUserList).filter(({ userId }) => userId !== leader.userId)]
+      const members = asList((await current())?.teamUserList)
+      return [leader, ...members.filter(({ userId }) => userId !== leader.userId)]
     },
-    teams: async () => asList((await now())?.teamNameList),
+    teams: async () => asList((await current())?.teamNameList),
   }
 }
 type Task = ReturnType<typeof taskPeople>
 
-const byPerson = { label: (one: Person) => one.userName ?? '', idOf: (one: Person) => one.userId }
+const byPerson = { label: (person: Person) => person.userName ?? '', idOf: (person: Person) => person.userId }
 export const asWorkers = (people: Person[]) => ({
-  workUserIds: people.map(one => one.userId).join(','),
-  workUserNames: people.map(one => one.userName).join(','),
+  workUserIds: people.map(person => person.userId).join(','),
+  workUserNames: people.map(person => person.userName).join(','),
 })
 const taskFirst = () => showToastTop('请先选择工作任务!')
 
@@ -64,13 +67,9 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
     labelKey: 'personChargeName',
     label: '责任人',
     async choose({ personChargeId: userId = '' }) {
-      const one = await pickOne<Person>({
-        title: '责任人',
-        rows: await task.people(),
-        chosen: [{ userId }],
-        ...byPerson,
-      })
-      return one && { personChargeId: one.userId, personChargeName: one.userName }
+      const rows = await task.people()
+      const person = await pickOne<Person>({ title: '责任人', rows, chosen: [{ userId }], ...byPerson })
+      return person && { personChargeId: person.userId, personChargeName: person.userName }
     },
   }
   const related: Field<Risk> = {
@@ -90,13 +89,13 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
   }
 
   return (key: RiskList, label: string) => {
-    const ofTeams = key === 'otherTeamList'
+    const namesTeams = key === 'otherTeamList'
     const rowOf = ({ id, riskTypeName, safetyMeasure }: Measure): Risk => ({
       safetyType,
       safetyId: id,
       safetyName: riskTypeName,
       keepMeasures: safetyMeasure,
-      ...(!ofTeams && { personChargeId: card().teamLeader, personChargeName: card().teamLeaderName }),
+      ...(!namesTeams && { personChargeId: card().teamLeader, personChargeName: card().teamLeaderName }),
     })
     async function add() {
       if (!card().teamLeader) return taskFirst()
@@ -108,7 +107,7 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
     const fields: Field<Risk>[] = [
       { key: 'safetyName', label: '风险', readonly: true },
       { key: 'keepMeasures', label: '控制措施', readonly: true },
-      ofTeams ? related : inCharge,
+      namesTeams ? related : inCharge,
     ]
     return repeated<Card>({ key, label, fields, add, question: rowQuestion })
   }
@@ -145,17 +144,13 @@ export function teamRows(card: () => Card, task: Task) {
   }
   async function chooseTeam() {
     const rows = (await task.teams()).filter(team => !taken.includes(team.teamName))
-    const team = await pickOne({ title: '相关班组', rows, label: one => one.teamName })
-    return team && { workTeamNames: team.teamName }
+    const chosen = await pickOne({ title: '相关班组', rows, label: team => team.teamName })
+    return chosen && { workTeamNames: chosen.teamName }
   }
   async function chooseWorker({ workUserIds: userId = '' }: Division) {
-    const one = await pickOne<Person>({
-      title: '作业人员',
-      rows: await task.people(),
-      chosen: [{ userId }],
-      ...byPerson,
-    })
-    return one && asWorkers([one])
+    const rows = await task.people()
+    const person = await pickOne<Person>({ title: '作业人员', rows, chosen: [{ userId }], ...byPerson })
+    return person && asWorkers([person])
   }
   return repeated<Card>({
     key: 'personnelDivisionList',

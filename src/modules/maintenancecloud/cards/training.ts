@@ -23,7 +23,9 @@ function points(card: () => Card) {
       { key: 'checkWay', label: '考核方式', choose: chooseWay },
     ],
     question: rowQuestion,
-    changed: now => now.trainingContentList?.forEach((point, at) => (point.sortOrder = at + 1)),
+    changed({ trainingContentList }) {
+      trainingContentList?.forEach((point, at) => Object.assign(point, { sortOrder: at + 1 }))
+    },
   })
 }
 
@@ -61,9 +63,9 @@ const shown = (card: () => Card): CardKind => ({
 
 async function begin(card: Card) {
   if (card.trainingCardNumber) return true
-  const given = await cloudRead<Card>('trainingCardNo', {}, 'status')
-  if (!given) return false
-  const { trainingCardNumber, dictWayList } = given
+  const numbered = await cloudRead<Card>('trainingCardNo', {}, 'status')
+  if (!numbered) return false
+  const { trainingCardNumber, dictWayList } = numbered
   Object.assign(card, { status: card.status ?? '1', trainingCardNumber, dictWayList })
   return true
 }

@@ -51,8 +51,8 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
       title: '缺陷消除',
       placeholder: '输入杆塔号查找',
       rows,
-      label: one => one.towerNo ?? '',
-      note: one => one.defectContent,
+      label: ({ towerNo }) => towerNo ?? '',
+      note: ({ defectContent }) => defectContent,
     })
     if (!defect) return showToastTop('需要选择杆塔')
     const key = plan ? 'planDefectRecordList' : 'defectRecordList'
@@ -69,7 +69,10 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
       const xqFileList = [...asList(row.xqFileList)]
       for (const { file } of pictures(row).photos) {
         const picture = await base64Str(file).catch(() => '')
-        if (!picture) return void alert('消缺照片', `${row.towerNo}的照片无法读取，请删除后重新拍摄!`)
+        if (!picture) {
+          void alert('消缺照片', `${row.towerNo}的照片无法读取，请删除后重新拍摄!`)
+          return undefined
+        }
         xqFileList.push({ base64Image: `data:image/jpeg;base64,${picture}`, fileType: '2', picFile: file })
       }
       rows.push({ ...row, xqFileList })

@@ -23,6 +23,7 @@ import {
   personFields,
   stageOf,
   statuses,
+  type TeamUser,
   type WireRecord,
 } from './record'
 import { jdxRecordList, recordOn, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
@@ -33,6 +34,7 @@ import { wireFacts } from './wires'
 
 const text = (key: keyof DayRecord, label: string): Field<DayRecord> => ({ key, label, type: 'area' })
 const submitting = '正在提交中,请稍后。。。'
+const namesOf = (crew: readonly TeamUser[]) => crew.map(user => user.userName).join('、')
 
 /** Fills in a day's record and finishes it. Until then all of it lies on the phone, as a draft. */
 export function jxRecordStartCtrl(item: DayRecord) {
@@ -57,19 +59,19 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const crew = await recordTeamUser(item)
     if (!crew) return
     into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
-    for (const key of personFields) into[key] ??= crew.map(one => one.userName).join('、')
+    for (const key of personFields) into[key] ??= namesOf(crew)
   }
-  /** What the user has entered stands in the record as it is known now. */
+  /** Lays what the user has entered over the record as it is known now. */
   function open() {
     draft.open(draftName('jxRecord', item))
     joinStored(record(), stored)
   }
-  /** Something could not be asked for on opening. */
+  /** The detail or the crew could not be loaded when the form was opened. */
   let incomplete = false
   // the crew writes on also where there is no signal
   const state = loadOnce(async () => {
-    const ends = await Promise.allSettled([loadDetail(), loadCrew(stored)])
-    incomplete = ends.some(({ status }) => status === 'rejected')
+    const results = await Promise.allSettled([loadDetail(), loadCrew(stored)])
+    incomplete = results.some(({ status }) => status === 'rejected')
     open()
   })
   /** A finished day takes nothing more: it must not go without its crew, and what the cloud has of it already. */
@@ -83,14 +85,14 @@ export function jxRecordStartCtrl(item: DayRecord) {
   async function pickCrew(least?: false) {
     if (!record().workTeamUserList?.length) await loading(() => loadCrew(record()))
     const rows = asList(record().workTeamUserList)
-    return pickMany({ title: '人员选择', rows, label: one => one.userName, empty: '暂无班组成员', least })
+    return pickMany({ title: '人员选择', rows, label: user => user.userName, empty: '暂无班组成员', least })
   }
   const persons = (key: PersonField, label: string): Field<DayRecord> => ({
     key,
     label,
     async choose() {
       const chosen = await pickCrew(false)
-      return chosen && { [key]: chosen.map(one => one.userName).join('、') }
+      return chosen && { [key]: namesOf(chosen) }
     },
   })
 
@@ -159,22 +161,27 @@ export function jxRecordStartCtrl(item: DayRecord) {
     ],
   } satisfies Record<string, Field<DayRecord>[]>
 
-  /** The report gets the living record, and enters the towers of what it has saved into its summaries. */
+  /** The report is given this very record: into its summaries it enters the towers of the defects that it has saved. */
   function reportDefect(eliminated: boolean) {
-    const found = {
-      foundWay: '4',
-      defectStatus: eliminated ? '3' : leftOpen,
-      dangerType: '1',
-      jxRecordId: item.id,
-    } as const
-    goto('defectReport', { item: Object.assign(draft.entered, found) })
+    const defectStatus = eliminated ? '3' : leftOpen
+    const about = { foundWay: '4', defectStatus, dangerType: '1', jxRecordId: item.id } as const
+    goto('defectReport', { item: Object.assign(draft.entered, about) })
   }
 
-  /** The record as it is posted. */
-  let whole: DayRecord
+  /** The record as it is posted; nothing when the picture of a defect cannot be read, which the user has been told. */
+  async function finishedRecord(): Promise<DayRecord | undefined> {
+    const defectRecordList = await defects.asSent()
+    if (!defectRecordList) return undefined
+    const { takenSections: _, takenTowers: __, takenDefects: ___, ...entered } = record()
+    const recordPicTypeList = pictures.asSent()
+    return { ...entered, recordStatus: statuses.finished, defectRecordList, recordPicTypeList }
+  }
   const save = draft.saving({
     wait: submitting,
-    send: () => saveRecordTask(whole, '完工'),
+    async send() {
+      const finished = await finishedRecord()
+      return finished && saveRecordTask(finished, '完工')
+    },
     // the cloud does not say who has finished a day
     lookUp: step({
       from: () => 'started',
@@ -187,19 +194,10 @@ export function jxRecordStartCtrl(item: DayRecord) {
   })
   const finish = once(async () => {
     await complete()
-    if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish(item, 'jxRecord')))
-      return
+    if (!passes(gaps([sections.today, sections.plan], record()), 'toast')) return
+    if (!(await confirmFinish(item, 'jxRecord'))) return
     await draft.ready()
-    const defectRecordList = await loading(defects.asSent)
-    if (!defectRecordList || !(await pictures.upload(submitting))) return
-    const { takenSections: _, takenTowers: __, takenDefects: ___, ...entered } = record()
-    whole = {
-      ...entered,
-      recordStatus: statuses.finished,
-      defectRecordList,
-      recordPicTypeList: pictures.asSent(),
-    }
-    if (!(await save())) return
+    if (!(await pictures.upload(submitting)) || !(await save())) return
     showToastTop('完工成功!')
     void draft.photos.discard()
     returnTo('jxRecordTask')

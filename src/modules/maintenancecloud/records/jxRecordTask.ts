@@ -4,7 +4,7 @@ import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
-import { confirmFinish, type DayRecord, nameOf, stageOf, statuses } from './record'
+import { confirmFinish, type DayRecord, nameOf, stageLooks, stageOf, statuses } from './record'
 import { recordOn, saveRecordTask, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
@@ -17,33 +17,29 @@ declare module '@/core/context' {
 
 const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
 
+/** For a request that may fail: the user has been told, and the row goes on. */
 function noAnswer(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
-  return false as const
+}
+async function begunNow(record: DayRecord): Promise<Partial<DayRecord>> {
+  const at = await getPosition()
+  const place = { longitude: at.lontitude, latitude: at.latitude, locateAddress: at.addr }
+  const recordName = nameOf(record)
+  return { id: record.id, recordStatus: statuses.started, recordName, ...place, ...(await weatherAt(at)) }
 }
 async function start(record: DayRecord) {
   if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
   if (!(await confirm('开工提示', '是否确定开工?'))) return
-  const begun = await busy('正在获取位置和天气...', 60_000, async () => {
-    const at = await getPosition()
-    const place = { longitude: at.lontitude, latitude: at.latitude, locateAddress: at.addr }
-    return {
-      id: record.id,
-      recordStatus: statuses.started,
-      recordName: nameOf(record),
-      ...place,
-      ...(await weatherAt(at)),
-    }
-  })
-  // one that got no answer has told the user
+  const begun = await busy('正在获取位置和天气...', 60_000, () => begunNow(record))
   const send = () => saveRecordTask(begun, '开工').catch(noAnswer)
-  if (!(await busy('正在提交中,请稍后...', 120_000, send))) {
-    // the day may have begun all the same: its row then offers what comes next
-    const now = await loading(() => recordOn('underway', record)).catch(noAnswer)
-    return void Object.assign(record, now && now.record)
+  if (await busy('正在提交中,请稍后...', 120_000, send)) {
+    showToastTop('开工成功!')
+    Object.assign(record, begun)
+    return
   }
-  showToastTop('开工成功!')
-  Object.assign(record, begun)
+  // the day may have begun all the same: its row then offers what comes next
+  const underway = await loading(() => recordOn('underway', record)).catch(noAnswer)
+  Object.assign(record, underway?.record)
 }
 const finish = async (record: DayRecord) =>
   (await confirmFinish(record)) && updateRecordTask(record, { recordStatus: statuses.finished })
@@ -66,17 +62,11 @@ function actions(record: DayRecord): Actions {
   return [...work, { label: '取消记录', look: 'danger', confirm: question, run: () => cancel(record), after: 'reload' }]
 }
 
-const looks: Record<ReturnType<typeof stageOf>, RowLook> = {
-  waiting: { right: '待开工' },
-  started: { right: '已开工', tone: 'warn' },
-  finished: { right: '已完工', tone: 'good' },
-  cancelled: { right: '已取消' },
-}
 const row = (record: DayRecord): RowLook => ({
   title: record.recordName || nameOf(record),
   ...(stageOf(record) === 'waiting' && isToday(record)
     ? { right: '今日可开工', tone: 'good' }
-    : looks[stageOf(record)]),
+    : stageLooks[stageOf(record)]),
   lines: [record.jxDeptName, [record.weather, record.temperature, record.wind].join(' ').trim(), record.locateAddress],
 })
 

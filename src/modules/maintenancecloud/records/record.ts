@@ -1,6 +1,7 @@
 import { confirm } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { hasDraft } from '@/kit/draft/recordDraft'
+import type { RowLook } from '@/kit/list/listTable'
 
 /** `towerNo` is what the crew reads, `orderNum` the tower's place along the line. */
 export interface LineTower {
@@ -150,6 +151,14 @@ export const statuses = { started: '2', finished: '3', cancelled: '4' }
 export const stageOf = ({ recordStatus }: DayRecord) =>
   (['started', 'finished', 'cancelled'] as const).find(stage => statuses[stage] === String(recordStatus)) ?? 'waiting'
 
+/** How a record's stage is said in its list and on its page. */
+export const stageLooks: Record<ReturnType<typeof stageOf>, Pick<RowLook, 'right' | 'tone'>> = {
+  waiting: { right: '待开工' },
+  started: { right: '已开工', tone: 'warn' },
+  finished: { right: '已完工', tone: 'good' },
+  cancelled: { right: '已取消' },
+}
+
 const kinds: Record<string, string> = { 2: '带电检修', 3: '常规检修' }
 export const kindName = ({ jxType = '' }: DayRecord) => kinds[jxType] ?? '停电检修'
 export const nameOf = (record: DayRecord) =>
@@ -160,11 +169,13 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** Those of the named lists that the detail has rows of; an empty one replaces nothing. */
-export const filledLists = (detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) =>
-  Object.fromEntries(names.filter(name => asList<unknown>(detail?.[name]).length).map(name => [name, detail![name]]))
+/** Those of the named lists that have rows in the detail; an empty one replaces nothing. */
+export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
+  const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
+  return Object.fromEntries(filled.map(name => [name, detail![name]]))
+}
 
-/** A finished record takes nothing more, so the question names what would stay behind; `sent` goes with it. */
+/** A finished record takes nothing more, so the question names the drafts that would stay behind; `sent` goes with it. */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
   const names = left.map(draft => `“${drafts[draft]}”`).join('')

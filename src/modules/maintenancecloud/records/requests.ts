@@ -37,8 +37,8 @@ export const saveRecording = (body: { groupTaskId: string; recordingList: Record
 export async function recordOn(tab: 'underway' | 'ended', { id }: DayRecord) {
   const params = { kvdUserId: context.user.id, appRecordStatus: tab === 'ended' ? '3' : '2', pageSize: 10 }
   const isIt = (record: DayRecord) => record.id === id
-  const found = await allPages(pageNum => cloudPage<DayRecord>('recordTaskList', { ...params, pageNum }), isIt)
-  return 'refused' in found ? undefined : { record: found.rows.find(isIt) }
+  const records = await allPages(pageNum => cloudPage<DayRecord>('recordTaskList', { ...params, pageNum }), isIt)
+  return 'refused' in records ? undefined : { record: records.rows.find(isIt) }
 }
 
 /** Finishes or cancels a record as it stands on the server. */

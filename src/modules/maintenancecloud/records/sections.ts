@@ -43,31 +43,33 @@ const asEnd = (end: End, tower?: LineTower): Section => ({
 })
 
 /**
- * The sections that were walked today and those of the plan, as two fields of the record. `complete` gets what of the record
- * could not be had when it was opened.
+ * The sections that were walked today and those of the plan, as two fields of the record. `complete` loads what of the
+ * record could not be loaded when the form was opened.
  */
 export function sectionFields(record: () => EnteredRecord, complete: () => Promise<unknown>) {
   let towers: LineTower[] = []
-  let completed: Section[] = []
+  /** The sections that the crew has walked on this and on other days, as the server knows them. */
+  let walked: Section[] = []
 
   async function load() {
     const line = await zxJcTowerList(record())
     towers = asList(line)
-    const answered = line && (await recordSectionList(record()))
-    if (answered) completed = answered.map(named)
+    const stored = line && (await recordSectionList(record()))
+    if (stored) walked = stored.map(named)
   }
-  /** What the server knows of this record stands among today's, once. */
+  /** Those of this day join the form, each once: one that the user has deleted does not come back. */
   function takeOwn() {
     const today = asList(record().sectionList)
     const known = [...today.map(endsOf), ...asList(record().takenSections)]
-    const missing = completed.filter(one => one.recordId === record().id && !known.includes(endsOf(one)))
+    const own = walked.filter(section => section.recordId === record().id)
+    const missing = own.filter(section => !known.includes(endsOf(section)))
     if (!missing.length) return
     record().sectionList = [...today, ...missing]
     record().takenSections = [...asList(record().takenSections), ...missing.map(endsOf)]
   }
 
   async function add(plan: boolean) {
-    // what the user has corrected in a stored section has to stand in it before another joins them
+    // the stored sections have to be there, with the user's corrections, before he adds another
     await complete()
     if (plan && !record().sectionList?.length) return showToastTop('请先选择检修完成情况中走线检查')
     await loading(load)
@@ -80,9 +82,9 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
   async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
     // a row that was begun at an earlier visit
     if (!towers.length) await loading(load)
-    const today = plan ? asList(record().sectionList).map(one => ({ ...one, sectionStatus: '1' })) : []
-    // this record's own can still be shortened
-    const others = completed.filter(one => one.recordId !== record().id)
+    const today = plan ? asList(record().sectionList).map(section => ({ ...section, sectionStatus: '1' })) : []
+    // those of this day can still be shortened
+    const others = walked.filter(section => section.recordId !== record().id)
     const rows = end === 'start' ? towers : freeTowers(towers, [...others, ...today])
     const tower = await pickOne({ title: '区段选择', rows, label: towerName, placeholder: '输入杆塔号查找' })
     if (!tower) return

@@ -5,7 +5,10 @@ import type { DayRecord, DefectRow, EnteredRecord, LineTower, Section } from './
 /** How a section is known, which has no id. */
 export const endsOf = ({ startTowerId, endTowerId }: Section) => `${startTowerId} ${endTowerId}`
 
-/** The lists of which the cloud may have rows already: how a row is known, and where the form keeps those it has had. */
+/**
+ * The lists of which the cloud may have rows already. A row is known by its `idOf`, and under `taken` the form remembers
+ * those that it has taken over from the cloud, also when the user has deleted them since.
+ */
 const lists = {
   sectionList: { idOf: row => endsOf(row), taken: 'takenSections' },
   towerList: { idOf: row => row.towerId, taken: 'takenTowers' },
@@ -20,13 +23,13 @@ const rowsIn = (record: DayRecord, key: Key) => (record[key] ?? []) as Row[]
 export const takenFrom = (record: DayRecord): Partial<EnteredRecord> =>
   Object.fromEntries(keys.map(key => [lists[key].taken, rowsIn(record, key).map(lists[key].idOf)]))
 
-/** The user has changed these members: of a list the draft also remembers which of the cloud's rows it has had. */
+/** Enters what the user has changed. With a list the draft also keeps which rows it has taken over from the cloud. */
 export function enterRows(record: EnteredRecord, values: Partial<DayRecord>) {
   const taken = keys.filter(key => key in values).map(key => [lists[key].taken, asList(record[lists[key].taken])])
   enterInto(record, { ...values, ...Object.fromEntries(taken) })
 }
 
-/** Adds the cloud's rows that the form has never had: a list may have been begun where there was no signal. */
+/** Adds the cloud's rows that the form has not taken over yet: a list may have been begun where there was no signal. */
 export function joinStored(record: EnteredRecord, stored: DayRecord) {
   for (const key of keys) {
     const { idOf, taken } = lists[key]

@@ -28,5 +28,8 @@ export function towerPanel(record: DayRecord, plan: boolean) {
     ticked.clear()
     await list.restart()
   }
-  return { range, list, shown, ticked, search, tickAll: () => void (shown().length && ticked.tapAll()) }
+  function tickAll() {
+    if (shown().length) ticked.tapAll()
+  }
+  return { range, list, shown, ticked, search, tickAll }
 }

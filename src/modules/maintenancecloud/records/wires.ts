@@ -43,7 +43,9 @@ export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added:
   async function choosePersons() {
     const crew = await pickCrew()
     if (!crew) return
-    return { jdxUserId: crew.map(one => one.userId).join(','), jdxUserName: crew.map(one => one.userName).join('、') }
+    const userIds = crew.map(user => user.userId)
+    const userNames = crew.map(user => user.userName)
+    return { jdxUserId: userIds.join(','), jdxUserName: userNames.join('、') }
   }
   const fields: Field<Entry>[] = [
     { key: 'operation', label: '操作类型', required: true, choose: chooseOperation },
@@ -57,10 +59,10 @@ export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added:
     const { id: jxRecordId, proInfoId, oneTicketId, groupTaskId } = record
     const { jdxUserId, jdxUserName, jdxPlace, jdxDateTime: jdxDateTimeStr } = entry
     const common = { jxRecordId, proInfoId, oneTicketId, groupTaskId, jdxUserId, jdxUserName, jdxPlace, jdxDateTimeStr }
-    const recorded = (wire: Wire) =>
-      asList(record.jdxRecordList).some(one => one.towerId === wire.towerId && one.jdxStatus === wire.jdxStatus)
-    for (const wire of ticked.chosen.filter(recorded)) showToastTop(`${wire.jdxName}选过了!`)
-    done(ticked.chosen.filter(wire => !recorded(wire)).map(wire => ({ ...wire, ...common, id: '' })))
+    const isRecorded = ({ towerId, jdxStatus }: Wire) =>
+      asList(record.jdxRecordList).some(wire => wire.towerId === towerId && wire.jdxStatus === jdxStatus)
+    for (const wire of ticked.chosen.filter(isRecorded)) showToastTop(`${wire.jdxName}选过了!`)
+    done(ticked.chosen.filter(wire => !isRecorded(wire)).map(wire => ({ ...wire, ...common, id: '' })))
   }
   return { entry, fields, listed, ticked, confirm }
 }

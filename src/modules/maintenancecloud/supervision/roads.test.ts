@@ -1,5 +1,6 @@
 import { recordIn, type Road, walkRoads } from '../../../../test/roads'
-import { dgDwAddRecordCtrl, dgDwShenHeDetailCtrl } from './cards'
+import { dgDwAddRecordCtrl } from './dgDwAddRecord'
+import { dgDwShenHeDetailCtrl } from './dgDwShenHeDetail'
 
 const picture = (who: string) => `data:image/png;base64,${who}`
 const record = 'POST /overhaul/api/overhaul/saveDgwRecord'

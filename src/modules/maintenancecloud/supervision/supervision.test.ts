@@ -18,7 +18,8 @@ import {
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { dgDwAddRecordCtrl, dgDwShenHeDetailCtrl } from './cards'
+import { dgDwAddRecordCtrl } from './dgDwAddRecord'
+import { dgDwShenHeDetailCtrl } from './dgDwShenHeDetail'
 
 const save = 'POST /overhaul/api/overhaul/saveDgwRecord'
 const item = { dictLabel: '停电检修', dictValue: '1' }

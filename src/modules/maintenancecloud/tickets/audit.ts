@@ -10,15 +10,16 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
-import { cloudRead, cloudSave, hasTaken, isMe, onCloud, picturesIn, uploadLost } from '../cloud'
+import { cloudRead, cloudSave, isMe, onCloud, uploadLost } from '../cloud'
 import { keepUntilLeft } from '../keptPaper'
+import { hasOwnSignature, picturesIn } from '../paperPictures'
 import type { MemberRow } from './requests'
 
 interface Signed {
   image: string
   time: string
 }
-/** A paper with what has been entered on the phone. None of it outlasts the screen, unless the app ends under it. */
+/** A paper with what has been entered on the phone. That goes with the screen, but not with an app that the phone ends. */
 export interface Audited<P> {
   paper: P
   /** By the paper's member that the signature will fill. */
@@ -41,8 +42,9 @@ export interface AuditStep<P> {
   gap?: (now: Audited<P>) => string | false | undefined
   /** Asks the cloud whether it may be; false when not, and the user has been told. */
   may?: (paper: P) => Promise<boolean>
-  /** What its save sends beside the paper's own; or its own way, which answers true when it is done. */
+  /** What its save sends, beside the members that every save has. */
   body?: (now: Audited<P>) => object
+  /** Runs in place of that save; answers true when the step is done. */
   run?: (paper: P) => Promise<boolean>
 }
 /** A kind of paper that is moved on by signatures. */
@@ -66,18 +68,19 @@ export interface AuditKind<P> {
   head: (paper: P) => object
 }
 
-export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) => members.filter(one => one.sign64Url)
+export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) =>
+  members.filter(member => member.sign64Url)
 
 /** A ticket or a group's sheet: how it stands, and the step that it waits for. `AuditPage.vue` draws it. */
 export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind<P>, id: string) {
   const paper = shallowRef() as Ref<P | undefined>
   const entered = reactive({ signs: {}, members: [], form: {} }) as Omit<Audited<P>, 'paper'>
   const state = loadOnce(async () => {
-    const found = await cloudRead<P>(kind.detail, { id })
-    if (!found) return false
-    const members = asList(found.teamUsersList).map(member => ({ ...member }))
-    Object.assign(entered, { members, form: kind.fresh(found) })
-    paper.value = found
+    const stored = await cloudRead<P>(kind.detail, { id })
+    if (!stored) return false
+    const members = asList(stored.teamUsersList).map(member => ({ ...member }))
+    Object.assign(entered, { members, form: kind.fresh(stored) })
+    paper.value = stored
   })
   guardUnsaved(() => entered, state)
 
@@ -93,14 +96,14 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     takeUp({ step, signs, members, form }) {
       // what was signed for one step is no word for the next
       if (step !== status.value) return
-      const signed = Object.entries(signs).filter(([, given]) => (given as Signed).image)
-      Object.assign(entered.signs, Object.fromEntries(signed))
+      // one whose picture could not be read is given again
+      const readable = Object.entries(signs).filter(([, signed]) => (signed as Signed).image)
+      Object.assign(entered.signs, Object.fromEntries(readable))
       Object.assign(entered.form, form)
-      for (const member of entered.members)
-        Object.assign(
-          member,
-          members.find(({ id: other }) => other === member.id),
-        )
+      for (const signed of members) {
+        const member = entered.members.find(({ id: memberId }) => memberId === signed.id)
+        if (member) Object.assign(member, signed)
+      }
     },
   })
   const ended = computed(() => status.value === kind.ended)
@@ -109,10 +112,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return named.length || ended.value ? named : (kind.otherwise?.(status.value) ?? [])
   })
   const steps = computed((): PaperStep[] => {
-    const whose = kind.steps.map(step => step.whose(paper.value!))
-    const at = ended.value ? whose.length : kind.steps.indexOf(offered.value[0])
-    const named = kind.steps.map(({ name }, place) => ({ name, who: whose[place][0] }))
-    return stepsAt(named, at, isMe(whose[at]?.[1], whose[at]?.[0]))
+    const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
+    const [who, userId] = kind.steps[at]?.whose(paper.value!) ?? []
+    const named = kind.steps.map(({ name, whose }) => ({ name, who: whose(paper.value!)[0] }))
+    return stepsAt(named, at, isMe(userId, who))
   })
 
   /** What the step has a field for is not said twice. */
@@ -125,10 +128,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const slots = computed(() =>
     (Object.keys(kind.slots) as (keyof P)[]).flatMap(key => {
       const open = offered.value.some(step => step.slots?.includes(key))
-      const given = entered.signs[key]
+      const signed = entered.signs[key]
       const stored = paper.value?.[key] as string | null | undefined
-      const image = given?.image ?? (onCloud(stored ?? '') || undefined)
-      return open || image ? { key, label: kind.slots[key]![0], image, time: given?.time, open, given: !!given } : []
+      const image = signed?.image ?? (onCloud(stored ?? '') || undefined)
+      return open || image ? { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed } : []
     }),
   )
   async function take(title: string): Promise<Signed | undefined> {
@@ -148,8 +151,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const saveSign = saving({
     wait: '正在提交,请稍后...',
     about: () => status.value,
-    async send(step: AuditStep<P>, given: typeof entered) {
-      const now = { ...given, paper: paper.value! }
+    async send(step: AuditStep<P>, signedAndTyped: typeof entered) {
+      const now = { ...signedAndTyped, paper: paper.value! }
       if (step.may && !(await step.may(now.paper))) return
       const body = { ...kind.head(now.paper), ...step.body?.(now) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
@@ -157,15 +160,15 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     lookUp: stepLookUp({
       from: () => status.value,
       async now() {
-        const now = await cloudRead<P>(kind.detail, { id })
-        const isOwn = hasTaken(entered, picturesIn(paper.value), now)
-        return now && { record: now, at: kind.statusOf(now), by: isOwn ? context.user.id : undefined }
+        const stored = await cloudRead<P>(kind.detail, { id })
+        const isOwn = hasOwnSignature(entered, picturesIn(paper.value), stored)
+        return stored && { record: stored, at: kind.statusOf(stored), by: isOwn ? context.user.id : undefined }
       },
       leave: back,
     }),
     /** What has been entered since belongs to the next step: the paper is shown as it stands, and the entries stay. */
-    async change(now: P) {
-      paper.value = now
+    async change(stored: P) {
+      paper.value = stored
       void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
       return undefined
     },

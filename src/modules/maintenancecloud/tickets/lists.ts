@@ -17,15 +17,17 @@ declare module '@/core/context' {
   }
 }
 
+function stateOf<P>({ steps, ended, statusOf }: AuditKind<P>, paper: P): Pick<RowLook, 'right' | 'tone'> {
+  const status = String(statusOf(paper))
+  if (status === ended) return { right: '已完成', tone: 'good' }
+  const waitsFor = status === '0' ? '提交' : steps.find(step => step.status === status)?.name
+  return { right: waitsFor && `待${waitsFor}`, tone: 'warn' }
+}
 function look<P extends Shown>(kind: AuditKind<P>, paper: P, number: string, what?: string): RowLook {
-  const status = String(kind.statusOf(paper))
-  const step = kind.steps.find(one => one.status === status)
-  const ended = status === kind.ended
   const work = [paper.lineName, paper.workContent].filter(Boolean).join(' ')
   return {
     title: work || number,
-    right: ended ? '已完成' : step ? `待${step.name}` : status === '0' ? '待提交' : '',
-    tone: ended ? 'good' : 'warn',
+    ...stateOf(kind, paper),
     lines: [
       !!paper.workLeaderName && `工作负责人：${paper.workLeaderName}`,
       [what, !!work && number].filter(Boolean).join(' · '),

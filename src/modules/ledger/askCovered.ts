@@ -1,0 +1,12 @@
+import { busy } from '@/core/feedback'
+import { type Answer, http, type Request } from '@/core/http'
+
+/**
+ * A request that covers the screen with `text` until it is answered. It may take longer than a list: a save that is given
+ * up early may have been carried out, and the user would send it a second time. A check that may fail names a time-out.
+ */
+export const askCovered = <T = unknown>(text: string, request: Request) =>
+  busy(text, 60_000, () => http<T>({ timeout: 60_000, ...request }))
+
+/** How it went, where a server says so in a text instead of a code. */
+export const outcomeOf = ({ t, flag }: Answer) => (typeof t === 'string' && t) || flag || '服务器未返回结果'

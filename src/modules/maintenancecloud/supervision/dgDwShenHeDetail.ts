@@ -1,0 +1,67 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { once, showToastTop } from '@/core/feedback'
+import { ask, back } from '@/core/screens'
+import { step } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { cloudRead, cloudSave, isMe } from '../cloud'
+import { cardSteps, submitting, title, unsigned } from './card'
+import type { Card } from './requests'
+
+/** A card as the cloud keeps it; with `signing` the work leader adds his signature. */
+export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: boolean }) {
+  const readCard = () => cloudRead<Card>('dgDwRecordDetail', { id: item.id })
+  const card = shallowRef(item)
+  const state = loadOnce(async () => {
+    const stored = await readCard()
+    card.value = stored ?? item
+    return !!stored
+  })
+  /** The work leader's signature of this visit; the card brings the checker's. */
+  const message = reactive<Pick<Card, 'workLeaderSign' | 'workLeaderSignDateStr'>>({})
+  guardUnsaved(() => message)
+  const isCountersigned = computed(() => String(card.value.jdStatus) === '2')
+
+  const save = saving({
+    wait: submitting,
+    send() {
+      const body = { id: item.id, jdStatus: '2', jdkNumber: card.value.jdkNumber, ...message }
+      return cloudSave('saveDgwRecord', body, { deed: '签名', lost: ['失败', '失败，请稍后尝试重新上传'] })
+    },
+    lookUp: step({
+      from: () => card.value.jdStatus,
+      async now() {
+        const stored = await readCard()
+        const isOwn = stored?.workLeaderSign === message.workLeaderSign
+        return stored && { record: stored, at: stored.jdStatus, by: isOwn ? context.user.id : undefined }
+      },
+      leave: back,
+    }),
+  })
+  const saveRecord = once(async () => {
+    if (!message.workLeaderSign) return showToastTop(unsigned)
+    if (!(await save())) return
+    showToastTop('签名成功!')
+    back()
+  })
+
+  return {
+    title: signing ? `${title}签名` : title,
+    state,
+    card,
+    message,
+    steps: computed(() => {
+      const { workLeader, workLeaderName } = card.value
+      return cardSteps(card.value, isCountersigned.value ? 2 : 1, isMe(workLeader, workLeaderName))
+    }),
+    maySign: computed(() => !!signing && state.ready && !isCountersigned.value),
+    async signUser() {
+      const image = await ask('dgDwSignUser', { title: '工作负责人签名' })
+      if (image) Object.assign(message, { workLeaderSign: image, workLeaderSignDateStr: getNowFormatDate() })
+    },
+    saveRecord,
+  }
+}

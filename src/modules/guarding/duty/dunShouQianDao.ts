@@ -49,15 +49,16 @@ export function dunShouQianDaoCtrl(duty: Duty) {
 
   async function weatherAt({ province, city, district }: Position) {
     const params = { province, city, district }
-    const what = { method: 'post', url: '/user/getWeatherInfo', params } as const
-    const answer = await http<{ weather?: string; temperature?: string }>(what)
+    const request = { method: 'post', url: '/user/getWeatherInfo', params } as const
+    const answer = await http<{ weather?: string; temperature?: string }>(request)
     return ok(answer, '0') && answer.t ? `${answer.t.weather}(${answer.t.temperature}°)` : undefined
   }
+  /** What goes into the sign-in beside what the guard has typed; `before` has the ids of the sign-ins that were there. */
   const found = { at: {} as Position, weather: '', before: undefined as string[] | undefined }
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
   const idsBefore = askedAhead(async () => {
-    const known = await records()
-    return 'refused' in known ? undefined : known.rows.map(({ id }) => String(id))
+    const stored = await records()
+    return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
   })
   const signedIn = (recordId: string, addr = found.at.addr ?? '', time = getNowFormatDate()) => ({
     recordId,
@@ -104,9 +105,9 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       found.before = await idsBefore().catch(() => undefined)
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
-    const made = await signIn(place)
-    if (!made || made === true) return
-    Object.assign(visit, made)
+    const signed = await signIn(place)
+    if (!signed || signed === true) return
+    Object.assign(visit, signed)
     draft.renew()
     showToastTop('签到成功！')
   })
@@ -138,10 +139,10 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       }),
     }),
   })
-  /** How many are still due; more may be taken. */
+  /** How many photos are still due; more may be taken. */
   const remaining = computed(() => Math.max(0, photosDue(rule) - photos.photos.length))
 
-  // photos belong to the sign-in of this visit: the next one would be another record
+  // photos belong to the sign-in of this visit: who comes back signs in anew, and they would go to another record
   beforeLeaving(() => {
     if (!visit.recordId || !remaining.value) return true
     return confirm('蹲守拍照', `还有${remaining.value}张照片未拍，离开后需重新签到才能补拍。`, {

@@ -15,8 +15,8 @@ export function signaByMesCtrl({ item_yjDsTaskDetail: { id, messageId } }: Opene
     store: picture => storeSignature(picture, { id, messageId }),
   })
   async function nameStep() {
-    const what = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const
-    const answer = await http<{ actName?: string }>(what)
+    const request = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const
+    const answer = await http<{ actName?: string }>(request)
     if (ok(answer, '0')) signing.caption = answer.t?.actName || signing.caption
   }
   void nameStep()

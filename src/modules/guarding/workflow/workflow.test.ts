@@ -214,8 +214,8 @@ test('a signature and an opinion outlive the app, for the step that they were gi
   // a colleague has taken the step
   const detail = client.answers['GET /fenraDundian/yjDsTaskDetail']
   answer('GET /fenraDundian/yjDsTaskDetail', async (...call) => {
-    const stored = (await detail(...call)) as ReturnType<typeof yes<TaskDetail>>
-    return yes({ ...stored.t, histoicFlowList: [...stored.t.histoicFlowList!, { assigneeName: '王芳' }] }, '1')
+    const { t } = (await detail(...call)) as { t: TaskDetail }
+    return yes({ ...t, histoicFlowList: [...t.histoicFlowList!, { assigneeName: '王芳' }] }, '1')
   })
   const third = await openTask()
   expect(third.ctrl.draft.form).toMatchObject({ remark: '', imagePath: '' })

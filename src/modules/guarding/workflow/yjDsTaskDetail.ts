@@ -84,8 +84,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   /** During the guarding itself a new end is an extension, which the server has to know before the signature. */
   async function updateDundian() {
     const params = { id, ...changes() }
-    const what = { method: 'post', url: '/fenraDundian/updateDundian', params, timeout, quiet: true } as const
-    const saved = await http(what).then(
+    const request = { method: 'post', url: '/fenraDundian/updateDundian', params, timeout, quiet: true } as const
+    const saved = await http(request).then(
       answer => ok(answer, '1'),
       () => false,
     )
@@ -114,8 +114,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         ...changes(),
         comment,
       }
-      const what = { method: 'post', url: '/fenraDundian/saveFlowAndActivity', params, timeout } as const
-      if (ok(await http(what), '0')) return '保存成功！'
+      const request = { method: 'post', url: '/fenraDundian/saveFlowAndActivity', params, timeout } as const
+      if (ok(await http(request), '0')) return '保存成功！'
       void alert('提示', '保存失败，请重新提交！')
     },
     /** It has moved the task on: a second one would decide the next step too. */
@@ -132,9 +132,9 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const submit = once(async (transition: string) => {
     if (!draft.form.imagePath) return alert('提示', '请先签名，才能提交！')
     if (!draft.form.dundianEndTimeStr) return noEnd()
-    const said = await saveFlowAndActivity(transition)
-    if (!said) return
-    toast(said === true ? '上次提交已保存成功！' : said, 'middle')
+    const saved = await saveFlowAndActivity(transition)
+    if (!saved) return
+    toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
     back()
   })
 

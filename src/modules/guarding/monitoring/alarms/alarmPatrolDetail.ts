@@ -15,7 +15,7 @@ import {
   towerDisposals,
 } from './requests'
 
-const lastDone = (last: Disposal | undefined) =>
+const tickerText = (last: Disposal | undefined) =>
   last
     ? `${last.disposalTimeStr ?? ''} ${last.disposalPersonnelName ?? ''}已处置,处置描述：${last.disposalDescription ?? ''}`
     : '暂未发现处置记录!'
@@ -28,17 +28,20 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
   const status = context.alarmPatrolType
   const history = reactive({
     ticker: '',
-    /** The disposal was rejected: only the approvals count. */
+    /** The last disposal was rejected: the order is to be disposed again, and the disposals are not shown. */
     rejected: false,
     approvals: [] as Approval[],
     disposals: [] as Disposal[],
   })
   const state = loadOnce(async () => {
-    if (status === orderStatus.reported) return void (history.ticker = lastDone(await latestDisposal(order)))
+    if (status === orderStatus.reported) {
+      history.ticker = tickerText(await latestDisposal(order))
+      return
+    }
     const detail = await orderDetail(order)
     const rejected = !!detail && isRejected(detail)
     Object.assign(history, {
-      ticker: lastDone(detail),
+      ticker: tickerText(detail),
       rejected,
       approvals: asList(detail?.approvalRecordsList),
       disposals: rejected ? [] : asList(detail?.disposalList),
@@ -48,7 +51,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
     order,
     state,
     history,
-    /** An order that has ended needs nothing more, unless its disposal was rejected. */
+    /** Whether something is left to do: an order that has ended needs nothing more, unless its disposal was rejected. */
     open: () => status !== orderStatus.ended || history.rejected,
     async showDisposalDetail() {
       const disposals = await loading(() => towerDisposals(order))

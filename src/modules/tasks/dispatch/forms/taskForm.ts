@@ -98,6 +98,7 @@ export function taskForm(rules: TaskRules) {
   const ticked = () => groups.value.flatMap(group => group.ticks.chosen)
   const placesChanged = ref(false)
 
+  /** Until the people are there, what is ticked by itself does not count as changed by the user. */
   const peopleCame = ref(false)
   const people = pagedList(() => rules.people(entries), {
     renewed(rows) {
@@ -105,7 +106,7 @@ export function taskForm(rules: TaskRules) {
       peopleCame.value = true
     },
   })
-  /** Those who take part already, but are not offered here: of another team, say. They go on doing so. */
+  /** Who takes part already, but is not offered here, being of another team say, stays on the task. */
   const unlisted = () => userIds.filter(id => !people.rows.some(person => person.id === id))
   function participantLabel() {
     const names = userNames.split(/[、，,]/).filter(Boolean)
@@ -116,7 +117,10 @@ export function taskForm(rules: TaskRules) {
   const participants = ticks(() => people.rows, { key: byId, allIsSwitch: true })
   watch(
     () => entries.officeid,
-    () => (participants.clear(), people.restart()),
+    () => {
+      participants.clear()
+      void people.restart()
+    },
   )
 
   guardUnsaved(() => [entries, idList(ticked()), idList(participants.chosen)], {
@@ -156,7 +160,7 @@ export function taskForm(rules: TaskRules) {
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)
       if (!people.loaded || people.failed) {
-        // one that is on its way would begin anew with each tap
+        // a load that is on its way would begin anew with each tap
         if (!people.loading) void people.retry()
         return void alert(rules.title, '参与人还没有加载出来，请重试')
       }

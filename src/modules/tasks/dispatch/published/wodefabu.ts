@@ -33,11 +33,11 @@ const kinds: Filter[] = [
 ]
 
 /** Adds people to a task; nobody can be taken off it here. */
-async function xiugaiTask({ id }: PublishedTask) {
+async function addParticipants({ id }: PublishedTask) {
   const { userList, selectedUserList } = await loading(() =>
     get<{ userList?: Member[]; selectedUserList?: { objId: string }[] }>('/task/getEmpByVisitaId', { taskId: id }),
   )
-  const takesPart = (person: Member) => asList(selectedUserList).some(one => one.objId === person.id)
+  const takesPart = (person: Member) => asList(selectedUserList).some(({ objId }) => objId === person.id)
   const candidates = asList(userList).filter(person => !takesPart(person))
   const present = asList(userList).filter(takesPart)
   const marked = await pickMany({
@@ -49,7 +49,7 @@ async function xiugaiTask({ id }: PublishedTask) {
     told: 'alert',
   })
   if (!marked) return
-  const selectedCanrurenIds = idList(candidates.filter(person => marked.some(one => one.id === person.id)))
+  const selectedCanrurenIds = idList(candidates.filter(person => marked.some(({ id }) => id === person.id)))
   const answer = await busy('加载中...', 30_000, () =>
     post<Answer>('/task/changeCanyurenForVisita', { selectedCanrurenIds, id }),
   )
@@ -61,7 +61,7 @@ export function wodefabuCtrl() {
   if (!context.alarmTop) toast('向左滑动可删除任务')
   context.alarmTop = true
 
-  /** One at a time: each choice replaces the one before, and a new day begins without. */
+  /** One condition at a time: each replaces the one before, and a new day begins without any. */
   const filter = shallowRef<Filter | null>(null)
   const strip = weekStrip({ past: true, changed: () => (filter.value = null) })
   const lists = askedAhead(filterLists)
@@ -85,7 +85,7 @@ export function wodefabuCtrl() {
     }),
     open: task => gotoDetail('faBuDetail', task),
     actions: task => [
-      !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => xiugaiTask(task) },
+      !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => addParticipants(task) },
       { label: '删除', look: 'danger', confirm: ['我的发布', '确认删除该任务？'], run: () => void deleteTask(task) },
     ],
   })
@@ -103,7 +103,7 @@ export function wodefabuCtrl() {
     if (line !== undefined) filter.value = line && { label: line.lineName, passes: task => task.lineId === line.lineId }
   }
   async function changeXSLX() {
-    const kind = await pickOrAll('任务类型', kinds, one => one.label)
+    const kind = await pickOrAll('任务类型', kinds, kind => kind.label)
     if (kind !== undefined) filter.value = kind
   }
   function menus(): FilterMenu[] {

@@ -20,7 +20,7 @@ export function panel(
   ask: (choice: number) => Promise<PanelFigures>,
   first = 1,
 ) {
-  const one = shallowReactive({
+  const part = shallowReactive({
     title,
     choices,
     chosen: first,
@@ -28,18 +28,18 @@ export function panel(
     /** Told of each tap on a choice, before its figures are asked for. */
     onChoice: undefined as (() => unknown) | undefined,
     choose(choice: number) {
-      one.onChoice?.()
-      one.chosen = choice
-      return one.load()
+      part.onChoice?.()
+      part.chosen = choice
+      return part.load()
     },
     load: (): Promise<boolean> =>
-      one.latest.load(
-        () => ask(one.chosen),
-        () => ({ choices: [choices[one.chosen - 1]] }),
+      part.latest.load(
+        () => ask(part.chosen),
+        () => ({ choices: [choices[part.chosen - 1]] }),
       ),
   })
-  void one.load()
-  return one
+  void part.load()
+  return part
 }
 export type Panel = ReturnType<typeof panel>
 

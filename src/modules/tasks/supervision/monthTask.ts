@@ -13,8 +13,8 @@ export function monthTaskCtrl() {
   const officeId = context.user.office?.id
   const period = monthStrip(undefined, { again: true })
   const owner = narrowing('设备主人', async () => {
-    const what = { method: 'get', url: '/task/changeFuZeRen', params: { id: officeId } } as const
-    const { userList } = await httpBare<{ userList?: Member[] }>(what)
+    const request = { method: 'get', url: '/task/changeFuZeRen', params: { id: officeId } } as const
+    const { userList } = await httpBare<{ userList?: Member[] }>(request)
     return asList(userList).map(({ id, empName }) => ({ value: id, label: empName }))
   })
   const kind = typeAndGrade()

@@ -31,11 +31,15 @@ export function yujingtongjiCtrl() {
     {
       start: { major: '1' },
       resetSearches: true,
-      search: (): unknown => (officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua),
+      search(): void {
+        officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua
+      },
     },
   )
   const startDateStr = () => `${period.yearMonth}-01`
-  const forgetArea = () => void (officeArea = undefined)
+  const forgetArea = () => {
+    officeArea = undefined
+  }
   period.onChoice(forgetArea)
 
   return listScreen<WarnedOwner>({

@@ -30,7 +30,7 @@ const offices = async () => (context.unitList_chuqinlv ??= await officesBelow())
 /** The conditions that a visit begins with: the remembered office, and no name. */
 function remembered() {
   const officeId = (context.deptId_chuqinlv ??= context.user.office?.id) ?? ''
-  const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(one => one?.id === officeId)
+  const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(listed => listed?.id === officeId)
   return { officeId, officeIdLabel: office?.name ?? '', name: '' }
 }
 

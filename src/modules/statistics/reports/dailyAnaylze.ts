@@ -106,10 +106,16 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   return {
     screen,
     state,
-    /** Where periodic patrols run by task, no tab leads here. */
+    /** Where periodic patrols run by task, the tabs at the foot do not lead here. */
     withMenu: !!item || !patrolModel()?.zhouqiByTask,
-    officeAnalyze: () => (analyse(true), screen.load()),
-    lineAnalyze: () => (analyse(false), screen.load()),
+    officeAnalyze() {
+      analyse(true)
+      return screen.load()
+    },
+    lineAnalyze() {
+      analyse(false)
+      return screen.load()
+    },
     chooseType(name: string) {
       state.bzType = teamKinds.indexOf(name)
       return screen.load()

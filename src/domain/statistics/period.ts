@@ -12,7 +12,8 @@ declare module '@/core/context' {
   }
 }
 export function forgetPeriod() {
-  context.jcRwBeginCreateDate = context.jcRwEndCreateDate = undefined
+  context.jcRwBeginCreateDate = undefined
+  context.jcRwEndCreateDate = undefined
 }
 
 /** Has the next statistics that open begin with this period. */

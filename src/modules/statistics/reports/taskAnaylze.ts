@@ -39,7 +39,8 @@ export function taskAnaylzeCtrl() {
     searching = false
     let tasks = loaded ?? []
     if (!loaded) {
-      const params = (newest = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() })
+      const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
+      newest = params
       // rows of an earlier choice must not be filtered under the name of this one
       datasTemp = undefined
       tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)

@@ -27,7 +27,7 @@ export function monthTaskCtrl() {
   onShown(report.load)
 
   function addTask() {
-    context.time_year = context.time_month = undefined
+    Object.assign(context, { time_year: undefined, time_month: undefined })
     goto('monthTaskXiaDa')
   }
   return { report, addTask }

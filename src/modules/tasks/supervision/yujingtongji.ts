@@ -24,7 +24,10 @@ export function yujingtongjiCtrl() {
         key: 'unitid',
         label: '班组',
         optional: true,
-        offers: async () => (unitList = await officesBelow()) && asChoices(unitList),
+        async offers() {
+          unitList = await officesBelow()
+          return unitList && asChoices(unitList)
+        },
       },
       { key: 'shudihua', label: '班组类别', items: areas },
     ],

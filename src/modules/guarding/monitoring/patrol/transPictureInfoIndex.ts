@@ -94,7 +94,7 @@ export function transPictureInfoIndexCtrl() {
           const { t, params1 } = answer as Answer<{ pageNo?: number; pageSize?: number }> & { params1?: string }
           xunshiCycle.value = params1 || '当前不在有效巡视周期内！'
           const before = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
-          rows.forEach((row, at) => (row.index = before + at + 1))
+          for (const [at, row] of rows.entries()) row.index = before + at + 1
         },
       }),
     row: row => ({

@@ -247,7 +247,7 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
   expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['任务修改成功！'], screen: 'wodefabu' })
 })
 
-test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]>([
+test.each<[Parameters<typeof changeRules>[1], Partial<PublishedTask>, object, string]>([
   ['xiugairenwu', { workType: 0, monthId: 'p' }, { monthId: 'p', isZhouQiFlag: '1' }, '李伟'],
   ['xiugairenwu', { workType: '', workContent: '2', monitor: '1' }, { lineId: '-932432423' }, '李伟'],
   ['xiugairenwuForTeShu', { workType: 4 }, { lineId: '-43242340' }, '李伟'],

@@ -49,7 +49,8 @@ const planType: Field<Plan> = {
   required: true,
   missing: '请选择计划类型？',
   changed(plan) {
-    if (ofCrossings(plan) && String(plan.importantGrade) === '0') plan.importantGrade = plan.importantGradeLabel = ''
+    const isOffered = !ofCrossings(plan) || String(plan.importantGrade) !== '0'
+    if (!isOffered) Object.assign(plan, { importantGrade: '', importantGradeLabel: '' })
   },
 }
 const specialFields: Field<Plan>[] = [

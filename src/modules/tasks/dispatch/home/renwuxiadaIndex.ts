@@ -49,7 +49,8 @@ export function renwuxiadaIndexCtrl() {
     changeXunShiType(next: TaskKind) {
       if (next === kind.value) return
       saveSetting('xunshiType_renwu', next)
-      kind.value = context.xunshiType = next
+      context.xunshiType = next
+      kind.value = next
     },
   }
 }

@@ -53,14 +53,20 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const answer = await http<{ weather?: string; temperature?: string }>(request)
     return ok(answer, '0') && answer.t ? `${answer.t.weather}(${answer.t.temperature}°)` : undefined
   }
-  /** What goes into the sign-in beside what the guard has typed; `before` has the ids of the sign-ins that were there. */
-  const found = { at: {} as Position, weather: '', before: undefined as string[] | undefined }
+  /** Found anew at each try. These are no arguments of `signIn`: another fix is no change by the guard. */
+  const moment = {
+    position: {} as Position,
+    weather: '',
+    /** The sign-ins that were there before. */
+    idsBefore: undefined as string[] | undefined,
+  }
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
   const idsBefore = askedAhead(async () => {
     const stored = await records()
     return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
   })
-  const signedIn = (recordId: string, addr = found.at.addr ?? '', time = getNowFormatDate()) => ({
+  /** The sign-in as the screen shows it and the photos are marked with it. */
+  const signedIn = (recordId: string, addr = moment.position.addr ?? '', time = getNowFormatDate()) => ({
     recordId,
     addr,
     time,
@@ -78,21 +84,21 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     /** The guard's own sign-in that was not there before. */
     lookUp: byId(
       async before => (before ? carrying(addedTo(await records(), before), me()) : { refused: '' }),
-      () => found.before,
+      () => moment.idsBefore,
     ),
     answer: ({ id, position, createDate }) => signedIn(String(id), position, createDate),
   })
   function record() {
-    const { at, weather } = found
+    const { position, weather } = moment
     return {
       ...me(),
       ruleId: rule.id,
       dayId: task.id,
       locationId: task.odl.id,
       unitId: context.user.office?.id,
-      position: at.addr,
-      recordJdBaidu: at.lontitude,
-      recordWdBaidu: at.latitude,
+      position: position.addr,
+      recordJdBaidu: position.lontitude,
+      recordWdBaidu: position.latitude,
       weather,
       remarks: draft.form.remarks,
     }
@@ -100,11 +106,11 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const qianDao = once(async (place: SignPlace) => {
     if (!(await inWindow(rule, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
     await busy('正在签到，请稍候...', 60_000, async () => {
-      found.at = await getPosition()
-      found.weather = (await weatherAt(found.at)) ?? ''
-      found.before = await idsBefore().catch(() => undefined)
+      moment.position = await getPosition()
+      moment.weather = (await weatherAt(moment.position)) ?? ''
+      moment.idsBefore = await idsBefore().catch(() => undefined)
     })
-    if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
+    if (!moment.weather) return showToastTop('未获取到天气信息，请重新签到！')
     const signed = await signIn(place)
     if (!signed || signed === true) return
     Object.assign(visit, signed)

@@ -32,6 +32,7 @@ function usualDates(tab: string) {
 
 /** The guarding tasks of subcontractors, each somewhere in its workflow. */
 export function yjDsTaskListCtrl() {
+  /** The tab whose status and period stand in the filter. */
   let entered = ''
   let near: Position | undefined
   /** The period that the user has chosen: it goes with him from tab to tab, one that a tab proposes does not. */

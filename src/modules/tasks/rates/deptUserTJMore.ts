@@ -84,7 +84,7 @@ export function deptUserTJMoreCtrl() {
         strips: Object.entries(kinds).map(([label, member]) => ({ label, value: counts[member], cells: 29 })),
       }
     },
-    2,
+    { first: 2 },
   )
   const shares = panel(
     '巡视情况',
@@ -96,7 +96,7 @@ export function deptUserTJMoreCtrl() {
         charts: [ring('正常巡视', t?.zcXsNums, t?.zcXsData), ring('特殊巡视', t?.tsXsNums, t?.tsXsData)],
       }
     },
-    2,
+    { first: 2 },
   )
 
   const myTowerList = listOf<MyTower>('deptUserMyTowers')

@@ -13,12 +13,18 @@ export interface PanelFigures extends Figures {
   strips?: { label: string; value?: Figure; cells: number }[]
 }
 
+interface PanelOptions {
+  /** The choice that it opens on. */
+  first?: number
+  /** The period, where a control of the panel names it: the figures then do not repeat it. */
+  period?: (choice: number) => string
+}
 /** A part of a page of statistics with choices of its own, numbered from 1. It loads by itself. */
 export function panel(
   title: string,
   choices: readonly string[],
   ask: (choice: number) => Promise<PanelFigures>,
-  first = 1,
+  { first = 1, period }: PanelOptions = {},
 ) {
   const part = shallowReactive({
     title,
@@ -35,7 +41,7 @@ export function panel(
     load: (): Promise<boolean> =>
       part.latest.load(
         () => ask(part.chosen),
-        () => ({ choices: [choices[part.chosen - 1]] }),
+        () => ({ period: period?.(part.chosen), choices: [choices[part.chosen - 1]] }),
       ),
   })
   void part.load()
@@ -88,5 +94,5 @@ export const byUserPanel = (title: string, path: string, whose: Params, series: 
         charts: [axisChart({ names: lists.userNameData, stacked: true, series: bars })],
       }
     },
-    2,
+    { first: 2 },
   )

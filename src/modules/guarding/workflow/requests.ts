@@ -21,7 +21,7 @@ export interface GuardedPoint {
   statusStr?: string
   stationName?: string
   subcontractName?: string
-  /** How the server writes them is not known. */
+  /** Days, in whatever form the server writes them. */
   dundianTime?: string | number
   dundianEndTime?: string | number
 }
@@ -40,7 +40,7 @@ export interface Opened {
   item_yjDsTaskDetail: TaskRef
 }
 
-/** A step's way out; its name is what a submit sends. */
+/** A way out of a step; a submit sends its name. */
 interface Transition {
   name: string
 }

@@ -118,7 +118,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
       if (ok(await http(request), '0')) return '保存成功！'
       void alert('提示', '保存失败，请重新提交！')
     },
-    /** It has moved the task on: a second one would decide the next step too. */
+    /** A submit moves the task on: sent a second time, it would decide the next step too. */
     lookUp: step({
       from: passed,
       async now() {

@@ -116,7 +116,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
       state.bzType = teamKinds.indexOf(name)
       return screen.load()
     },
-    /** From the month to days, and back to where the month's view begins. */
+    /** Changes between the report of a month and that of some days. */
     change() {
       state.byMonth = !state.byMonth
       state.bzType = 0

@@ -20,7 +20,7 @@ const tipOf =
   (name, figures) =>
     [`${what}：${name}`, ...figures.map(line => line.join(':'))].join('\n')
 
-/** The towers that each city's company has reached in a month. It opens on now, whatever month its strip remembers. */
+/** The towers that each city's company has reached in a month. It opens on this month, whatever its strip says. */
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()
   let startDateStr = getNowFormatDate()

@@ -56,7 +56,7 @@ const lines: Shows = ({ list }) => ({
 
 interface Twin {
   title: string
-  /** The request's name for the month. */
+  /** The name of the request's parameter for the month. */
   month: 'monthStr' | 'endDateStr'
   views: [label: string, path: string, shows: Shows, params?: Params][]
 }

@@ -61,7 +61,7 @@ const encoded = (text?: string) => text && encodeURI(text)
 const openModal = (title: string, path: string, params: Params) =>
   openFigures(title, async (): Promise<Figures> => {
     const { t } = await loading(() => tongji<Answer<OpenPerson[]>>(path, params))
-    // an empty list is an answer: nobody had the app open, or closed
+    // an empty list means nobody, which is something else than no data
     if (t?.length === 0) return { summary: [['人数', 0]] }
     return {
       table: tableOf<OpenPerson>(t, [
@@ -84,7 +84,7 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batch }
   async function loadTowerOwnerData() {
     const { asked, datas, mapList } = await ask(paths.times)
     const tap = (row: OpenRow) => async () => {
-      // a row may stand for a period alone
+      // a row may be of a period as a whole, without a kind of people
       const userType = row.userType || (await pick('人员类型', userTypes, type => type))
       if (!userType) return
       await openModal(`${userType}开机率(${batchName(row) ?? ''})`, paths.peopleOfTime, {

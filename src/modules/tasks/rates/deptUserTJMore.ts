@@ -123,7 +123,7 @@ export function deptUserTJMoreCtrl() {
   const myQxList = listOf<MyDefect>('deptUserMyQxList')
   let filtered = false
   const defects = panel('我的缺陷', ['全部', '一般', '严重', '危急'], async filter => {
-    // a row of no known level passes every filter
+    // a defect of an unknown level passes every filter
     const hidden = filter === 1 ? [] : ['1', '2', '3'].filter(level => Number(level) !== filter - 1)
     const rows = (await myQxList()).filter(defect => !hidden.includes(String(defect.defectLevels)))
     return { table: tableOf(rows, defectColumns(filtered ? '发现日期' : '最近巡视日期')) }

@@ -17,7 +17,7 @@ export interface TowersParams {
 }
 const titles: Record<number, string> = { 1: '已巡视杆塔', 2: '未巡视杆塔' }
 
-/** The towers behind a rate: page by page, or for one major in one piece. */
+/** The towers behind a rate: page by page, or all at once for one kind of patrol. */
 export const xsTowerDetailCtrl = ({
   type,
   deptId,

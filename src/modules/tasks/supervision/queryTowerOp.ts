@@ -18,7 +18,7 @@ declare module '@/core/locals' {
   }
 }
 
-/** What a list further down is asked for with; `deptId` only below a team. */
+/** The days and the kind of patrol that each list further down asks for; below a team also its id. */
 export type Scope = { startDateStr: string; endDateStr: string; major?: string; deptId?: string }
 interface QueriedTower {
   id: string

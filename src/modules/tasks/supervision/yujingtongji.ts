@@ -15,7 +15,7 @@ const areas = ['专业', '属地', '群众'].map((label, value) => ({ label, val
 export function yujingtongjiCtrl() {
   const period = monthStrip(undefined, { remembersTap: true })
   let unitList: Office[] | undefined
-  /** The chosen office's own area goes with the first page of a search only. */
+  /** The area of the chosen office: only the first page of a search asks for it. */
   let officeArea: string | undefined
   const filter = listFilter(
     [

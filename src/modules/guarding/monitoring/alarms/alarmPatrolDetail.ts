@@ -21,7 +21,7 @@ const tickerText = (last: Disposal | undefined) =>
     : '暂未发现处置记录!'
 export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
 
-/** What has been done about one order, at an open one also what was last done at its tower. */
+/** What has been done about an alarm order; for an open one, what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
   // a copy: the list goes on with the path as the server wrote it
   const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }

@@ -53,7 +53,7 @@ export function alarmPatrolListCtrl() {
       lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
     }),
     open(order, tab) {
-      // the detail tells by it what there is to be read of an order
+      // the detail reads from it which history the order has
       context.alarmPatrolType = tab
       gotoDetail('alarmPatrolDetail', order)
     },

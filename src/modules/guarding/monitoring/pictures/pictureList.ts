@@ -94,7 +94,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
         success: '1',
         paging: whileFull(10, { names: ['currentPage'] }),
       }),
-    // no request carries it; a picture that does not say how it is belongs to both
+    // the server does not filter by status; a picture without one is shown under both
     shows: ({ status }) => !chosen.status || !status || (String(status) === '1') === (chosen.status === '正常'),
     row: picture => ({
       title: nameOfTower(picture) || picture.equipName,
@@ -117,7 +117,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
     const device = await pickOrAll('监测装置', devices, nameOf, line ? '全部线路的装置' : '全部装置')
     if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
     chosen.device = device
-    // only a word beside the pictures: they do not wait for it
+    // the pictures do not wait for this notice
     if (device && edition === 'patrol') void xunShiNoPict(device)
     await screen.restart()
   }

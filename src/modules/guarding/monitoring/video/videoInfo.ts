@@ -15,7 +15,7 @@ interface Camera {
   id: string
   name?: string
   lineId?: string
-  /** What its login is known by. */
+  /** The id of its login. */
   uid: string
   cameraNo: string
   /** Where its stream comes from: "http://host". */
@@ -54,7 +54,7 @@ export function videoInfoCtrl() {
   })
   /** Whether each camera is online, by its id. */
   const statuses = ref(new Map<string, boolean>())
-  /** What the server has logged in to for the user, and wants back when he leaves. */
+  /** The logins that the server has made for the user: they are sent back when he leaves, and end then. */
   let logins: Record<string, unknown> = {}
   let left = false
   function logout() {
@@ -129,7 +129,7 @@ export function videoInfoCtrl() {
     if (line === undefined) return
     const isOther = line?.id !== chosen.line?.id
     chosen.line = line && { id: line.id, name: line.lineName }
-    // the tower of another line would leave none of this one's cameras
+    // with the tower of the former line no camera would be left
     if (isOther && chosen.tower) await reload({ tower: null })
     const params = { lineId: line?.id ?? '' }
     const { bList } = await loading(() => get<TowerList>('findTowerListByLine', params))

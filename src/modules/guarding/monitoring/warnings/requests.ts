@@ -31,7 +31,7 @@ export async function warningMenus(): Promise<WarningMenus> {
   return (ok(answer, '0') && answer.t) || {}
 }
 
-/** Asks for a line by its voltage level; the text narrows the lines. Lifted, it is all lines. */
+/** Lets the user choose a voltage level and then a line; the text narrows the lines. */
 export async function changeDianyadengji(text: string) {
   if (!context.dianyaList_opjilu?.length) {
     const request = { method: 'get', url: '/bas/getAllLine', params: { status: 2 } } as const

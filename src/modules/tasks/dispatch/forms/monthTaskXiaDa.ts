@@ -35,7 +35,7 @@ export interface PlanTower {
   checked?: string | boolean
 }
 
-/** A special plan is taken for one of crossings until the user says otherwise. */
+/** Until the user chooses the type of a special plan, it is one of crossings. */
 const ofCrossings = (plan: Plan) => (plan.jihualeixing ?? '1') === '1'
 const ofHazards = (plan: Plan) => !ofCrossings(plan)
 const planType: Field<Plan> = {
@@ -118,7 +118,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
     { renewed: rows => rows.filter(tower => String(tower.checked) === 'true').forEach(towers.tap) },
   )
   const towers = ticks(() => towerList.rows, { key: tower => tower.towerId })
-  // another team or owner empties the line (`empties` below), so to watch the line is enough
+  // another team or owner empties the line, see `empties` below: watching the line is enough
   watch(
     () => plan.lineId,
     () => {

@@ -13,7 +13,7 @@ export interface Place {
   id: string
   /** The tower's number, or the channel's first and last. */
   number: string
-  /** It is on the task already, and patrolled. */
+  /** Patrolled already: it cannot be taken off the task. */
   finished?: boolean
 }
 /** The places of one plan or line. */
@@ -41,7 +41,7 @@ export interface Entries {
 }
 /** All that the user has given when he submits. */
 export interface Filled extends Entries {
-  /** The groups in which something is ticked, with that alone. */
+  /** The groups with ticked places, and of their places only those. */
   groups: Group[]
   selectedCanrurenIds: string
 }
@@ -49,18 +49,18 @@ export interface Filled extends Entries {
 /** What differs between the forms that dispatch or change a task. */
 export interface TaskRules {
   title: string
-  /** What cannot be changed here. `ticked` is there once the user has changed the places. */
+  /** What cannot be changed in the form. `ticked` is given once the user has changed the places. */
   facts?: (ticked?: Place[]) => [label: string, value: unknown][]
   start: Entries
   /** The fields above the places, between them and the participants, and below those. */
   fields: { first?: Field<Entries>[]; team?: Field<Entries>[]; last: Field<Entries>[] }
 
   groups: () => Promise<Group[]>
-  /** They stand in a panel, which is open or closed at first. */
+  /** The places stand in a panel, which is open or closed at first. */
   panel?: 'open' | 'closed'
   /** Those who can take part; asked again when the team changes. */
   people: (entries: Entries) => Promise<Member[] | Refusal>
-  /** They have a "全选". */
+  /** The people have a "全选". */
   allPeople?: boolean
   peopleOptional?: boolean
   /** What is ticked from the start. */

@@ -20,7 +20,7 @@ import {
 import type { Filled, Place, TaskRules } from './taskForm'
 import { remarks } from './taskRules'
 
-/** `noLine` names no line: a task that has none is offered no towers, rather than all. */
+/** `noLine` is an id that no line has: a task without a line is offered no towers, rather than all. */
 const editions = {
   xiugairenwu: { nameFrom: 'taskName', noLine: '-932432423', needsPeople: true, supervises: false },
   xiugairenwuForTeShu: { nameFrom: 'lineName', noLine: '-43242340', needsPeople: false, supervises: true },
@@ -47,7 +47,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   const taskName = (towers: Place[], mark: string) =>
     `${task[nameFrom] ?? ''}(${towers.map(tower => mark + tower.number).join(',')})`
   const hasSeveralDays = !!task.endDate && task.endDate !== task.startDate
-  // a change has one day only, also where the user came for something else
+  // the form has one day only: who merely adds people would shorten the task
   const oneDayLeft = hasSeveralDays
     ? `该任务原定${daysOf(task)}，修改后只保留一天。只添加人员时，请用“我的发布”中的“添加参与人”。`
     : undefined

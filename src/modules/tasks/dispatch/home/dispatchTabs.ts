@@ -54,7 +54,7 @@ export function periodicTab(title: string) {
     line: null as ListedLine | null,
     owner: null as Member | null,
     type: null as DictItem | null,
-    /** Narrows the plans that are there, until the next load. */
+    /** Narrows the plans that have been loaded, and asks nobody. */
     level: null as DictItem | null,
   })
   const strip = monthStrip(undefined, { remembersTap: true })
@@ -141,7 +141,7 @@ const lineScreen = (
 
 export function specialTab(title: string) {
   const chosen = reactive({
-    /** Without one, and without `allTeams`, the server takes the user's own. */
+    /** Without a team the server takes the user's own, unless `allTeams` says otherwise. */
     team: null as Team | null,
     allTeams: false,
     teamName: '',
@@ -187,9 +187,9 @@ export function supervisionTab(title: string) {
   const chosen = reactive({
     method: undefined as '1' | '2' | undefined,
     officeId: undefined as string | undefined,
-    /** Only by person. */
+    /** Whose towers are supervised, by person. */
     owner: null as Member | null,
-    /** Only by line. */
+    /** The voltage level of the lines, by line. */
     level: null as DictItem | null,
   })
   const lists = askedAhead(() => filterLists({ flag: 1 }))

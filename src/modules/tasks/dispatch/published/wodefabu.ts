@@ -88,7 +88,7 @@ export function wodefabuCtrl() {
       { label: '删除', look: 'danger', confirm: ['我的发布', '确认删除该任务？'], run: () => void deleteTask(task) },
     ],
   })
-  /** It leaves the list at once; the next load shows whether it is still there. */
+  /** The task leaves the list before the server has answered; the next load shows whether it is still there. */
   async function deleteTask({ id }: PublishedTask) {
     screen.list.remove(task => task.id === id)
     toast((await post('/task/deleteTask', { id })) === 'Y' ? '任务删除成功！' : '任务删除失败，请尝试重新删除！')

@@ -12,7 +12,7 @@ import { statisticsMonths } from '../periods'
 import type { PlanRow } from './assumed'
 import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint, usualLevel } from './shared'
 
-interface PlanAnswer {
+export interface PlanAnswer {
   /** A team's row of the periodic report has its month plan's `id`, and a count. */
   list: (PlanRow & { id?: string; allokcs?: Figure })[]
   chartDatas: { month?: string; unitname?: string[]; gtddl?: Figure[]; ngtddl?: Figure[] }

@@ -8,7 +8,7 @@ import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask, refusalOf } from '../requests'
 
 /** One tower on one day of a task. */
-interface DayEntry {
+export interface DayEntry {
   id: string
   towerId: string
   towerName?: string

@@ -2,14 +2,14 @@ import { toDataURL } from 'qrcode'
 import { Reply } from './answers'
 import type { World } from './world'
 
-/** What a QR picture says, and the lines that stand below it. */
+/** The text of a QR picture, and the lines below it. */
 type Code = [text: string, ...caption: (string | undefined)[]]
 const groups: { title: string; codes: (world: World) => Code[] }[] = []
 
 /** Puts a feature's QR codes on the demo's page of things to scan. */
 export const addCodes = (title: string, codes: (world: World) => Code[]) => void groups.push({ title, codes })
 
-/** Captions hold what users have typed. */
+/** Captions hold texts that users have typed: they are escaped. */
 const plain = (text = '') => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 async function figure([text, ...caption]: Code) {

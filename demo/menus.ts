@@ -72,7 +72,7 @@ function groupsOf(user: Person, om = false) {
     .map(name => ({ name, entries: added.flatMap(one => (one.group === name ? one.entries : [])) }))
 }
 
-/** Managers have a home of their own, and a menu that leads to it. */
+/** Managers have a home of their own, and a menu entry that leads to it. */
 const homes: Record<string, Entry> = {
   liuyang: ['全市看板', 'indexForDishi'],
   gaolin: ['全省看板', 'indexForShengji'],
@@ -95,7 +95,7 @@ export function menusOf(world: World, user: Person, om?: boolean) {
     })),
   }))
   const all = menuList.flatMap(group => group.menuListForAPP)
-  // the first of each group that is neither on top of the home nor in its bar, and where that is little, the next ones
+  // the first entry of each group that is neither on top of the home nor in its bar; where these are few, the next ones too
   const others = menuList.slice(1, -2).map(group => group.menuListForAPP)
   const usual = [0, 1, 2].flatMap(round => others.flatMap(entries => entries[round]?.id ?? [])).slice(0, 8)
   const chosen = commonMenus(world).get(user.id) ?? usual

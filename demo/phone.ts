@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { Reply } from './answers'
 import type { World } from './world'
 
-/** The client's page with the demo phone in it, which comes before the client's own scripts. */
+/** The client's page, with the script of the demo phone ahead of the client's own scripts. */
 export const withPhone = (page: Reply) =>
   new Reply(page.status, String(page.body).replace('<head>', '<head><script src="phonePage.js"></script>'), page.type)
 

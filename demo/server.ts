@@ -203,7 +203,9 @@ export async function serve(site: string, port: number, world = makeWorld(), hos
     world,
     server,
     /** From here on, all answers go through this. */
-    pass: (through: OnWay) => void (onWay = through),
+    pass(through: OnWay) {
+      onWay = through
+    },
     close: () => server.close(),
   }
 }

@@ -6,7 +6,7 @@ import { Reply } from '../demo/answers'
 import { addressed, handle, readForm } from '../demo/server'
 import { openSession } from '../demo/session/session'
 import { makeWorld, type World } from '../demo/world'
-import { context, type Context } from '@/core/context'
+import { context, type Context, forgetUser } from '@/core/context'
 import { type Engine, setEngine } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { type Sent, setUserHeader, transports, useCredentials } from '@/core/http'
@@ -16,7 +16,6 @@ import { type Life, lifeKey, newLife, replaceTable, screen, type ScreenTable, se
 import { reloadOutbox } from '@/core/outbox'
 import { outboxStore } from '@/core/outboxStore'
 import '@/core/photoSettings'
-import { forgetDictionaries } from '@/kit/form/dictionaries'
 import { tables } from '@/modules/tables'
 import { files } from '@/plugins/files'
 import { type Fix, phone } from '@/plugins/phone'
@@ -128,7 +127,7 @@ export function resetClient() {
   localStorage.clear()
   Object.assign(outboxStore, memoryOutbox())
   void reloadOutbox()
-  forgetDictionaries()
+  forgetUser()
   for (const key of Object.keys(context)) if (!(key in initial)) Reflect.deleteProperty(context, key)
   Object.assign(context, initial, { serverUrl: `${origin}/qav/app`, serverStaticUrl: `${origin}/static` })
   stack.length = 0

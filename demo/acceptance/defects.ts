@@ -27,8 +27,9 @@ interface StoredDefect extends YsDefect {
 export const defectExtras: ((world: World, defect: StoredDefect) => object)[] = []
 
 const reviewer = 'u-sunhao'
-/** What was not eliminated is checked again. */
-const waitsFor = ({ stage }: StoredDefect) => (stage === '1' ? '1' : stage === '2' || stage === '3' ? '2' : undefined)
+/** The step that a defect waits for, by its stage: "1" its review, "2" its re-check, also where it was not eliminated. */
+const steps: Partial<Record<Stage, '1' | '2'>> = { 1: '1', 2: '2', 3: '2' }
+const waitsFor = ({ stage }: StoredDefect) => steps[stage]
 const waitsOn = (defect: StoredDefect, step: string, user: string) =>
   waitsFor(defect) === step && (step === '1' ? user === reviewer : acceptanceGroup.members.includes(user))
 const taskOf = (defect: StoredDefect) => {
@@ -127,11 +128,11 @@ function change(world: World, defect: StoredDefect, params: Record<string, strin
 const ofGroup = (world: World, majorType?: string) =>
   ysDefects(world).filter(defect => !majorType || defect.majorType === majorType)
 type Rows = (params: Record<string, string>, world: World) => StoredDefect[]
-const own: Rows = ({ recordUserId }, world) => ysDefects(world).filter(one => one.recordUserId === recordUserId)
+const own: Rows = ({ recordUserId }, world) => ysDefects(world).filter(defect => defect.recordUserId === recordUserId)
 const pending: Rows = ({ ysSheheType, current, majorType }, world) =>
   ofGroup(world, majorType).filter(one => waitsOn(one, ysSheheType, current))
 const reviewed: Rows = ({ current }, world) =>
-  ysDefects(world).filter(one => one.flows.some(flow => flow.by === current && flow.currentNode === '缺陷审核'))
+  ysDefects(world).filter(defect => defect.flows.some(flow => flow.by === current && flow.currentNode === '缺陷审核'))
 const rechecked: Rows = ({ finshType, majorType }, world) =>
   ofGroup(world, majorType).filter(one => one.stage === (finshType === '1' ? '4' : '3'))
 const list =
@@ -198,7 +199,8 @@ export const answers: Answers = {
       tableid,
       typeName: params.taskDefinitionKey,
     })
-    defect.stage = step === '1' ? (flag === 'yes' ? '2' : '5') : flag === 'yes' ? '4' : '3'
+    const [passed, failed]: Stage[] = step === '1' ? ['2', '5'] : ['4', '3']
+    defect.stage = flag === 'yes' ? passed : failed
     return yes(undefined, '1')
   },
   'POST /lineReYs/dangerTopRecord': ({ relationId }, world) => (find(world, relationId) ? yes() : no('标记失败')),

@@ -25,7 +25,7 @@ export const measurements = part(world => seeders.flatMap(make => make(world)))
 /** Those of one kind, oldest first. */
 export const measured = (world: World, guage: string) =>
   measurements(world)
-    .filter(one => one.guage === guage)
+    .filter(measurement => measurement.guage === guage)
     .sort((a, b) => a.record.inspectionDate.localeCompare(b.record.inspectionDate))
 
 const listeners: ((world: World, one: Measured) => void)[] = []

@@ -56,7 +56,7 @@ export const answers: Answers = {
     return yes(
       {
         addresses: { ...place, upBtime, tolerateTime, upDateStandTolerate, downDateStand, workDate: dateStr },
-        dakaRecord: clockedDays(world).find(one => one.userId === userId && one.dateStr === dateStr),
+        dakaRecord: clockedDays(world).find(day => day.userId === userId && day.dateStr === dateStr),
         upDateStr: dateStr,
       },
       '1',
@@ -72,7 +72,10 @@ export const answers: Answers = {
     const dateStr = dakaTimeStr.slice(0, 10)
     let day = days.find(one => (id ? one.id === id : one.userId === user!.id && one.dateStr === dateStr))
     if (upDownFlag === '1' && day?.upTime) return { status: 0, alert: '今天已经打过上班卡了' }
-    if (!day) days.push((day = { id: world.newId(), userId: user!.id, dateStr }))
+    if (!day) {
+      day = { id: world.newId(), userId: user!.id, dateStr }
+      days.push(day)
+    }
     if (upDownFlag === '1') Object.assign(day, { upTime: dakaTimeStr, upStatus, upTstatus, upRemarks, upAddress })
     else
       Object.assign(day, {

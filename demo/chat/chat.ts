@@ -151,7 +151,7 @@ const readUp =
     return 'ok'
   }
 const staff = (world: World, deptId?: string) => world.people.filter(person => person.office.id === deptId).map(record)
-const officesOf = (world: World) => [...new Map(world.people.map(one => [one.office.id, one.office])).values()]
+const officesOf = (world: World) => [...new Map(world.people.map(person => [person.office.id, person.office])).values()]
 
 /** Chat, its contacts, and the address book. */
 export const answers: Answers = {
@@ -163,7 +163,7 @@ export const answers: Answers = {
         friend: officesOf(world)
           .map(({ id: at, name }) => ({
             groupname: name,
-            list: friends.filter(one => one.office.id === at).map(one => contact(one, origin)),
+            list: friends.filter(friend => friend.office.id === at).map(friend => contact(friend, origin)),
           }))
           .filter(group => group.list.length),
         group: office(world)
@@ -189,7 +189,7 @@ export const answers: Answers = {
       officesOf(world).map(({ id, name }) => ({
         name,
         userList: staff(world, id)
-          .filter(one => one.companyId === companyId && one.id !== user!.id)
+          .filter(person => person.companyId === companyId && person.id !== user!.id)
           .map(named),
       })),
       '1',

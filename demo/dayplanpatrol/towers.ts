@@ -11,7 +11,7 @@ extendWorld(({ settings }) => {
   settings.patrol_app_out = { value: '0' }
 })
 
-const visitOf = (world: World, opid?: string) => visits(world).find(one => one.opid === opid)
+const visitOf = (world: World, opid?: string) => visits(world).find(visit => visit.opid === opid)
 const landforms = ['平原', '丘陵', '山地', undefined]
 
 function problemsAt(world: World, towerId: string) {
@@ -34,12 +34,13 @@ pictureTypes.xsspfm = (path, { opid, videoId }, world) => {
 export const answers: Answers = {
   'POST /xunshi/getManualPatrolTower': (asked, world, { user }) => {
     const { dayTaskId, opstatus, latitudeBaidu, longitudeBaidu, currentPage, pageNum } = asked
-    const entries = dayPlan(world, dayTaskId)?.towers.filter(one => one.done === (opstatus === '2')) ?? []
-    const towers = entries.map(one => world.tower(one.towerId)!)
+    const entries = dayPlan(world, dayTaskId)?.towers.filter(tower => tower.done === (opstatus === '2')) ?? []
+    const towers = entries.map(entry => world.tower(entry.towerId)!)
     const near = page(byDistance(world, latitudeBaidu, longitudeBaidu, towers), currentPage, pageNum).t.list
     const t = near.map(({ tower, metres }) => {
       const here = visits(world).filter(one => one.towerId === tower.id)
       const visit = here.findLast(one => one.dayTaskId === dayTaskId && one.userid === user!.id)
+      const begun = visit ? '1' : '-1'
       return {
         towerId: tower.id,
         towerName: tower.towerName,
@@ -51,7 +52,7 @@ export const answers: Answers = {
         dangers: problemsAt(world, tower.id),
         xunjianPics: here.findLast(one => one.opstatus === '2')?.photos.map(({ filepath }) => ({ filepath })),
         opId: visit?.opid,
-        opstatus: opstatus === '2' ? '2' : visit ? '1' : '-1',
+        opstatus: opstatus === '2' ? '2' : begun,
         intime: visit?.intime,
         major: visit?.major,
         myOpFlag: '1',
@@ -61,7 +62,7 @@ export const answers: Answers = {
   },
   'POST /xunshi/towerSignOut': replacing(({ opid, dayTaskId, opobjid }, world, _call, replaced) => {
     const answer = replaced()
-    const entry = dayPlan(world, dayTaskId)?.towers.find(one => one.towerId === opobjid)
+    const entry = dayPlan(world, dayTaskId)?.towers.find(tower => tower.towerId === opobjid)
     if (entry && visitOf(world, opid)?.opstatus === '2') entry.done = true
     return answer
   }),

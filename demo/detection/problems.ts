@@ -8,7 +8,7 @@ addMenus('检测管理', 1040, ['问题库', 'olvuDetectionRroblemList'])
 /** "01" waits, "02" has become a defect, "03" is ignored. */
 export const problems = part(world =>
   firstDetections(world)
-    .filter(one => one.failed)
+    .filter(detection => detection.failed)
     .map(({ id, code }, at) => ({
       id: `wt-${id}`,
       detectionId: id,
@@ -16,9 +16,10 @@ export const problems = part(world =>
       state: ['01', '01', '02', '01', '03'][at % 5],
     })),
 )
-/** A record that is in the library is not offered to it again: its save says "1". */
-export const inLibrary = (world: World, id: string) => (problems(world).some(one => one.detectionId === id) ? '1' : '0')
-/** A defect has been reported with this `problemId`. */
+/** What a save says of its record: "1" when the problem library has it already, so that it is not offered again. */
+export const inLibrary = (world: World, id: string) =>
+  problems(world).some(problem => problem.detectionId === id) ? '1' : '0'
+/** Marks a problem as reported: a defect has come with its id. */
 export function becameDefect(world: World, id?: string) {
   const problem = problems(world).find(one => one.id === id)
   if (problem) problem.state = '02'
@@ -28,7 +29,7 @@ export const answers: Answers = {
   'POST /olvuDetectionRroblem/save'(_, world, { json }) {
     const { detectionId, state, xmCode } = json ?? {}
     if (!detectionId || !state || !(xmCode in kindNames)) return no('参数不完整')
-    const known = problems(world).find(one => one.detectionId === detectionId)
+    const known = problems(world).find(problem => problem.detectionId === detectionId)
     if (known) return yes(known.id)
     problems(world).unshift({ id: world.newId(), detectionId, xmCode, state })
     return yes(problems(world)[0].id)

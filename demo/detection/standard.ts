@@ -160,7 +160,7 @@ seedDetections(world =>
     Array.from({ length: 11 }, (_, at) => {
       const line = world.lines[at % 3]
       const [tower, end] = line.towers.slice(8 + k + at * 3)
-      const user = world.people.find(one => one.office.id === line.officeId)!
+      const user = world.people.find(person => person.office.id === line.officeId)!
       return stored(world, code, user, {
         id: `jc-${code}-${at}`,
         towerId: tower.id,

@@ -10,7 +10,9 @@ export const answers: Answers = {
     ),
   'GET /olvuXjKpiTask/getUserListBydeptId': ({ id }, world) =>
     yes(
-      world.people.filter(one => one.office.id === id).map(one => ({ id: one.id, empName: one.empName })),
+      world.people
+        .filter(person => person.office.id === id)
+        .map(person => ({ id: person.id, empName: person.empName })),
       '1',
     ),
   'GET /olvuDetectionJcky/getTowersByLineId': ({ lineId }, world) => ({

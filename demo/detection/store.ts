@@ -40,7 +40,7 @@ export const detections = part(firstDetections)
 /** Those of one kind, the latest first. */
 export const detectionsOf = <R>(world: World, code: KindCode) =>
   detections(world)
-    .filter(one => one.code === code)
+    .filter(detection => detection.code === code)
     .sort((a, b) => b.day.localeCompare(a.day)) as StoredDetection<R>[]
 
 const listeners: ((world: World, kept: StoredDetection) => void)[] = []
@@ -55,7 +55,7 @@ export function keepDetection(world: World, kept: StoredDetection) {
 }
 /** False when there is none of that id. */
 export function dropDetection(world: World, id: string) {
-  const at = detections(world).findIndex(one => one.id === id)
+  const at = detections(world).findIndex(detection => detection.id === id)
   if (at >= 0) detections(world).splice(at, 1)
   return at >= 0
 }

@@ -65,12 +65,12 @@ const checks = part(world => {
     ),
   )
 })
-/** They may come before their record does. */
+/** The photos of the checks, some of which come before their record. */
 const photos = part(() => [{ recordId: 'ac-1', filePath: 'img/photo.jpg' }])
-pictureTypes.jiaokuapaicha = (filePath, { recordId }, world) => (
-  photos(world).push({ recordId, filePath }),
-  world.newId()
-)
+pictureTypes.jiaokuapaicha = (filePath, { recordId }, world) => {
+  photos(world).push({ recordId, filePath })
+  return world.newId()
+}
 
 const decoded = (params: Record<string, string>, ...names: string[]) =>
   Object.fromEntries(names.map(name => [name, decodeURI(params[name] ?? '')]))

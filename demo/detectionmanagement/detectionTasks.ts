@@ -21,17 +21,17 @@ const taskOf = (world: World, kpiId: KindCode, towerIds: string, days: number, i
   )
 const doneBy = ({ id, failed }: StoredDetection) => ({ finished: true, detectionId: id, status: failed ? '0' : '1' })
 
-/** Of each kind the lineman has one tower to do, and has done one. */
+/** The lineman has two tasks of each kind: one that is open, and one that is done. */
 seedTasks(world =>
   (Object.keys(kindNames) as KindCode[]).flatMap(code => {
     const open = taskOf(world, code, code === 'JKJC' ? 'l-qd-020' : 'l-qd-003', -14, `jt-${code}`)
-    const made = firstDetections(world).find(one => one.code === code && one.userId === 'u-liwei')
+    const made = firstDetections(world).find(detection => detection.code === code && detection.userId === 'u-liwei')
     if (!made) return open
     return [...open, { ...taskOf(world, code, made.towerId, 1, `jd-${code}`)[0], ...doneBy(made) }]
   }),
 )
 
-// a record of its kind at its tower does a task, for all its executors
+// a detection that is saved finishes the tasks of its kind at its tower, for all their executors
 onDetected((world, kept) => {
   for (const task of taskRecords(world)) {
     const due = !task.finished && task.kpiId === kept.code && task.towerId === kept.towerId

@@ -74,7 +74,10 @@ function attach(world: World, member: 'signPic' | 'signAudio', name: string, pat
   const named: Pick<KpiRecord, typeof member>[] = [...inspections(world), ...taskRecords(world)]
   for (const one of named) if (one[member] === name) one[member] = path.slice(1)
 }
-pictureTypes.xjpz = (path, _params, world, { files }) => (attach(world, 'signPic', files[0].name, path), world.newId())
+pictureTypes.xjpz = (path, _params, world, { files }) => {
+  attach(world, 'signPic', files[0].name, path)
+  return world.newId()
+}
 
 const records: Answers = {
   'POST /xunjian/findXjKpiList': () =>
@@ -100,14 +103,16 @@ const records: Answers = {
   },
   'POST /xunjian/findXjKpiRecordList'({ code, signDateStr, currentPage }, world) {
     const kpi = kpis.find(one => one.code === code)
-    const all = inspections(world).filter(one => one.kpiId === kpi?.id && one.signDateStr.startsWith(`${signDateStr}-`))
+    const all = inspections(world).filter(
+      inspection => inspection.kpiId === kpi?.id && inspection.signDateStr.startsWith(`${signDateStr}-`),
+    )
     const yList = all
       .slice((Number(currentPage) - 1) * 15, Number(currentPage) * 15)
       .map(({ values: _, ...one }) => one)
     return yes({ yList, name: kpi?.name, code, count: all.length }, kpi ? '1' : '0')
   },
   'POST /xunjian/findXjKpiStatList'({ recordId }, world) {
-    const record = inspections(world).find(one => one.id === recordId)
+    const record = inspections(world).find(inspection => inspection.id === recordId)
     if (!record) return { status: '0' }
     const given = leaves(kpiById(record.kpiId)?.items).filter(({ id }) => id in record.values)
     return yes(
@@ -147,7 +152,7 @@ const tasks: Answers = {
     t: leaves(kpiById(kpiId)?.items).flatMap(({ id, formulaCal }) => (formulaCal ? { itemId: id, formulaCal } : [])),
   }),
   'POST /olvuXjKpiTask/addOlvuXjKpiRecord'(params, world) {
-    const task = taskRecords(world).find(one => one.id === params.taskRecordId)
+    const task = taskRecords(world).find(record => record.id === params.taskRecordId)
     if (!task || lacks(params, `${needed} deptId companyId`)) return no('保存失败', '0')
     const { id, kpiStatis, signPic } = addRecord(world, params, ['objNames', 'remarks', 'location'])
     Object.assign(task, { finished: true, recordId: id, status: kpiStatis, signPic })
@@ -158,7 +163,7 @@ const tasks: Answers = {
   }),
   'POST /olvuXjKpiTask/saveRecord'({ id, itemValues = '', status, remarks }, world) {
     const task = taskRecords(world).find(one => one.id === id)
-    const record = inspections(world).find(one => one.id === task?.recordId)
+    const record = inspections(world).find(inspection => inspection.id === task?.recordId)
     if (!task || !record) return { flag: '保存失败' }
     const items = leaves(kpiById(task.kpiId)?.items)
     record.values = {}
@@ -166,7 +171,10 @@ const tasks: Answers = {
       const item = items.find(({ itemCode }) => entry.startsWith(`${itemCode}668`))
       if (item) record.values[item.id] = decodeURI(entry.slice(item.itemCode.length + 3))
     }
-    if (status) task.status = record.kpiStatis = status
+    if (status) {
+      task.status = status
+      record.kpiStatis = status
+    }
     if (remarks) record.remarks = decodeURI(remarks)
     return { flag: '保存成功' }
   },

@@ -17,7 +17,7 @@ const percent = (part: number, all: number) => (all ? ((part * 100) / all).toFix
 /** The second team made its detections by tasks; every third tower of those has to be done again. */
 seedTasks(world =>
   firstDetections(world)
-    .filter(one => one.officeId === 'o-2' && one.userId === 'u-zhaolei')
+    .filter(detection => detection.officeId === 'o-2' && detection.userId === 'u-zhaolei')
     .flatMap(({ id, code: kpiId, towerId: towerIds, userId: executiverId, day, failed }, at) => {
       const task = { kpiId, taskName: '年度周期检测', deptId: 'o-2', executiverId, towerIds }
       const [made] = recordsOf(world, { ...task, dispatcheDateStr: day }, `je-${id}`)

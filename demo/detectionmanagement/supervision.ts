@@ -9,9 +9,9 @@ import { part, teams, type World } from '../world'
 addMenus('技术监督', 1080, ['技术监督', 'jsjdDayPlanList'], ['离线监督计划', 'jsjdDayPlanListOffline'])
 
 const alone = ['l-qd-001', 'l-qd-002', 'l-qd-003']
-/** The last two are circuits on one structure. */
+/** The last two towers are circuits on one structure. */
 const withShared = [...alone, 'l-qd-005', 'l-tq-247']
-/** Two for today, and one of last week that is done. */
+/** Two plans for today, and a finished one of last week. */
 const plans = [
   { id: 'jd-1', projectName: '接地电阻检测', planType: '1', days: 0, towerIds: [...alone, 'l-qd-004', 'l-qd-007'] },
   { id: 'jd-2', projectName: '红外测温', planType: '2', days: 0, towerIds: withShared },
@@ -40,14 +40,15 @@ const records = part(world =>
 /** Photos come before their record does. */
 const photos = part(() => [] as { id: string; patrolRecordId: string; filePath: string }[])
 const withPhotos = (world: World, record?: Stored) =>
-  record && { ...record, patrolFileList: photos(world).filter(one => one.patrolRecordId === record.id) }
+  record && { ...record, patrolFileList: photos(world).filter(photo => photo.patrolRecordId === record.id) }
 
 /** A submitted record counts for the other circuits of its structure too. */
 const recordAt = (world: World, planDayId: string, towerId: string) =>
   records(world).find(
-    one =>
-      one.planDayId === planDayId &&
-      (one.towerId === towerId || (one.status === '2' && one.ttshList.some(other => other.towerId === towerId))),
+    record =>
+      record.planDayId === planDayId &&
+      (record.towerId === towerId ||
+        (record.status === '2' && record.ttshList.some(other => other.towerId === towerId))),
   )
 function circuitsBeside(world: World, planDayId: string, towerId: string) {
   const tower = world.tower(towerId)
@@ -152,7 +153,7 @@ export const answers: Answers = {
     return {}
   },
   'GET /jsjdPlanDay/deletePic'({ id, filePath }, world) {
-    const at = photos(world).findIndex(one => one.id === id && one.filePath === filePath)
+    const at = photos(world).findIndex(photo => photo.id === id && photo.filePath === filePath)
     return at >= 0 && photos(world).splice(at, 1) ? yes() : { status: '1' }
   },
   'POST /jsjdPlanDay/savePatrolRecord'(_, world, { json }) {
@@ -179,7 +180,7 @@ export const answers: Answers = {
   'GET /jsjdPlanDay/findJsjdDayEndPatrolDetail': ({ id }, world) => ({
     t: withPhotos(
       world,
-      records(world).find(one => one.id === id && one.status === '2'),
+      records(world).find(record => record.id === id && record.status === '2'),
     ),
   }),
 }

@@ -38,7 +38,7 @@ export const taskRecords = part(world => seeds.flatMap(seed => seed(world)))
 export const answers: Answers = {
   'GET /olvuXjKpiTask/getDetectionList': ({ executiverId, status }, world) => ({
     t: taskRecords(world).filter(
-      one => one.executiverId === executiverId && (!status || one.finished === (status === '1')),
+      record => record.executiverId === executiverId && (!status || record.finished === (status === '1')),
     ),
   }),
 }

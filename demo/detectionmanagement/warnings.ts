@@ -8,7 +8,7 @@ import { recordsOf, type Task, taskRecords } from './tasks'
 type Stored = Required<Omit<Warning, 'detectionId'>> & { reason?: string }
 const inTurn: KindCode[] = ['LZJC', 'GPJDDZCL', 'HWJC', 'DTJC', 'ZSXJC', 'YHMDJC', 'JKJC']
 
-/** Of nine towers one is overdue with a detection, and one will soon be with two. */
+/** Of each nine towers one has two detections overdue, and another has one that is due soon. */
 export const warnings = part(world =>
   world.lines.flatMap(({ towers, officeId: deptId }) =>
     towers.flatMap(({ id: towerid, towerNo, lineId, lineName, voltageGrade, orders }) => {
@@ -23,19 +23,19 @@ export const warnings = part(world =>
     }),
   ),
 )
-/** Those that are due by the end of a month, or all. */
+/** The warnings that are due by the end of a month, or all. */
 export const dueBy = (world: World, month?: string) =>
-  warnings(world).filter(one => !month || one.periodyear.slice(0, 7) <= month)
-/** How many are overdue, and how many soon will be; those that were put off do not count. */
+  warnings(world).filter(warning => !month || warning.periodyear.slice(0, 7) <= month)
+/** How many detections are overdue, and how many are due soon; ignored warnings do not count. */
 export function warningCounts(some: Stored[]) {
   const standing = some.filter(one => !one.reason)
   const expireCount = standing.filter(one => one.periodyear < daysAgo(0)).length
   return { expireCount, overdueCount: standing.length - expireCount }
 }
 
-// a detection begins a new period
+// after a detection the tower is not due for a whole period: its warning goes
 onDetected((world, { code, towerId }) => {
-  const at = warnings(world).findIndex(one => one.xmCode === code && one.towerid === towerId)
+  const at = warnings(world).findIndex(warning => warning.xmCode === code && warning.towerid === towerId)
   if (at >= 0) warnings(world).splice(at, 1)
 })
 
@@ -52,7 +52,9 @@ export const answers: Answers = {
     return { ...page(found, asked.pageNo, asked.pageSize), flag: user!.positionId === '16' ? '1' : '0' }
   },
   'POST /olvuDetectionWarn/ignoreYj'({ userId, chooseIds = '', reason }, world) {
-    const chosen = warnings(world).filter(one => chooseIds.split(',').includes(one.id) && one.ifGenerateTask === '0')
+    const chosen = warnings(world).filter(
+      warning => chooseIds.split(',').includes(warning.id) && warning.ifGenerateTask === '0',
+    )
     if (!userId || !reason || !chosen.length) return { t: '操作失败' }
     for (const one of chosen) Object.assign(one, { ifGenerateTask: '2', reason })
     return { t: '操作成功' }
@@ -64,8 +66,9 @@ export const answers: Answers = {
     for (const kpiId of json.periodCode.split(',')) {
       const made = recordsOf(world, { kpiId, taskName: remarks, deptId, executiverId, towerIds, dispatcheDateStr })
       taskRecords(world).unshift(...made)
-      for (const one of warnings(world)) {
-        if (one.xmCode === kpiId && made.some(task => task.towerId === one.towerid)) one.ifGenerateTask = '1'
+      for (const warning of warnings(world)) {
+        if (warning.xmCode === kpiId && made.some(task => task.towerId === warning.towerid))
+          warning.ifGenerateTask = '1'
       }
     }
     return yes(undefined, '1')

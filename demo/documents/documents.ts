@@ -81,26 +81,26 @@ export const documents = part((world): Document[] =>
     }
   }),
 )
-const byId = (world: World, id: string) => documents(world).find(one => one.id === id)
+const byId = (world: World, id: string) => documents(world).find(document => document.id === id)
 
 type Query = Record<string, string>
 const inFolder = ({ datatypeId = '' }: Query, files: Document[]) =>
-  files.filter(one => (one.datatypeId ?? '') === datatypeId)
+  files.filter(file => (file.datatypeId ?? '') === datatypeId)
 /** Every condition narrows; a name travels encoded once more than the form. */
 const searched = (query: Query, files: Document[], name = decodeURI(query.dataName ?? '')) =>
   files.filter(
-    one =>
-      (!query.dataClass || String(one.dataClass) === query.dataClass) &&
-      (!query.datatype || one.datatypeId === query.datatype) &&
-      (!query['createBy.id'] || one.uploader === query['createBy.id']) &&
-      (!query.createDate || one.createDate.startsWith(query.createDate.slice(0, 7).replace('/', '-'))) &&
-      one.dataName.includes(name),
+    file =>
+      (!query.dataClass || String(file.dataClass) === query.dataClass) &&
+      (!query.datatype || file.datatypeId === query.datatype) &&
+      (!query['createBy.id'] || file.uploader === query['createBy.id']) &&
+      (!query.createDate || file.createDate.startsWith(query.createDate.slice(0, 7).replace('/', '-'))) &&
+      file.dataName.includes(name),
   )
 /** Those that the user's roles may have. */
 function offered(world: World, userid: string) {
   const held = new Set(world.person(userid)?.roles.map(role => role.enname))
   const ids = roles.filter(role => held.has(role.enname)).map(role => String(role.id))
-  return documents(world).filter(one => one.rids.split(',').some(id => ids.includes(id)))
+  return documents(world).filter(document => document.rids.split(',').some(id => ids.includes(id)))
 }
 const marked = (world: World, userid: string) => offered(world, userid).filter(one => one.favouriteOf.has(userid))
 
@@ -125,7 +125,7 @@ const list =
 
 export const answers: Answers = {
   'GET /dataCenter/getDoc': ({ id }) =>
-    id && !folders.some(one => one.id === id) ? no('目录不存在') : yes(folders.find(one => one.id === id)),
+    id && !folders.some(folder => folder.id === id) ? no('目录不存在') : yes(folders.find(folder => folder.id === id)),
   'GET /dataCenter/getAllDataType': ({ datatype }) => (datatype ? yes(folders) : no('参数错误')),
   'GET /dataCenter/getFilesIndex': list((query, world) => inFolder(query, documents(world))),
   'GET /dataCenter/getFilesByClass': list((query, world) => searched(query, documents(world))),

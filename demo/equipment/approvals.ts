@@ -27,16 +27,16 @@ const ofRequisitions = (orderFlag: string): Kind => ({
   orderFlag,
   pending: world =>
     requisitions(world)
-      .filter(one => one.orderFlag === orderFlag && one.status === '1')
-      .map(one => requisitionRecord(world, one)),
+      .filter(requisition => requisition.orderFlag === orderFlag && requisition.status === '1')
+      .map(requisition => requisitionRecord(world, requisition)),
 })
 const undecided = ({ status }: { status: string }) => ['1', '2'].includes(status)
 const ofScraps = (orderFlag: string, scrapType: string): Kind => ({
   orderFlag,
   pending: world =>
     scraps(world)
-      .filter(one => one.scrapType === scrapType && undecided(one))
-      .map(one => scrapRecord(world, one)),
+      .filter(scrap => scrap.scrapType === scrapType && undecided(scrap))
+      .map(scrap => scrapRecord(world, scrap)),
 })
 const kinds: Kind[] = [
   ofRequisitions('1'),
@@ -46,7 +46,7 @@ const kinds: Kind[] = [
     pending: world =>
       repairs(world)
         .filter(undecided)
-        .map(one => repairRecord(world, one)),
+        .map(repair => repairRecord(world, repair)),
   },
   ofScraps('4', '1'),
   ofScraps('5', '2'),

@@ -35,7 +35,7 @@ export const insurances = part((): { id: string; serialNo: string; insuranceNo?:
 )
 
 const hasCode = (world: World, name: string) =>
-  equipment(world).areas.some(one => one.areaName === name.trim() && one.codeId)
+  equipment(world).areas.some(area => area.areaName === name.trim() && area.codeId)
 const choices = (...labels: string[]) => labels.map((label, at) => ({ id: String(at + 1), value: label, label }))
 const newArea = ['tdCode', 'id', 'name', 'columnNo', 'rowNo']
 const free = (world: World, id: string) => codeOf(id) && !areaByCode(world, id) && !deviceByCode(world, id)
@@ -46,7 +46,7 @@ const bind: Handler = (asked, world) => {
   if (!free(world, asked.qrCode)) return no('该二维码不可用，绑定失败')
   if (!modelOf(asked.modelId) || isConsumable(asked.modelId)) return no('该型号不是设备，绑定失败')
   const { devices } = equipment(world)
-  if (devices.some(one => one.serialNo === asked.serialNo)) return no('该序列号已存在，绑定失败')
+  if (devices.some(device => device.serialNo === asked.serialNo)) return no('该序列号已存在，绑定失败')
   devices.push({
     id: world.newId(),
     tdCode: codeOf(asked.qrCode)!.id,
@@ -55,7 +55,7 @@ const bind: Handler = (asked, world) => {
     state: 'new',
     areaId: '',
     pMethod: asked.pMethod,
-    supplierName: suppliers.find(one => one.id === asked.gysId)?.supplierName,
+    supplierName: suppliers.find(supplier => supplier.id === asked.gysId)?.supplierName,
     remarks: asked.remarks,
   })
   return yes()
@@ -84,8 +84,8 @@ export const answers: Answers = {
 
   'GET /uavMaterialApp/getWarehouse': () => yes(warehouses),
   'GET /uavMaterialApp/chooseShelev'({ pId }, world) {
-    const below = shelves.filter(one => one.warehouseId === pId).map(({ id, name }) => ({ id, name, type: '1' }))
-    const areas = equipment(world).areas.filter(one => one.shelfId === pId)
+    const below = shelves.filter(shelve => shelve.warehouseId === pId).map(({ id, name }) => ({ id, name, type: '1' }))
+    const areas = equipment(world).areas.filter(area => area.shelfId === pId)
     return yes(below.length ? below : areas.map(({ id }) => placeOf(world, id)))
   },
   'POST /uavMaterialApp/checkAreaCode': ({ name }, world) => ({ status: hasCode(world, name) ? '1' : '0' }),
@@ -98,7 +98,7 @@ export const answers: Answers = {
   'POST /uavMaterialApp/checkQrCode': (asked, world) =>
     requires(asked, newArea) || { status: areaByCode(world, asked.tdCode) ? '1' : '0' },
   'POST /uavMaterialApp/saveAreaForCode'(asked, world) {
-    const shelf = shelves.find(one => one.id === asked.id)
+    const shelf = shelves.find(shelve => shelve.id === asked.id)
     if (requires(asked, newArea) || !shelf || !free(world, asked.tdCode)) return { status: '-1' }
     const { tdCode, id: shelfId, name: areaName, length, width, height, columnNo, rowNo, remark } = asked
     const place = { shelfId, areaName, length, width, height, columnNo, rowNo, remark }
@@ -109,7 +109,8 @@ export const answers: Answers = {
   'POST /uavMaterialApp/getInsuracneType': () => yes(choices('机身险', '第三者责任险', '综合险')),
   'POST /uavMaterialApp/saveInsurance'(_asked, world, { json }) {
     if (requires(json, ['serialNo', 'operator'])) return { status: '-1' }
-    if (!equipment(world).devices.some(one => one.serialNo === json.serialNo)) return no('没有该序列号的设备，保存失败')
+    if (!equipment(world).devices.some(device => device.serialNo === json.serialNo))
+      return no('没有该序列号的设备，保存失败')
     insurances(world).push({ id: world.newId(), ...json })
     return yes()
   },

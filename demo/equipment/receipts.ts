@@ -11,7 +11,7 @@ addMenus('装备申请', 1342, ['签收流转', 'signCircle'])
 // he signs for what he has issued in an emergency
 addMenus('装备仓储', 1342, ['签收流转', 'signCircle'])
 
-const orderOf = (world: World, id?: string) => storeOutOrders(world).find(one => one.id === id)
+const orderOf = (world: World, id?: string) => storeOutOrders(world).find(order => order.id === id)
 function orderRecord(world: World, { id, ckNo, orderFlag, status, recipient, requisitionId, ckDate }: StoreOutOrder) {
   const officeName = world.person(recipient)?.office.name
   return { id, ckNo, orderFlag, status, officeName, ckDate, applyNo: requisitionOf(world, requisitionId)?.applyNo }
@@ -21,8 +21,8 @@ export const answers: Answers = {
   'POST /uavMaterialApp/getCkOrder': ({ operatorId }, world) =>
     yes(
       storeOutOrders(world)
-        .filter(one => one.recipient === operatorId)
-        .map(one => orderRecord(world, one))
+        .filter(order => order.recipient === operatorId)
+        .map(order => orderRecord(world, order))
         .toReversed(),
     ),
   'POST /uavMaterialApp/getQsCkDeatil'({ id, status }, world, { origin }) {

@@ -94,7 +94,7 @@ export const repairs = part((world): Repair[] => {
     of(7, '1', '7', 34, '坠落后无维修价值', '05'),
   ]
 })
-export const repairOf = (world: World, id?: string) => repairs(world).find(one => one.id === id)
+export const repairOf = (world: World, id?: string) => repairs(world).find(repair => repair.id === id)
 
 export function repairRecord(world: World, one: Repair) {
   const { items, steps: _, filePath, fiPath, accident, caseAnalysis, operatorId, ...record } = one
@@ -124,8 +124,8 @@ const devicesOf = (world: World, { items }: Repair) =>
 const list: Handler = (asked, world) =>
   yes(
     repairs(world)
-      .filter(one => one.operatorId === asked.operatorId)
-      .map(one => repairRecord(world, one))
+      .filter(repair => repair.operatorId === asked.operatorId)
+      .map(repair => repairRecord(world, repair))
       .filter(matching(asked))
       .toReversed(),
   )
@@ -146,7 +146,7 @@ const save: Handler = (_asked, world, { json, user }) => {
   const lacking = requires(json, ['saveType', 'operatorId', ...(old ? [] : needed)])
   if (lacking) return lacking
   if (old && !['0', '3'].includes(old.status)) return no('该申请单已提交，不能修改')
-  if (!old && repairs(world).some(one => one.repairNo === json.applyNo)) return no('该申请单已保存')
+  if (!old && repairs(world).some(repair => repair.repairNo === json.applyNo)) return no('该申请单已保存')
   const submitted = String(json.saveType) === '1'
   if (submitted && !json.signUrl) return no('请先签名')
   if (!old && !idsIn(json.modelList).length) return no('申请单没有设备')
@@ -192,25 +192,25 @@ function receive(world: World, one: Repair | undefined, deviceIds: string[]) {
 /** One line for each device whose repair has been passed. */
 const records = (world: World) =>
   repairs(world)
-    .filter(one => ['4', '5', '7'].includes(one.status))
-    .flatMap(one =>
-      one.items.map(({ deviceId, repairStatus }) => {
+    .filter(repair => ['4', '5', '7'].includes(repair.status))
+    .flatMap(repair =>
+      repair.items.map(({ deviceId, repairStatus }) => {
         const device = equipment(world).devices.find(({ id }) => id === deviceId)!
         const { serialNo, modelName, typeName, proFactory } = deviceRecord(world, device)
         return {
-          repairId: one.id,
+          repairId: repair.id,
           materialId: deviceId,
           status: { '04': '5', '05': '9' }[repairStatus] ?? '4',
           repairStatus,
-          repairNo: one.repairNo,
-          repairType: one.repairType,
+          repairNo: repair.repairNo,
+          repairType: repair.repairType,
           serialNo,
           modelName,
           typeName,
           proFactory,
-          hwFault: one.hwFault,
-          applicantName: nameOf(world, one.operatorId),
-          applyDeptName: world.person(one.operatorId)?.office.name,
+          hwFault: repair.hwFault,
+          applicantName: nameOf(world, repair.operatorId),
+          applyDeptName: world.person(repair.operatorId)?.office.name,
         }
       }),
     )
@@ -235,11 +235,13 @@ export const answers: Answers = {
   'POST /uavMaterialApp/getTowerList': ({ towerName }, world) =>
     yes(
       towerName
-        ? world.towers.filter(one => one.towerName.includes(towerName)).map(({ id, towerName }) => ({ id, towerName }))
+        ? world.towers
+            .filter(tower => tower.towerName.includes(towerName))
+            .map(({ id, towerName }) => ({ id, towerName }))
         : world.lines.map(({ id, name: lineName }) => ({ id, lineName })),
     ),
   'GET /uavMaterialApp/geTowerByLine': ({ id }, world) =>
-    yes(world.lines.find(one => one.id === id)?.towers.map(({ id, towerName }) => ({ id, towerName })) ?? []),
+    yes(world.lines.find(line => line.id === id)?.towers.map(({ id, towerName }) => ({ id, towerName })) ?? []),
   /** Who applies for a repair, for scrapping or for a write-off scans devices that are outside. */
   'POST /uavMaterialApp/getYjUavMaterialCk': replacing((_asked, world, { json }, replaced) => {
     const device = deviceByCode(world, json?.tdCode)
@@ -275,7 +277,7 @@ export const answers: Answers = {
     if (areaByCode(world, id)) return { status: '4' }
     const device = deviceByCode(world, id)
     if (!device) return { status: '3' }
-    const found = records(world).find(one => one.materialId === device.id && one.status === '4')
+    const found = records(world).find(record => record.materialId === device.id && record.status === '4')
     if (!found) return { status: '1' }
     const { repairId, materialId, applyDeptName, applicantName, hwFault, repairType } = found
     const repair = { applyDeptName, applicantName, hwFault, repairType }

@@ -67,7 +67,8 @@ export const requisitions = part((world): Requisition[] => {
     of(8, '2', '7', '更换桨叶', [{ ...wanted('em-jy', 4), approvalNum: 4 }]),
   ]
 })
-export const requisitionOf = (world: World, id?: string) => requisitions(world).find(one => one.id === id)
+export const requisitionOf = (world: World, id?: string) =>
+  requisitions(world).find(requisition => requisition.id === id)
 
 /** As a list and a detail show it. */
 export function requisitionRecord(world: World, { models, operatorId, steps: _, ...one }: Requisition) {
@@ -76,7 +77,7 @@ export function requisitionRecord(world: World, { models, operatorId, steps: _, 
 }
 const own = ({ operatorId }: Record<string, string>, world: World) =>
   requisitions(world)
-    .filter(one => one.operatorId === operatorId)
+    .filter(requisition => requisition.operatorId === operatorId)
     .toReversed()
 
 const list: Handler = (asked, world) =>
@@ -98,7 +99,9 @@ let numbers = 100
 const save =
   (orderFlag: string): Handler =>
   (_asked, world, { json, user }) => {
-    const old = requisitions(world).find(one => one.id === json?.id || one.applyNo === json?.applyNo)
+    const old = requisitions(world).find(
+      requisition => requisition.id === json?.id || requisition.applyNo === json?.applyNo,
+    )
     const lacking = requires(json, ['saveType', 'operatorId', 'matList', ...(old ? [] : ['applyNo', 'lyDate'])])
     if (lacking) return lacking
     if (old && !['0', '3'].includes(old.status)) return no('该申请单已提交，不能修改')

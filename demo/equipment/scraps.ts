@@ -84,7 +84,7 @@ export const scraps = part((world): Scrap[] => {
     of(6, '2', '5', 36, '山区失联'),
   ]
 })
-export const scrapOf = (world: World, id?: string) => scraps(world).find(one => one.id === id)
+export const scrapOf = (world: World, id?: string) => scraps(world).find(scrap => scrap.id === id)
 
 export function scrapRecord(world: World, one: Scrap) {
   const { deviceIds, steps: _, filePath, accident, caseAnalysis, operatorId, ...record } = one
@@ -111,8 +111,8 @@ const list =
   (asked, world) =>
     yes(
       scraps(world)
-        .filter(one => one.scrapType === scrapType && one.operatorId === asked.operatorId)
-        .map(one => scrapRecord(world, one))
+        .filter(scrap => scrap.scrapType === scrapType && scrap.operatorId === asked.operatorId)
+        .map(scrap => scrapRecord(world, scrap))
         .filter(matching(asked))
         .toReversed(),
     )
@@ -145,8 +145,8 @@ export const answers: Answers = {
       rowsOf(
         world,
         equipment(world)
-          .devices.filter(one => one.state === 'issued' && one.holder === userId)
-          .map(one => one.id),
+          .devices.filter(device => device.state === 'issued' && device.holder === userId)
+          .map(device => device.id),
       ),
     ),
   'POST /uavMaterialApp/choseMaterial'({ id }, world) {
@@ -164,7 +164,7 @@ export const answers: Answers = {
       'signUrl',
     ])
     if (lacking) return lacking
-    if (scraps(world).some(one => one.scrapNo === json.scrapNo)) return no('该申请单已保存')
+    if (scraps(world).some(scrap => scrap.scrapNo === json.scrapNo)) return no('该申请单已保存')
     if (!idsIn(json.modelList).length) return no('申请单没有设备')
     const one: Scrap = {
       id: world.newId(),

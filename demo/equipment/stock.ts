@@ -70,9 +70,9 @@ const asModel =
   })
 const allTypes = branches.flatMap(branch => branch.types)
 export const models = allTypes.flatMap(type => type.models.map(asModel(type)))
-export const modelOf = (id?: string) => models.find(one => one.id === id)
+export const modelOf = (id?: string) => models.find(model => model.id === id)
 export const isConsumable = (modelId?: string) =>
-  !!branches.find(one => one.category)?.types.some(type => type.models.some(([id]) => id === modelId))
+  !!branches.find(branch => branch.category)?.types.some(type => type.models.some(([id]) => id === modelId))
 
 /** The top of the tree of types, with all that lies below it. */
 export const topTypes = (category?: string) =>
@@ -206,12 +206,12 @@ export const equipment = part(() => ({
 }))
 
 export const deviceByCode = (world: World, codeId?: string) =>
-  equipment(world).devices.find(one => one.tdCode === codeOf(codeId)?.id)
+  equipment(world).devices.find(device => device.tdCode === codeOf(codeId)?.id)
 export const areaByCode = (world: World, codeId?: string) =>
-  equipment(world).areas.find(one => one.codeId && one.codeId === codeOf(codeId)?.id)
+  equipment(world).areas.find(area => area.codeId && area.codeId === codeOf(codeId)?.id)
 export function placeOf(world: World, areaId?: string) {
   const area = equipment(world).areas.find(one => one.id === areaId)
-  const shelf = shelves.find(one => one.id === area?.shelfId)
+  const shelf = shelves.find(shelve => shelve.id === area?.shelfId)
   const warehouse = warehouses.find(one => one.id === shelf?.warehouseId)
   return area && { ...area, shelveName: shelf?.name, warehouseName: warehouse?.name, remarks: area.remark }
 }

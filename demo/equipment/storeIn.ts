@@ -55,7 +55,7 @@ const header = (world: World, { id, operator, rkDate, warehouseId }: StoreIn) =>
   id,
   operators: nameOf(world, operator),
   rkDate,
-  warehouseName: warehouses.find(one => one.id === warehouseId)?.name,
+  warehouseName: warehouses.find(warehouse => warehouse.id === warehouseId)?.name,
 })
 function detail(member: string, itemsOf: (world: World, one: StoreIn) => unknown[] | undefined): Handler {
   return ({ id }, world, { origin }) => {
@@ -78,7 +78,7 @@ interface Placed {
 /** Puts devices where they were placed, as one record; they are nobody's from then on. */
 function storeDevices(world: World, placed: Placed[], record: Pick<StoreIn, 'operator' | 'rkDate' | 'filePath'>) {
   const found = placed.map(({ id, areaId }) => ({
-    device: equipment(world).devices.find(one => one.id === id),
+    device: equipment(world).devices.find(device => device.id === id),
     place: placeOf(world, areaId ?? ''),
   }))
   if (!found.length || found.some(({ device, place }) => !device || !place || device.state === 'stored'))
@@ -91,7 +91,7 @@ function storeDevices(world: World, placed: Placed[], record: Pick<StoreIn, 'ope
     operator,
     rkDate,
     filePath,
-    warehouseId: warehouses.find(one => one.name === found[0].place!.warehouseName)?.id,
+    warehouseId: warehouses.find(warehouse => warehouse.name === found[0].place!.warehouseName)?.id,
     devices: placed.map(one => one.id),
   })
   return yes()
@@ -143,11 +143,11 @@ export const answers: Answers = {
     (world, { devices }) =>
       devices &&
       equipment(world)
-        .devices.filter(one => devices.includes(one.id))
-        .map(one => deviceRecord(world, one)),
+        .devices.filter(device => devices.includes(device.id))
+        .map(device => deviceRecord(world, device)),
   ),
   'POST /uavMaterialApp/getHcDetail': detail('rkMDetList', (_world, { consumables }) =>
-    consumables?.map(one => ({ ...modelOf(one.id), ...one })),
+    consumables?.map(consumable => ({ ...modelOf(consumable.id), ...consumable })),
   ),
 
   'POST /uavMaterialApp/getWarehouseList': () => yes(warehouses),
@@ -155,7 +155,7 @@ export const answers: Answers = {
     const lacking = requires(json, ['operator', 'rkDate', 'matList', 'companyId'])
     if (lacking) return lacking
     const models: Counted[] = json.matList.flatMap((group: { modelList: Counted[] }) => group.modelList)
-    if (!models.length || models.some(one => !(Number(one.materialNum) > 0))) return no('入库数量有误，保存失败')
+    if (!models.length || models.some(model => !(Number(model.materialNum) > 0))) return no('入库数量有误，保存失败')
     const { consumables } = equipment(world)
     for (const { id, materialNum } of models) consumables.set(id, (consumables.get(id) ?? 0) + Number(materialNum))
     const { operator, rkDate, warehouseId, filePath } = json
@@ -188,7 +188,7 @@ export const answers: Answers = {
 
   'POST /uavMaterialApp/getPurchaseList': (_asked, world) => yes(purchases(world)),
   'POST /uavMaterialApp/getPurchaseDetail'({ id }, world) {
-    const order = purchases(world).find(one => one.id === id)
+    const order = purchases(world).find(purchase => purchase.id === id)
     if (!order) return no('采购单不存在')
     const wanted = Object.keys(order.wanted).filter(modelId => order.wanted[modelId] > 0)
     return yes(wanted.map(modelId => ({ modelId, modelName: modelOf(modelId)?.materialName })))
@@ -201,7 +201,7 @@ export const answers: Answers = {
     if (device?.state !== 'new') return { status: '3' }
     const row = rows.find(one => one.modelId === device.modelId)
     if (!row) return { status: '4' }
-    if (!row.materialList?.some(one => one.id === device.id))
+    if (!row.materialList?.some(material => material.id === device.id))
       row.materialList = [...(row.materialList ?? []), { ...deviceRecord(world, device), areaId: null }]
     return yes({ modelList: rows }, '1')
   },
@@ -216,7 +216,9 @@ export const answers: Answers = {
     )
     if (answer.status !== '0') return answer
     // the receipt does not name its order: it is the first that waits for these models
-    const order = purchases(world).find(one => rows.some(row => row.materialList?.length && one.wanted[row.modelId]))
+    const order = purchases(world).find(purchase =>
+      rows.some(row => row.materialList?.length && purchase.wanted[row.modelId]),
+    )
     for (const { modelId, materialList } of rows) if (order) order.wanted[modelId] -= materialList?.length ?? 0
     if (order && Object.values(order.wanted).every(left => !(left > 0)))
       purchases(world).splice(purchases(world).indexOf(order), 1)
@@ -226,7 +228,7 @@ export const answers: Answers = {
   'POST /uavMaterialApp/queryMaterial': ({ userId }, world) =>
     yes(
       equipment(world)
-        .devices.filter(one => one.holder === userId)
-        .map(one => deviceRecord(world, one)),
+        .devices.filter(device => device.holder === userId)
+        .map(device => deviceRecord(world, device)),
     ),
 }

@@ -62,11 +62,11 @@ interface Row {
 export function issuedRows(world: World, { devices, consumables }: StoreOutOrder): Row[] {
   const records = equipment(world)
     .devices.filter(({ id }) => devices.includes(id))
-    .map(one => deviceRecord(world, one))
-  const models = [...new Set(records.map(one => one.modelId))]
+    .map(device => deviceRecord(world, device))
+  const models = [...new Set(records.map(record => record.modelId))]
   return [
-    ...models.map(id => ({ ...modelOf(id)!, materialList: records.filter(one => one.modelId === id) })),
-    ...consumables.map(one => ({ ...modelOf(one.id)!, ...one })),
+    ...models.map(id => ({ ...modelOf(id)!, materialList: records.filter(record => record.modelId === id) })),
+    ...consumables.map(consumable => ({ ...modelOf(consumable.id)!, ...consumable })),
   ]
 }
 
@@ -74,8 +74,8 @@ export function issuedRows(world: World, { devices, consumables }: StoreOutOrder
 const work: Handler = (asked, world) =>
   yes(
     requisitions(world)
-      .filter(one => ['5', '7'].includes(one.status))
-      .map(one => requisitionRecord(world, one))
+      .filter(requisition => ['5', '7'].includes(requisition.status))
+      .map(requisition => requisitionRecord(world, requisition))
       .filter(matching(asked))
       .toReversed(),
   )
@@ -99,9 +99,9 @@ const place =
   }
 
 function issue(world: World, order: Pick<StoreOutOrder, 'orderFlag' | 'requisitionId' | 'recipient'>, rows: Row[]) {
-  const ids = rows.flatMap(row => row.materialList?.map(one => one.id) ?? [])
-  const devices = equipment(world).devices.filter(one => ids.includes(one.id))
-  if (devices.some(one => one.state !== 'stored')) return no('有设备已不在库，出库失败')
+  const ids = rows.flatMap(row => row.materialList?.map(material => material.id) ?? [])
+  const devices = equipment(world).devices.filter(device => ids.includes(device.id))
+  if (devices.some(device => device.state !== 'stored')) return no('有设备已不在库，出库失败')
   for (const device of devices) Object.assign(device, { state: 'issued', areaId: '', holder: order.recipient })
   const counted = rows.map(({ id, materialNum }) => ({ id, materialNum: Number(materialNum) }))
   const orders = storeOutOrders(world)

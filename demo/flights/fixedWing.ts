@@ -38,10 +38,10 @@ const needed = ['intimeStr', 'outTimeStr', 'flyDistance', 'inXxdz', 'uavUserName
 export const cloudAnswers: Answers = {
   'GET /autoflight/app/towerParts/getExportRouteList'({ lineId, startOrderNum, endOrderNum }, world, { origin }) {
     const towers = world.towers.filter(
-      one =>
-        one.lineId === lineId &&
-        Number(one.orders) >= Number(startOrderNum) &&
-        Number(one.orders) <= Number(endOrderNum),
+      tower =>
+        tower.lineId === lineId &&
+        Number(tower.orders) >= Number(startOrderNum) &&
+        Number(tower.orders) <= Number(endOrderNum),
     )
     if (!towers.length) return { t: [] }
     const towerSection = `${towers[0].towerNo}-${towers.at(-1)!.towerNo}`
@@ -53,7 +53,7 @@ export const cloudAnswers: Answers = {
     return { t: [{ ...route, outUrl: `${origin}/static${path}` }] }
   },
   'GET /plantask/app/patrolRecord/list'({ opuserid, currentPage, tourCategory, dayTaskId }, world) {
-    const own = wingRecords(world).filter(one => one.createBy === opuserid && one.dayTaskId === dayTaskId)
+    const own = wingRecords(world).filter(record => record.createBy === opuserid && record.dayTaskId === dayTaskId)
     return counted(tourCategory === '2' ? own : [], currentPage, 10)
   },
   'GET /plantask/app/patrolRecord/getRecordDetail'({ id }, world) {
@@ -72,7 +72,7 @@ export const cloudAnswers: Answers = {
   'POST /plantask/app/patrolRecord/uploadRecord'(_params, world, { json }) {
     const record = { ...json, id: world.newId() } as WingRecord
     const towers = dayPlan(world, record.dayTaskId)?.towers ?? []
-    const ends = [record.startTowerId, record.endTowerId].map(id => towers.findIndex(one => one.towerId === id))
+    const ends = [record.startTowerId, record.endTowerId].map(id => towers.findIndex(tower => tower.towerId === id))
     if (ends.includes(-1)) return no('杆塔不在计划内', '0')
     if (needed.some(member => !record[member])) return no('记录不完整', '0')
     wingRecords(world).unshift(record)
@@ -80,7 +80,7 @@ export const cloudAnswers: Answers = {
     return yes(undefined, '1')
   },
   'POST /base/app/treeData/getEmpList'({ pageNo, pageSize, userName }, world) {
-    const found = world.people.filter(one => one.empName.includes(decodeURI(userName)))
+    const found = world.people.filter(person => person.empName.includes(decodeURI(userName)))
     return counted(
       found.map(({ id, empName }) => ({ id, empName })),
       pageNo,
@@ -89,7 +89,7 @@ export const cloudAnswers: Answers = {
   },
   'POST /base/app/treeData/getwrjxh': ({ pageNo, pageSize, xlName }) =>
     counted(
-      models.filter(one => one.name.includes(decodeURI(xlName))),
+      models.filter(model => model.name.includes(decodeURI(xlName))),
       pageNo,
       pageSize,
     ),

@@ -4,7 +4,8 @@ import type { Tower, World } from '../world'
 
 const offered = (tower: Tower) => {
   const { id, lineId, lineName, towerName, towerNo, jdgps, wdgps, orders, towerProp, ttshFlag, ttshIds } = tower
-  const ttshSide = ttshFlag === '1' ? (lineId === 'l-qd' ? '1' : '2') : undefined
+  const side = lineId === 'l-qd' ? '1' : '2'
+  const ttshSide = ttshFlag === '1' ? side : undefined
   return {
     id,
     lineId,

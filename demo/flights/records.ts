@@ -93,14 +93,14 @@ const pathOf = (world: World, imgName: string) => flightPictures(world).get(imgN
 
 const list: Handler = ({ lineId, opobjid, uavRecordType, planType, startDateStr, endDateStr, opuserid }, world) => {
   const fits = (wanted: string | undefined, value?: string) => !wanted || wanted === value
-  const found = sentFlights(world).filter(one => {
-    const day = one.intime?.slice(0, 10) ?? ''
+  const found = sentFlights(world).filter(flight => {
+    const day = flight.intime?.slice(0, 10) ?? ''
     return (
-      one.opuserid === opuserid &&
-      fits(lineId, world.tower(one.opobjid!)!.lineId) &&
-      fits(opobjid, one.opobjid) &&
-      fits(uavRecordType, one.flightType) &&
-      fits(planType, dayPlan(world, one.dayTaskId)?.planType) &&
+      flight.opuserid === opuserid &&
+      fits(lineId, world.tower(flight.opobjid!)!.lineId) &&
+      fits(opobjid, flight.opobjid) &&
+      fits(uavRecordType, flight.flightType) &&
+      fits(planType, dayPlan(world, flight.dayTaskId)?.planType) &&
       day >= (startDateStr || day) &&
       day <= (endDateStr || day)
     )
@@ -119,7 +119,7 @@ const list: Handler = ({ lineId, opobjid, uavRecordType, planType, startDateStr,
 const getPatrolDetail =
   (whole: boolean): Handler =>
   ({ opid }, world, { origin }) => {
-    const { photos = [], intime, outtime, opobjname } = sentFlights(world).find(one => one.id === opid) ?? {}
+    const { photos = [], intime, outtime, opobjname } = sentFlights(world).find(flight => flight.id === opid) ?? {}
     const currentUrl = `${origin}/static`
     const rows = photos.map(({ id, imgName, partCode, partname }) => ({
       id,

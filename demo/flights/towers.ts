@@ -7,7 +7,10 @@ import { sentFlights, terminatedPlans } from './records'
 
 /** Every fourth tower has no route yet. */
 const hasRoute = (tower: Tower) => tower.orders % 4 > 0
-const tabOf = ({ done, flight }: PlanTower) => (done ? '2' : flight ? '1' : '0')
+function tabOf({ done, flight }: PlanTower) {
+  if (done) return '2'
+  return flight ? '1' : '0'
+}
 
 export function towerRow(world: World, dayTaskId: string, { id, towerId, flight }: PlanTower): TourRow {
   const tower = world.tower(towerId)!
@@ -37,7 +40,7 @@ const ofPlan =
   }
 const inTab = (plan: DayPlan, tab: string) => plan.towers.filter(tower => tabOf(tower) === tab)
 const sentOf = (world: World, plan: DayPlan) => sentFlights(world).filter(record => record.dayTaskId === plan.id)
-/** The flight app has told of its flight, whose record is still on the phone. */
+/** The flight app has reported the flight, but its record has not come from the phone yet. */
 const awaited = (world: World, { flight }: PlanTower) =>
   flight && !sentFlights(world).some(one => one.id === flight.opid)
 
@@ -71,7 +74,7 @@ const yxsTaskDayRecord = ofPlan((plan, { currentPage }, world) => {
   return yes(page([...told, ...whole], currentPage, 10).t.list)
 })
 
-/** A flight counts when it is finished, or has brought three photos. */
+/** Marks towers as flown: a flight counts when it is finished, or has brought three photos. */
 const flightAllTaskTower: Handler = (_params, world, { json }) => {
   const { dayTaskId, opflightFileArr } = (json ?? {}) as { dayTaskId?: string; opflightFileArr?: FlownEntry[] }
   const plan = dayPlan(world, dayTaskId)

@@ -14,7 +14,7 @@ export const answers: Answers = {
       .tasks.filter(task => task.companyId === companyId)
       .map(task => ({
         ...task,
-        themeName: themes.find(one => one.id === task.themeId)?.themeName,
+        themeName: themes.find(theme => theme.id === task.themeId)?.themeName,
         dundianTypeStr: labelOf(world, 'DUNSHOU_TYPE', task.dundianType),
       })),
   'GET /dunshou/findolvuDundianLocationList': ({ taskId }, world) =>
@@ -25,7 +25,7 @@ export const answers: Answers = {
         userName: world.person(point.userId)?.empName,
         tel: world.person(point.userId)?.mobileNumber,
         dundianTypeStr: labelOf(world, 'DUNSHOU_TYPE', point.dundianType),
-        dundianRangeStr: ranges.find(one => one.value === point.dundianRange)?.label,
+        dundianRangeStr: ranges.find(range => range.value === point.dundianRange)?.label,
         jdBaidu: world.tower(point.towerId)?.longitudeBaidu,
         wdBaidu: world.tower(point.towerId)?.latitudeBaidu,
       })),

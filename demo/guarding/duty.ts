@@ -11,7 +11,7 @@ addMenus('蹲守看护', 1450, ['我的蹲守', 'dunShouList'], ['机器人蹲�
 toDoCounts.dunshouNum = (world, me) => daysOf(world, me, dayOf()).length
 
 const clock = () => new Date().toLocaleTimeString('sv')
-const pointOf = (world: World, dayId = '') => guarding(world).points.find(one => one.id === dayId.split('@')[0])
+const pointOf = (world: World, dayId = '') => guarding(world).points.find(point => point.id === dayId.split('@')[0])
 
 pictureTypes.dspz = (path, { opid }, world) => {
   const record = guarding(world).records.find(one => one.id === opid)
@@ -43,9 +43,9 @@ export const answers: Answers = {
   'GET /dunshou/getCurrenTime': ({ type }) =>
     type === '1' ? dayOf().replaceAll('-', '') : clock().replaceAll(':', ''),
   'POST /dunshou/getDunDianRecord': ({ ruleId, dayId }, world) =>
-    yes(guarding(world).records.filter(one => one.ruleId === ruleId && one.dayId === dayId)),
+    yes(guarding(world).records.filter(record => record.ruleId === ruleId && record.dayId === dayId)),
   'GET /dunshou/findSign'({ locationId, jdGps, wdGps }, world) {
-    const tower = world.tower(guarding(world).points.find(one => one.id === locationId)?.towerId ?? '')
+    const tower = world.tower(guarding(world).points.find(point => point.id === locationId)?.towerId ?? '')
     if (!tower || world.metresTo(tower.id, wdGps, jdGps) > 1500) return yes([])
     const beside = (name: string, east: number) => ({
       name: `${tower.towerNo}号塔${name}`,

@@ -74,7 +74,7 @@ export interface GuardingRecord {
 
 export const dayOf = (days = 0) => new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv')
 export const hazardsOn = (world: World, lineId: string) =>
-  openProblems(world).hazards.filter(one => world.tower(one.towerId)?.lineId === lineId)
+  openProblems(world).hazards.filter(hazard => world.tower(hazard.towerId)?.lineId === lineId)
 
 /** Tasks, points and sign-ins; the office makes the first two, the guards the last. */
 export const guarding = part(world => {
@@ -146,7 +146,7 @@ export function daysOf(world: World, { id: userId }: Person, day: string) {
       locationStatus,
       locationStatusStr: statuses[locationStatus],
       themeId: task.themeId,
-      themeName: themes.find(one => one.id === task.themeId)?.themeName,
+      themeName: themes.find(theme => theme.id === task.themeId)?.themeName,
       jdBaidu: tower.longitudeBaidu,
       wdBaidu: tower.latitudeBaidu,
       odl: { id: point.id, locationName: point.locationName, dundianTypeStr: type(point.dundianType) },

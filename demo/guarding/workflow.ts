@@ -53,7 +53,7 @@ interface Task {
   dundianTime: string
   dundianEndTime: string
   signDistance: string
-  /** What was signed and said at the current step. */
+  /** The signature and the opinion of the current step. */
   image?: string
   remark?: string
   history: Passed[]
@@ -94,7 +94,7 @@ const tasks = part(world => {
   ]
 })
 const named = (items: { value: string; label: string }[], value: string) =>
-  items.find(one => one.value === value)?.label
+  items.find(item => item.value === value)?.label
 const stationName = (id: string) => Object.values(teams).find(team => team.id === id)?.name
 
 function shown(world: World, { history: _, messageSignatures: __, image: ___, remark: ____, ...task }: Task) {
@@ -127,7 +127,7 @@ function found(world: World, asked: Record<string, string>) {
       (!asked.endDateStr || task.dundianTime.slice(0, 10) <= asked.endDateStr),
   )
 }
-const taskOf = (world: World, id: string) => tasks(world).find(one => one.id === id)
+const taskOf = (world: World, id: string) => tasks(world).find(task => task.id === id)
 
 const patrols = (task: Task) =>
   task.step === 'sh' || task.step === 'sq'
@@ -172,7 +172,7 @@ export const answers: Answers = {
         subcontractList: firms.map(({ value: id, label: name }) => ({ id, name })),
         nameList: covered.map(({ id, name }) => ({ id, name })),
         empIdList: [],
-        statusList: statuses.filter(one => statuss.includes(one.value)),
+        statusList: statuses.filter(statuse => statuss.includes(statuse.value)),
       },
       '1',
     )

@@ -48,7 +48,7 @@ export const openProblems = part(world => {
   }
 })
 
-/** The towers near a person with what is open there; the maintenance cloud knows them by their line's name alone. */
+/** The towers near a person with their open problems; the maintenance cloud knows a tower by the name of its line. */
 const nearby =
   (cloud: boolean): Handler =>
   ({ latitudeBaidu, longitudeBaidu }, world, { user }) => {
@@ -57,8 +57,8 @@ const nearby =
       byDistance(world, latitudeBaidu, longitudeBaidu)
         .slice(0, 10)
         .map(({ tower, metres }) => {
-          const bemrDefectRecordList = defects.filter(one => one.towerId === tower.id)
-          const bemrHazardRecordList = hazards.filter(one => one.towerId === tower.id)
+          const bemrDefectRecordList = defects.filter(defect => defect.towerId === tower.id)
+          const bemrHazardRecordList = hazards.filter(hazard => hazard.towerId === tower.id)
           return {
             ...patrolTower(world, tower, user!, metres),
             ...(!cloud && { basCSection: { basCLine: { xlid: tower.lineId, lineName: tower.lineName } } }),
@@ -66,7 +66,7 @@ const nearby =
             basCTower: { ...tower, latitudeBaidu: tower.wdgps, longitudeBaidu: tower.jdgps },
             defectCount: bemrDefectRecordList.length,
             hiddenDangerCount: bemrHazardRecordList.length,
-            ...warningCounts(warnings(world).filter(one => one.towerid === tower.id)),
+            ...warningCounts(warnings(world).filter(warning => warning.towerid === tower.id)),
             bemrDefectRecordList,
             bemrHazardRecordList,
           }
@@ -75,7 +75,7 @@ const nearby =
   }
 const dangersNear: Handler = ({ recordJdBaidu, recordWdBaidu }, world) => ({
   t: openProblems(world)
-    .hazards.map(one => ({ ...one, metres: world.metresTo(one.towerId, recordWdBaidu, recordJdBaidu) }))
+    .hazards.map(hazard => ({ ...hazard, metres: world.metresTo(hazard.towerId, recordWdBaidu, recordJdBaidu) }))
     .filter(one => one.metres < 3000)
     .sort((a, b) => a.metres - b.metres)
     .map(({ id, lineName, towerNo, hazardDescription }) => ({

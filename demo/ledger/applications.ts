@@ -28,7 +28,7 @@ export const addLedger = (ledger: Ledger) => void ledgers.push(ledger)
 extendWorld(({ dictionaries, person }) => {
   person('u-liuyang')!.roles.push({ enname: 'yjzr', dataScope: '3' })
   dictionaries.SB_TYPE = ledgers
-    .filter(one => one.applications)
+    .filter(ledger => ledger.applications)
     .map(({ code, label }) => ({ value: code, label }))
     .sort((a, b) => a.value.localeCompare(b.value))
   dictionaries.OPERATE_TYPE = dict('0:新增', '2:修改', '3:更换', '4:停运')
@@ -170,7 +170,8 @@ export const prepare =
     const ledger = ledgers.find(one => one.label === label)!
     const { show, ...record } = json
     const known = ledger.rows(world).find(row => row.id === (show === mode.replace ? record.beforeId : record.id))
-    const after = show === mode.modify ? difference(known!, record) : show === mode.stop ? { sbState: '停运' } : record
+    const asked = show === mode.stop ? { sbState: '停运' } : record
+    const after = show === mode.modify ? difference(known!, record) : asked
     if (show === mode.modify && !Object.keys(after).length) return no('没有修改任何内容，无需申请')
     return yes({
       applyId: known?.id ?? '',
@@ -196,12 +197,18 @@ function carryOut(world: World, { applyTypeName, operateType, applyId, hzdJson }
   else saveRecord(world, ledger, { ...after, id: '', beforeId: operateType === mode.replace ? applyId : '' })
 }
 
+/** Whether a tab of the list has an application: to decide, decided, or the user's own. */
+function isInTab(application: Filed, tab: string, userId: string) {
+  if (tab === listTypes.toDecide) return waitsFor(application, userId)
+  if (tab !== listTypes.decided) return application.createId === userId
+  return application.history.some(step => step.activityName === '审批' && step.assigneeId === userId)
+}
 const signatures = part(() => new Map<string, string>())
 
 export const answers: Answers = {
   'POST /common/chooseUser': ({ roleEnnames }, world) => {
     const roles = roleEnnames.split(',')
-    const people = world.people.filter(one => one.roles.some(role => roles.includes(role.enname)))
+    const people = world.people.filter(person => person.roles.some(role => roles.includes(role.enname)))
     return yes(people.map(({ id, empName }) => ({ id, name: empName })))
   },
   'POST /dsjTzApply/checkStatus': ({ applyId }, world) => ({
@@ -236,11 +243,7 @@ export const answers: Answers = {
     const createName = decodeURI(asked.createName ?? '')
     const found = filed(world).filter(
       one =>
-        (listType === listTypes.toDecide
-          ? waitsFor(one, user!.id)
-          : listType === listTypes.decided
-            ? one.history.some(step => step.activityName === '审批' && step.assigneeId === user!.id)
-            : one.createId === user!.id) &&
+        isInTab(one, listType, user!.id) &&
         (!applyType || one.applyType === applyType) &&
         (!applyState || one.applyState === applyState) &&
         (!operateType || one.operateType === operateType) &&

@@ -147,10 +147,10 @@ const namedMainCrossing = (world: World, row: MainCrossing) => ({
   isTtsh: row.kyXTtTowerId || row.kyDTtTowerId ? '1' : '0',
 })
 
-/** True when a row has every value that was asked for; empty ones do not count. */
+/** Whether a row meets the conditions of these names; an empty one lets all pass. */
 export const fits = (row: object, asked: Record<string, string>, ...keys: string[]) =>
   keys.every(key => !asked[key] || String(Reflect.get(row, key)) === asked[key])
-/** Takes the row of that id out, and answers as the deletions do. */
+/** Deletes the row of that id; the answer is that of all deletions. */
 export function deleteFrom(rows: { id: string }[], id: string) {
   const at = rows.findIndex(row => row.id === id)
   if (at < 0) return no('记录不存在')

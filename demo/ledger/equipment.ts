@@ -193,14 +193,14 @@ const changes: Answers = {
   'POST /baseChange/listForBaseChange': (asked, world) => {
     const { lineId, changeType, sbType, towerNo, beginChangeDate, endChangeDate, changeState } = asked
     const found = baseChanges(world).filter(
-      one =>
-        one.lineId === lineId &&
-        (!changeType || one.changeType === changeType) &&
-        (!sbType || one.sbType === sbType) &&
-        (!changeState || one.changeState === changeState) &&
-        (!towerNo || one.towerNo.includes(towerNo)) &&
-        (!beginChangeDate || one.changeDate >= beginChangeDate) &&
-        (!endChangeDate || one.changeDate <= endChangeDate),
+      change =>
+        change.lineId === lineId &&
+        (!changeType || change.changeType === changeType) &&
+        (!sbType || change.sbType === sbType) &&
+        (!changeState || change.changeState === changeState) &&
+        (!towerNo || change.towerNo.includes(towerNo)) &&
+        (!beginChangeDate || change.changeDate >= beginChangeDate) &&
+        (!endChangeDate || change.changeDate <= endChangeDate),
     )
     const rows = found.map(one => ({ ...one, changeStateStr: one.changeState === '1' ? '已生效' : '已撤回' }))
     return page(rows, asked.pageNo, asked.pageSize)
@@ -209,7 +209,7 @@ const changes: Answers = {
     yes({
       basCLine: asLine(world, lineId),
       changeTypes: dict('02:更换', '03:停运'),
-      sbTypes: ledgers.map(one => ({ label: one.label, value: one.table })),
+      sbTypes: ledgers.map(ledger => ({ label: ledger.label, value: ledger.table })),
       changeStates: dict('1:已生效', '2:已撤回'),
     }),
   'GET /baseChange/back': ({ id }, world) => {

@@ -15,7 +15,7 @@ addMenus(
   ['附近杆塔', 'nearbyTowerTwo'],
 )
 addMenus('台账管理', 410, ['杆塔修改', 'lineIndexToTowerModify'], ['运检站', 'deptList'])
-// a guard looks for the tower that he is to watch
+// a guard has the list too: he looks for the tower that he is to watch
 addMenus('蹲守看护', 2000, ['附近杆塔列表', 'nearbyTower'])
 
 extendWorld(({ dictionaries, towers }) => {
@@ -105,7 +105,7 @@ const lineLedger: Answers = {
   },
   'GET /bas/getDataForCommon': ({ type, deptId }, world) =>
     type === '2'
-      ? { empList: world.people.filter(one => !deptId || one.office.id === deptId) }
+      ? { empList: world.people.filter(person => !deptId || person.office.id === deptId) }
       : { officeList: teamList },
 }
 
@@ -170,7 +170,8 @@ const towerLedger: Answers = {
   'POST /towerTaiZhang/towerFormForTaiZhang': ({ id, lineId, beforeId }, world) => {
     const line = world.lines.find(one => one.id === lineId)
     const before = beforeId && world.tower(beforeId)
-    const tower = before ? { ...before, id: '' } : id ? world.tower(id) : { lineId, voltageGrade: line?.voltageGrade }
+    const own = id ? world.tower(id) : { lineId, voltageGrade: line?.voltageGrade }
+    const tower = before ? { ...before, id: '' } : own
     if (!tower) return no('杆塔不存在')
     const { pylonModel, dsjTower } = tower as { pylonModel?: string; dsjTower?: { pylonModelId?: string } }
     const basCTower = { ...tower, pylonModel: towerTypes[Number(dsjTower?.pylonModelId?.at(-1))] ?? pylonModel }
@@ -184,7 +185,7 @@ const towerLedger: Answers = {
   }),
   'POST /towerTaiZhang/checkUpdate': prepare('杆塔'),
   'GET /baseChange/tingYun': ({ ids, type }, world) => {
-    const kind = ledgers.find(one => one.code === type)
+    const kind = ledgers.find(ledger => ledger.code === type)
     const row = kind?.rows(world).find(one => one.id === ids)
     if (!kind || !row) return yes('设备不存在，停运失败')
     takeOut(world, kind, row)
@@ -216,7 +217,7 @@ const pickers: Answers = {
   },
   'GET /bas/getMyTower': ({ ownerId }, world) => yes([...ownOf(world, ownerId)].map(id => world.tower(id))),
   'GET /bas/towerDaohang': ({ towerName = '', towerNo = '', longitudeBaidu, latitudeBaidu }, world, { user }) => {
-    const found = world.towers.filter(one => one.towerName.includes(towerName) && one.towerNo.includes(towerNo))
+    const found = world.towers.filter(tower => tower.towerName.includes(towerName) && tower.towerNo.includes(towerNo))
     return yes(
       byDistance(world, latitudeBaidu, longitudeBaidu, found)
         .slice(0, 30)
@@ -334,7 +335,7 @@ const statistics: Answers = {
           officeName: team.name,
           linecou: lines.length,
           towercou: lines.reduce((sum, line) => sum + line.towers.length, 0),
-          usercou: world.people.filter(one => one.office.id === team.id).length,
+          usercou: world.people.filter(person => person.office.id === team.id).length,
           yzcou: 10,
           yzcentercou: 3,
           yzsmallcou: 5,
@@ -363,8 +364,8 @@ const statistics: Answers = {
         ),
       4: () =>
         world.people
-          .filter(one => (!jgid || one.office.id === jgid) && one.empName.includes(decoded(asked.opusername)))
-          .map(one => ({ ...one, officeName: one.office.name })),
+          .filter(person => (!jgid || person.office.id === jgid) && person.empName.includes(decoded(asked.opusername)))
+          .map(person => ({ ...person, officeName: person.office.name })),
       5: () =>
         [...visits(world), ...earlierVisits]
           .filter(visit => !id || visit.towerId === id)

@@ -48,7 +48,7 @@ export const answers: Answers = {
   'GET /bas/findLineByIds': ({ lineIds, towerIds }, world) =>
     world.lines
       .filter(line =>
-        lineIds ? some(lineIds).includes(line.id) : line.towers.some(one => some(towerIds).includes(one.id)),
+        lineIds ? some(lineIds).includes(line.id) : line.towers.some(tower => some(towerIds).includes(tower.id)),
       )
       .map(drawn),
   'GET /bas/findStation2': ({ officeIds }) => stations.filter(station => some(officeIds).includes(station.id)),
@@ -75,7 +75,7 @@ export const answers: Answers = {
     if (!tower) return no('杆塔不存在')
     const spans = (code: string) =>
       ledgers
-        .find(one => one.code === code)
+        .find(ledger => ledger.code === code)
         ?.rows(world)
         .find(
           row => row.lineId === tower.lineId && row.startTowerNo <= tower.towerNo && tower.towerNo <= row.endTowerNo,
@@ -90,7 +90,7 @@ export const answers: Answers = {
   'GET /dsjTj/yhQxData': (asked, world) => {
     const towers = new Set(towersOf(world, asked).map(tower => tower.id))
     const found = dangers(world).filter(
-      one => towers.has(one.recordTower) && within(one.recordStartTimeStr, asked.startDate, asked.endDate),
+      danger => towers.has(danger.recordTower) && within(danger.recordStartTimeStr, asked.startDate, asked.endDate),
     )
     const qxYhData = ['1', '2'].flatMap(type => {
       const all = found.filter(one => one.dangerRecordType === type)
@@ -102,7 +102,7 @@ export const answers: Answers = {
   'GET /dsjTzTj/getJCKYDataByTower': surveysAtTower,
   'POST /dsjTzTj/getJCKYDataByTower': surveysAtTower,
   'POST /recordYJ/getNewdangerRecord': ({ towerId, pageNo, pageSize }, world) => {
-    const found = dangers(world).filter(one => one.recordTower === towerId && one.dangerRecordType !== '0')
+    const found = dangers(world).filter(danger => danger.recordTower === towerId && danger.dangerRecordType !== '0')
     const { list, count } = page(found, pageNo, pageSize).t
     return yes({ newdangerRecordList: list, count })
   },

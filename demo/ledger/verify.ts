@@ -64,9 +64,9 @@ export const answers: Answers = {
     importantGradeList: dictionaries.IMPORTANT_GRADE,
     officeList: [...new Map(people.map(({ office }) => [office.id, office])).values()],
   }),
-  'GET /bas/changeFuZeRen': ({ id }, world) => ({ userList: world.people.filter(one => one.office.id === id) }),
+  'GET /bas/changeFuZeRen': ({ id }, world) => ({ userList: world.people.filter(person => person.office.id === id) }),
   'GET /bas/checkTowerNo': ({ lineId, towerNo }, world) =>
-    world.towers.some(one => one.lineId === lineId && numberOf(one.towerNo) === numberOf(towerNo)) ? '1' : '0',
+    world.towers.some(tower => tower.lineId === lineId && numberOf(tower.towerNo) === numberOf(towerNo)) ? '1' : '0',
   'POST /bas/saveTower': (asked, world, { user }) => {
     const line = lineFor(world, asked, asked.office || user!.office.id)
     const towerNo = asked.towerNo.padStart(3, '0')

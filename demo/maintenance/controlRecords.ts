@@ -48,7 +48,7 @@ export const controlRecords = part((): Stored[] => {
 })
 const storedAs = (world: World, id?: string) => controlRecords(world).find(({ record }) => record.id === id)
 const signed = ({ signs }: Stored, role: string) =>
-  signs.filter(one => one.signRole === role).map(({ name }) => ({ name }))
+  signs.filter(sign => sign.signRole === role).map(({ name }) => ({ name }))
 
 openTexts.push((world, sheet) =>
   controlRecords(world)
@@ -131,7 +131,10 @@ export const answers: Answers = {
     const { id, woekId = id, signType, signRole = '01', name = user?.empName, base64Str } = json
     const stored = storedAs(world, woekId)
     if (!stored || !base64Str || (!id && signType !== kinds[stored.kind].signType)) return no('签名失败')
-    stored.signs = [...stored.signs.filter(one => one.name !== name || one.signRole !== signRole), { signRole, name }]
+    stored.signs = [
+      ...stored.signs.filter(sign => sign.name !== name || sign.signRole !== signRole),
+      { signRole, name },
+    ]
     return yes()
   },
 }

@@ -15,7 +15,8 @@ import { earlierSign } from './signatures'
 /** The three records without which the work of a sheet is not done. */
 const begun = (world: World) => sheets(world).filter(sheet => Number(sheet.workStatus) >= 70)
 const ended = (sheet: StoredSheet) => sheet.workStatus === '100'
-const of = <R extends { rwdId: string }>(records: R[], rwdId: string) => records.filter(one => one.rwdId === rwdId)
+const of = <R extends { rwdId: string }>(records: R[], rwdId: string) =>
+  records.filter(record => record.rwdId === rwdId)
 
 // ---- control cards: the technician has drafted one for each sheet
 
@@ -103,9 +104,9 @@ const cardNumbers = (world: World, rwdId: string) =>
     ticketCode: sheetOf(world, rwdId)?.ticketCode,
   }))
 
-/** Stores a new record, or changes the one that the save names by its id or by the phone's own. */
+/** Stores a new record, or changes the stored one with the same id, be it the server's or the phone's. */
 function store<R extends Own>(world: World, records: R[], sent: R, fresh: Partial<R> = {}) {
-  const old = records.find(one => (sent.id ? one.id === sent.id : one.uuid === sent.uuid))
+  const old = records.find(record => (sent.id ? record.id === sent.id : record.uuid === sent.uuid))
   if (!sheetOf(world, sent.rwdId) || !sent.uuid || (sent.id && !old)) return no('保存失败：记录不存在')
   const id = old?.id ?? world.newId()
   if (old) Object.assign(old, sent, { id })
@@ -127,7 +128,7 @@ export function openCards(world: World, { id: rwdId }: StoredSheet) {
   ]
   const unaccepted = cards.filter(card => !card.acceptances.length)
   const untold = told.filter(one => !(one.jdrSignPath && one.jsjdrSignPath && one.fzrSignPath))
-  const unsigned = lines.filter(one => !(one.towerSigns.length && one.jobChargeSignpath))
+  const unsigned = lines.filter(line => !(line.towerSigns.length && line.jobChargeSignpath))
   return {
     control: open('01', unaccepted),
     briefing: [...open('02', untold), ...unwritten('03', told)],

@@ -12,11 +12,15 @@ import { earlierSign, keepSign } from './signatures'
 addMenus('检修', 950, ['工作任务单', 'jxgzrwd'], ['检修签名', 'message'], ['检修待办', 'jxTicketdb'])
 
 const order = ['010', '020', '030', '040', '050', '070', '080', '090', '100']
-const moveOn = (sheet: StoredSheet) => void (sheet.workStatus = order[order.indexOf(sheet.workStatus) + 1])
+function moveOn(sheet: StoredSheet) {
+  sheet.workStatus = order[order.indexOf(sheet.workStatus) + 1]
+}
 const holderOf = (sheet: StoredSheet, step: string) =>
   ['010', '030', '070', '080'].includes(step) ? sheet.ticketManagerId : sheet.groupLeder
-const signersOf = (world: World, sheet: StoredSheet, step: string) =>
-  step === '070' ? [] : step === '050' ? membersOf(world, sheet) : [world.person(holderOf(sheet, step))!]
+function signersOf(world: World, sheet: StoredSheet, step: string) {
+  if (step === '070') return []
+  return step === '050' ? membersOf(world, sheet) : [world.person(holderOf(sheet, step))!]
+}
 
 const signs = part(world =>
   sheets(world).flatMap(sheet =>
@@ -117,7 +121,7 @@ export const answers: Answers = {
   'POST /jxWorkTask/getGzrwdListCondition': conditions,
   'POST /jxWorkTask/getGzrwdList'(params, world) {
     const rows = sheets(world).filter(
-      one => found(one, params) && (one.workStatus === '100') === (params.isFinish === '1'),
+      sheet => found(sheet, params) && (sheet.workStatus === '100') === (params.isFinish === '1'),
     )
     return page(rows.map(sentSheet), params.pageNo, params.pageSize)
   },
@@ -203,11 +207,14 @@ export const answers: Answers = {
     return yes(chosen.filter(card => card.ticketManagerId))
   },
   'POST /jxgl/getSafeSignList'({ currentId }, world) {
-    const records = briefings(world).map(one => ({ ...one, signed: briefingPaths.map(path => one[path]) }))
+    const records = briefings(world).map(briefing => ({
+      ...briefing,
+      signed: briefingPaths.map(path => briefing[path]),
+    }))
     return yes(placesFor(currentId, world, records, ['groupLeder', 'ids', 'ticketManagerId']))
   },
   'POST /jxgl/getLineSignList'({ currentId }, world) {
-    const records = lineCards(world).map(one => ({ ...one, signed: [one.towerSigns[0], one.jobChargeSignpath] }))
+    const records = lineCards(world).map(card => ({ ...card, signed: [card.towerSigns[0], card.jobChargeSignpath] }))
     return yes(placesFor(currentId, world, records, ['ids', 'groupLeder']))
   },
   'POST /jxgl/getSignatureByUserId': ({ ticketIssueId1 }, world) =>

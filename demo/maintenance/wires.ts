@@ -71,7 +71,9 @@ function offered(world: World, sheet: StoredSheet, gpsType: string) {
   const [lineId] = sheet.lineIds
   const tower = world.tower(`${lineId}-${/(\d{3})(?:-\d+)?号$/.exec(sheet.equipName ?? '')?.[1]}`)
   const place = gpsType === '3' && { lineId, towerId: tower?.id, towerName: tower?.towerNo }
-  return devices(world).flatMap(one => (one.gpsType === gpsType ? { jdxCode: one.jdxCode, gpsType, ...place } : []))
+  return devices(world).flatMap(device =>
+    device.gpsType === gpsType ? { jdxCode: device.jdxCode, gpsType, ...place } : [],
+  )
 }
 
 const required = {

@@ -127,7 +127,10 @@ export const groupTaskChoices = (world: World) =>
 /** The rows and counts of a list: "1" what waits for the user, "2" what waits for others, "3" what is finished. */
 export function tabbed<R>(all: (world: World) => R[], waitsFor: (row: R) => (string | undefined)[] | undefined) {
   function on(tab: string, userId: string, world: World) {
-    const tabOf = (whom?: (string | undefined)[]) => (!whom ? '3' : whom.includes(cloudId(userId)) ? '1' : '2')
+    function tabOf(whom?: (string | undefined)[]) {
+      if (!whom) return '3'
+      return whom.includes(cloudId(userId)) ? '1' : '2'
+    }
     return world.person(userId) ? all(world).filter(row => tabOf(waitsFor(row)) === tab) : []
   }
   return {
@@ -177,7 +180,7 @@ const saveOneTicketSign: Handler = (_params, world, { json: { teamUsersList, ...
   return done()
 }
 const saveGroupTaskSign: Handler = (_params, world, { json: { teamUsersList, ticketCode, ...body } }) => {
-  const sheet = groupTasks(world).find(one => one.id === body.id)
+  const sheet = groupTasks(world).find(task => task.id === body.id)
   if (!sheet || sheet.taskStatus !== body.taskStatus || ticketCode !== `${sheet.ticketCode}-${sheet.serialNumber}`)
     return refused('任务单状态已变化')
   const next = { ...sheet, ...filled(body) }
@@ -224,7 +227,7 @@ export const cloudAnswers = overhaul({
   saveGroupTaskSign,
   dgwGroupTaskList({ serialNumber, lineName = '', pageNum, pageSize }, world) {
     const found = groupTaskChoices(world).filter(
-      one => (!serialNumber || one.serialNumber === serialNumber) && one.lineName?.includes(lineName),
+      choice => (!serialNumber || choice.serialNumber === serialNumber) && choice.lineName?.includes(lineName),
     )
     return done(page(found, pageNum, pageSize).t.list)
   },

@@ -89,7 +89,7 @@ const recordTaskDetail: Handler = ({ id, groupTaskId }, world, { origin }) => {
   const record = dayOf(world, id)
   if (record?.groupTaskId !== groupTaskId) return refused('记录不存在')
   const groups = new Map<string, Required<PictureGroup>>()
-  for (const { picType, picTypeName, filePath } of pictures(world).filter(one => one.recordId === id)) {
+  for (const { picType, picTypeName, filePath } of pictures(world).filter(picture => picture.recordId === id)) {
     if (!groups.has(picType)) groups.set(picType, { picType, picTypeName, recordPicFileList: [] })
     groups.get(picType)!.recordPicFileList.push({ filePath })
   }
@@ -138,7 +138,9 @@ export const cloudAnswers: Answers = {
     recordTeamUser: ({ groupTaskId }, world) => (groupTaskId ? done(crew(world, groupTaskId)) : refused('缺少任务单')),
     jdxRecordList: ({ proInfoId }, world) => done(proInfoId === 'project-1' ? wires(world) : []),
     defectTowerList({ lineId }, world) {
-      const open = records(world, 'defect').filter(one => one.lineId === lineId && one.status === statuses.accepted)
+      const open = records(world, 'defect').filter(
+        record => record.lineId === lineId && record.status === statuses.accepted,
+      )
       return done(
         open.map(({ id, towerId, towerNo, defectContent, defectLevels, foundUser, createDate }) => {
           const found = { foundUser, foundUserName: world.person(foundUser)?.empName, foundDate: createDate }

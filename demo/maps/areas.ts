@@ -171,7 +171,7 @@ export const answers: Answers = {
   },
   'POST /bascTowerArea/addbasCTowerAreaRecord'(params, world) {
     const { areaId, userId, alarm } = params
-    if (lacks(params, 'userId alarm kpisStr') || !areas(world).some(one => one.id === areaId)) return no('上传失败')
+    if (lacks(params, 'userId alarm kpisStr') || !areas(world).some(area => area.id === areaId)) return no('上传失败')
     const pairs = decoded(params.kpisStr).split('@_a').slice(0, -1)
     const values = Object.fromEntries(pairs.map(pair => pair.split('a_@')))
     const remarks = decoded(params.remarks)

@@ -88,7 +88,8 @@ function rowOf(world: World, paper: Paper) {
     jc: { mcode: number, sstatus: status },
     bf: { mCode: number, sStatus: status, materialBfInfoList: linesOf(world, paper) },
   }
-  const rootName = paper.waitsFor.length ? '审核中' : passed(paper) ? '已通过' : '未通过'
+  const outcome = passed(paper) ? '已通过' : '未通过'
+  const rootName = paper.waitsFor.length ? '审核中' : outcome
   const applicantName = world.person(applicant)?.empName
   return {
     id,
@@ -104,7 +105,7 @@ function rowOf(world: World, paper: Paper) {
 export const paperRow = (world: World, id: string) =>
   rowOf(
     world,
-    papers(world).find(one => one.id === id)!,
+    papers(world).find(paper => paper.id === id)!,
   )
 const some = (rows: object[]) => (rows.length ? yes(rows) : { status: '1' })
 const list =
@@ -116,7 +117,7 @@ const list =
 const own = (signed: boolean) => (paper: Paper, user: string) => paper.applicant === user && paper.signed === signed
 const toDecide = (paper: Paper, user: string) => paper.signed && paper.waitsFor.includes(user)
 const concerning = (paper: Paper, user: string) =>
-  toDecide(paper, user) || paper.decisions.some(one => one.approver === user)
+  toDecide(paper, user) || paper.decisions.some(decision => decision.approver === user)
 const toTakeIn = (paper: Paper, user: string, world: World) =>
   user === 'u-tianjing' && paper.mcrIds.some(id => sentOut(world).has(id)) && !takenIn(world).has(`03 ${paper.id}`)
 
@@ -217,16 +218,11 @@ export const answers: Answers = {
   },
   'GET /Material/getWzMessage'({ cId }, world) {
     const unit = unitByCode(world, cId)
-    const status = !unit
-      ? '1'
-      : unit.useFlag !== '06'
-        ? '2'
-        : unit.checkFlag === '02'
-          ? '3'
-          : unit.mcrDFlag === 6
-            ? '-5'
-            : '0'
-    return yes(status === '0' ? lineOf(world, unit!) : undefined, status)
+    const refused = (status: string) => yes(undefined, status)
+    if (!unit) return refused('1')
+    if (unit.useFlag !== '06') return refused('2')
+    if (unit.checkFlag === '02') return refused('3')
+    return unit.mcrDFlag === 6 ? refused('-5') : yes(lineOf(world, unit), '0')
   },
   'GET /Material/findRkSqList': ({ cId }, world) =>
     unitByCode(world, cId) ? yes(recordOf(world, unitByCode(world, cId)!)) : { status: '1' },
@@ -255,8 +251,8 @@ export const answers: Answers = {
   ),
   'POST /Material/getJcWzShList'({ sId }, world) {
     const paper = papers(world).find(one => one.id === sId)
-    const approverList = paper?.decisions.map(one => ({
-      mdApproval: { ...one, approverName: world.person(one.approver)?.empName },
+    const approverList = paper?.decisions.map(decision => ({
+      mdApproval: { ...decision, approverName: world.person(decision.approver)?.empName },
     }))
     return paper ? yes({ mdList: linesOf(world, paper), approverList }) : { status: '-1' }
   },

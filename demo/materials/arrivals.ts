@@ -75,7 +75,7 @@ const shownArrival = (world: World, { operaterId, ...one }: Arrival) => ({
 const signArrival =
   (from: '01' | '02') =>
   (_asked: unknown, world: World, { json, user }: Call) => {
-    const record = arrivals(world).find(one => one.id === json.id && one.pFlag === from)
+    const record = arrivals(world).find(arrival => arrival.id === json.id && arrival.pFlag === from)
     const may = from === '01' ? record?.operaterId === user?.id : user?.roleEname === 'wzbmzg'
     if (!record || !may || !json.base64Str) return { status: 1 }
     const path = storeSignature(world, json.base64Str)
@@ -124,12 +124,12 @@ export const answers: Answers = {
   'POST /Material/getGysList': () => yes(suppliers),
   'POST /Material/getDhysList'({ operaterId, pFlag = '', pageNo, pageSize }, world) {
     const rows = arrivals(world)
-      .filter(one => pFlag.includes(one.pFlag) && (!operaterId || one.operaterId === operaterId))
-      .map(one => shownArrival(world, one))
+      .filter(arrival => pFlag.includes(arrival.pFlag) && (!operaterId || arrival.operaterId === operaterId))
+      .map(arrival => shownArrival(world, arrival))
     return page(rows, pageNo, pageSize)
   },
   'POST /Material/infoDhys'({ id }, world) {
-    const record = arrivals(world).find(one => one.id === id)
+    const record = arrivals(world).find(arrival => arrival.id === id)
     return record ? yes(shownArrival(world, record)) : { status: '1' }
   },
   'POST /Material/saveDhys'(_asked, world, { json }) {
@@ -137,7 +137,7 @@ export const answers: Answers = {
     const needed = { mCode, gsyId, mId, leader, rNum, pNum, aNum, jcResult, operaterId }
     const otime = new Date(String(oTimeStr).replace(' ', 'T')).getTime()
     if (!otime || Object.values(needed).some(value => (value ?? '') === '')) return no('参数错误', '1')
-    const stored = arrivals(world).find(one => one.id === id)
+    const stored = arrivals(world).find(arrival => arrival.id === id)
     // what was changed has to be signed again
     const record = { ...needed, mah, otime, pFlag: '01', signPath: undefined }
     if (stored) Object.assign(stored, record)
@@ -150,16 +150,16 @@ export const answers: Answers = {
   'POST /Material/getDamageHandleList'({ userId, sFlag }, world) {
     const signedBy = (one: Damage) =>
       Object.entries(damageSteps).some(([at, step]) => at < one.pFlag! && one[step!.by] === userId)
-    const rows = damages(world).filter(one => (sFlag === '01' ? stepFor(one, userId) : signedBy(one)))
-    return { status: 0, t: rows.map(one => shownDamage(world, one)) }
+    const rows = damages(world).filter(damage => (sFlag === '01' ? stepFor(damage, userId) : signedBy(damage)))
+    return { status: 0, t: rows.map(row => shownDamage(world, row)) }
   },
   'POST /Material/getDamageHandleDetail'({ id }, world) {
-    const record = id ? damages(world).find(one => one.id === id) : { pFlag: '01' }
+    const record = id ? damages(world).find(damage => damage.id === id) : { pFlag: '01' }
     return record ? { status: 0, t: shownDamage(world, record) } : { status: 1 }
   },
   'POST /Material/saveDamageHandle'(asked, world) {
     const { id, userId, pFlag } = asked
-    const record = id ? damages(world).find(one => one.id === id) : { id: world.newId(), pFlag: '01', userId }
+    const record = id ? damages(world).find(damage => damage.id === id) : { id: world.newId(), pFlag: '01', userId }
     const step = record?.pFlag === pFlag && stepFor(record, userId)
     if (!step) return yes('当前环节不由您处理', '1')
     if (step.needs.some(key => !asked[key])) return yes('参数错误', '1')
@@ -168,7 +168,9 @@ export const answers: Answers = {
     return yes({ id: record.id })
   },
   'POST /Material/saveMaterialSign'(_asked, world, { json, user }) {
-    const record = damages(world).find(one => one.id === json.id && json.businessType === 'MATERIAL_DAMAGE_HANDLE')
+    const record = damages(world).find(
+      damage => damage.id === json.id && json.businessType === 'MATERIAL_DAMAGE_HANDLE',
+    )
     const step = record && stepFor(record, user?.id)
     if (!step || !json.base64Str || step.needs.some(key => !record[key])) return { status: '1' }
     record[step.signature] = storeSignature(world, json.base64Str)

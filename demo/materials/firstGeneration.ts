@@ -47,12 +47,13 @@ const written = part((): Written[] =>
   })),
 )
 const byId = (world: World, id?: string) => written(world).find(one => one.id === id)
-const inStock = (world: World, id?: string) => stock(world).requisitions.find(one => one.id === id)
+const inStock = (world: World, id?: string) => stock(world).requisitions.find(requisition => requisition.id === id)
 
 function rowOf(world: World, { lines: _, urgent, ...one }: Written) {
   const provideStatus = inStock(world, one.id)?.provideStatus
-  const currentStatusStr =
-    provideStatus === '03' ? '已发放' : provideStatus ? '待发放' : one.sResult ? '已退回' : '待审核'
+  const decision = one.sResult ? '已退回' : '待审核'
+  const issue = provideStatus === '03' ? '已发放' : '待发放'
+  const currentStatusStr = provideStatus ? issue : decision
   const applicantName = world.person(one.applicant)!.empName
   return {
     ...one,
@@ -93,7 +94,7 @@ const linesOf = (world: World, id: string): AppliedLine[] | undefined =>
 export const answers: Answers = {
   'GET /Material/getlylb'({ applicant, approver: asker, currentPage, pageNum }, world) {
     const rows = written(world).filter(one => !applicant || one.applicant === applicant || asker === approver)
-    return yes(rows.slice((+currentPage - 1) * +pageNum, +currentPage * +pageNum).map(one => rowOf(world, one)))
+    return yes(rows.slice((+currentPage - 1) * +pageNum, +currentPage * +pageNum).map(row => rowOf(world, row)))
   },
   'GET /Material/findMaterialByrId'({ rId }, world) {
     const lines = linesOf(world, rId)
@@ -138,7 +139,7 @@ export const answers: Answers = {
     stock(world).requisitions.unshift({ id, materialCode, rootName, applicant, applyTime, lines, provideStatus: '01' })
     return yes()
   },
-  /** What has been issued by now is all that will be. */
+  /** Ends a requisition of which only a part was issued: the rest will not be. */
   'GET /Material/closeRequisition'({ id, userId }, world) {
     const one = inStock(world, id)
     if (!one || !userId) return { status: '1' }
@@ -148,7 +149,7 @@ export const answers: Answers = {
   },
 
   'GET /Material/findGzpList': () => yes(tickets.map(({ id, name }) => ({ id, name }))),
-  'GET /Material/selectGzp': ({ id }) => yes(tickets.find(one => one.id === id)),
+  'GET /Material/selectGzp': ({ id }) => yes(tickets.find(ticket => ticket.id === id)),
   'POST /Material/saveLyWorkSq': (
     _asked,
     world,

@@ -88,7 +88,7 @@ export function withdraw(paper: Paper | undefined, by?: string) {
 }
 /** Only one that has come back can be deleted. */
 export function remove(papers: Paper[], id: string, by?: string) {
-  const at = papers.findIndex(one => one.id === id && one.applicant === by && one.flow.currentStatus === '03')
+  const at = papers.findIndex(paper => paper.id === id && paper.applicant === by && paper.flow.currentStatus === '03')
   if (at >= 0) papers.splice(at, 1)
   return { status: at >= 0 ? '0' : '1' }
 }

@@ -18,14 +18,17 @@ const uses = part(() => new Map<string, object>())
 /** Who signs for a requisition in its applicant's place, by its id. */
 export const entrusted = part(() => new Map<string, string>())
 
-const lasting = (world: World, id?: string) => stock(world).holdings.find(one => one.id === id && !one.endUseTime)
-const end = (holding: Holding) => (holding.endUseTime = dayOf(Date.now()))
+const lasting = (world: World, id?: string) =>
+  stock(world).holdings.find(holding => holding.id === id && !holding.endUseTime)
+function end(holding: Holding) {
+  holding.endUseTime = dayOf(Date.now())
+}
 
 function transferRecord(world: World, holding: Holding) {
   const { issues, requisitions } = stock(world)
   const unit = unitOf(world, holding.mcrId)!
   const holder = world.person(holding.cUser)!
-  const rId = issues.find(one => one.id === holding.ckId)?.rId
+  const rId = issues.find(issue => issue.id === holding.ckId)?.rId
   return {
     ...holding,
     ...uses(world).get(holding.id),
@@ -34,14 +37,14 @@ function transferRecord(world: World, holding: Holding) {
     haveSub: holding.sMNum ? 1 : 0,
     subDetail: holding.sMNum && { id: `sub-${holding.id}`, sMNum: holding.sMNum },
     materialInfo: { ...recordOf(world, unit), mcdFlag: unit.mcrDFlag === 5 ? 5 : 1 },
-    rootName: requisitions.find(one => one.id === rId)?.rootName,
+    rootName: requisitions.find(requisition => requisition.id === rId)?.rootName,
     pDate: unit.pDate && `${dayOf(unit.pDate)} 00:00:00`,
   }
 }
-/** The lasting ones first, and among those the asker's own. */
+/** Holdings that last stand before those that have ended, and the asker's own before all. */
 function records(world: World, holdings: Holding[], asker?: string) {
   const rank = (one: Holding) => (one.endUseTime ? 2 : one.cUser === asker ? 0 : 1)
-  return holdings.toSorted((a, b) => rank(a) - rank(b)).map(one => transferRecord(world, one))
+  return holdings.toSorted((a, b) => rank(a) - rank(b)).map(holding => transferRecord(world, holding))
 }
 
 function validateQrCode({ resStr }: Record<string, string>, world: World) {
@@ -64,10 +67,12 @@ export const answers: Answers = {
       return yes(
         records(
           world,
-          holdings.filter(one => one.mcrId === mcrId),
+          holdings.filter(holding => holding.mcrId === mcrId),
         ),
       )
-    const held = holdings.filter(one => one.cUser === cUser && !one.endUseTime && (!haveSub || one.sMNum))
+    const held = holdings.filter(
+      holding => holding.cUser === cUser && !holding.endUseTime && (!haveSub || holding.sMNum),
+    )
     const list = records(world, held)
     return yes(currentPage ? list.slice((+currentPage - 1) * +pageNum, +currentPage * +pageNum) : { list })
   },
@@ -75,7 +80,7 @@ export const answers: Answers = {
     yes(
       records(
         world,
-        stock(world).holdings.filter(one => one.mcrId === mcrId && one.ckId === ckId),
+        stock(world).holdings.filter(holding => holding.mcrId === mcrId && holding.ckId === ckId),
         user?.id,
       ),
     ),
@@ -126,8 +131,10 @@ export const answers: Answers = {
   'POST /Material/getMaterialLyRequisitionList': ({ applicant, provideStatus }, world) =>
     yes(
       stock(world)
-        .requisitions.filter(one => one.provideStatus === provideStatus)
-        .filter(one => one.applicant === applicant || entrusted(world).get(one.id) === applicant)
+        .requisitions.filter(requisition => requisition.provideStatus === provideStatus)
+        .filter(
+          requisition => requisition.applicant === applicant || entrusted(world).get(requisition.id) === applicant,
+        )
         .map(({ lines: _, ...one }) => ({ ...one, applyTime: dayOf(one.applyTime) })),
     ),
   'POST /Material/saveLySign'({ id, userId, signPath }, world) {
@@ -135,7 +142,7 @@ export const answers: Answers = {
     const requisition = requisitions.find(one => one.id === id && one.signStatus === '02')
     if (!requisition || !world.person(userId) || !signPath) return no('该申请单不能签收', '1')
     requisition.signStatus = '01'
-    for (const one of issues) if (one.rId === id) hold(world, one, userId)
+    for (const issue of issues) if (issue.rId === id) hold(world, issue, userId)
     return yes(true)
   },
 }

@@ -56,7 +56,7 @@ extendWorld(world => {
 const isScrap = (mwaId: string) => areas.find(area => area.id === mwaId)!.scrap
 const listed = <R extends { materialNum: number }>(item: R) => yes([{ ...item, isSub: String(item.materialNum > 1) }])
 const heldOf = (world: World, unit?: Unit) =>
-  stock(world).holdings.filter(one => one.mcrId === unit?.mcrId && !one.endUseTime)
+  stock(world).holdings.filter(holding => holding.mcrId === unit?.mcrId && !holding.endUseTime)
 
 interface InboundRecord {
   mCId?: string

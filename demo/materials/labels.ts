@@ -30,7 +30,7 @@ addMenus('物资仓储', 1175, ['编码绑定', 'scanList'], ['新增货位', 'c
 addMenus('物资仓储', 1199, ['批量货位', 'cargoBatch'], ['扫码识别', 'scanInfo'])
 addMenus('物资申请', 1249, ['扫码识别', 'scanInfo'])
 
-/** A list that has nothing is left out of the answer. */
+/** An empty list is answered by status "1" alone. */
 const listed = (rows: unknown[]) => (rows.length ? yes(rows) : { status: '1' })
 
 function bind(world: World, ids: string[], { mId, pDate, sub, subNum, sdNo, remark, ...by }: Record<string, string>) {
@@ -44,7 +44,7 @@ function bind(world: World, ids: string[], { mId, pDate, sub, subNum, sdNo, rema
 
 /** Why an item cannot serve a requisition: none of its material is left, or it lies in another area. */
 function outboundRefusal(world: World, sId: string, materialId: string, unit?: Unit) {
-  const lines = stock(world).requisitions.find(one => one.id === sId)?.lines ?? []
+  const lines = stock(world).requisitions.find(requisition => requisition.id === sId)?.lines ?? []
   const plans = lines.filter(line => line.mId === materialId).flatMap(line => line.plans)
   if (!amountOf(inStore(world, materialId))) return { status: '3' }
   const place = placeOf(world, unit?.spaceId)
@@ -60,7 +60,7 @@ const stored = (world: World, unit: Unit) => ({
 export const answers: Answers = {
   'GET /Material/checkQrCode': ({ id }, world) => isFree(world, id),
   'GET /Material/getMaterialIdByQrCode': ({ cId }, world) => unitByCode(world, cId)?.materialId ?? '',
-  'GET /Material/getEwmIdByDname': ({ dName }) => codes.find(one => one.name === dName)?.id ?? '',
+  'GET /Material/getEwmIdByDname': ({ dName }) => codes.find(code => code.name === dName)?.id ?? '',
   'GET /Material/getMaterialInfoById'({ id, mdId, mcrId, sId }, world) {
     const unit = unitByCode(world, mdId) ?? unitOf(world, mcrId)
     if (!materialOf(id) || ((mdId || mcrId) && unit?.materialId !== id)) return { status: '1' }
@@ -79,7 +79,7 @@ export const answers: Answers = {
 
   'GET /Material/findTypeList': () => yes(types),
   'GET /Material/findWzNamesList': ({ materialType }) =>
-    yes(materials.filter(one => one.materialType === materialType)),
+    yes(materials.filter(material => material.materialType === materialType)),
   'GET /Material/saveQrCodeRelation': (asked, world) => bind(world, [asked.cId], asked),
   'GET /Material/saveQrCodeRelationBatch': (asked, world) =>
     bind(world, asked.cId?.split(',').slice(0, -1) ?? [], asked),
@@ -105,7 +105,7 @@ export const answers: Answers = {
     return yes({ ...space, bShelves: { shelvesName, bWarehouseArea: { id: mwaId, name: areaName } } })
   },
   'GET /Material/checkLocation': ({ 'bShelves.id': msId, bRow, bColumn }, world) =>
-    yes(!stock(world).spaces.some(one => one.msId === msId && one.bRow === +bRow && one.bColumn === +bColumn)),
+    yes(!stock(world).spaces.some(space => space.msId === msId && space.bRow === +bRow && space.bColumn === +bColumn)),
   'GET /Material/saveCargoSpace'(asked, world) {
     const { id, 'bShelves.id': msId, qrCode: codeId, csName, bRow, bColumn, length, width, height, remark } = asked
     if (!isFree(world, codeId)) return no('二维码不可用', '1')
@@ -140,12 +140,12 @@ export const answers: Answers = {
   },
   'GET /Material/getMaterialInfoCK'({ mCId }, world) {
     const { issues, holdings, requisitions } = stock(world)
-    const last = issues.findLast(one => one.mcrId === mCId)
+    const last = issues.findLast(issue => issue.mcrId === mCId)
     if (!last) return { status: '1' }
-    const held = holdings.findLast(one => one.ckId === last.id)
+    const held = holdings.findLast(holding => holding.ckId === last.id)
     const nameOf = (id = '') => world.person(id)?.empName
     return yes({
-      rootName: requisitions.find(one => one.id === last.rId)?.rootName,
+      rootName: requisitions.find(requisition => requisition.id === last.rId)?.rootName,
       materialLzRecords: held && { cUserName: nameOf(held.cUser), registrantName: nameOf(held.registrant) },
     })
   },

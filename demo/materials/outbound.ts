@@ -70,8 +70,8 @@ export const answers: Answers = {
   'POST /MeterialCKrecord/getCkglList'(asked, world) {
     const { startDate, endDate } = asked
     const rows = stock(world)
-      .requisitions.filter(one => one.provideStatus === (asked.provideStatus === '01' ? '03' : '01'))
-      .map(one => entryOf(world, one))
+      .requisitions.filter(requisition => requisition.provideStatus === (asked.provideStatus === '01' ? '03' : '01'))
+      .map(requisition => entryOf(world, requisition))
       .filter(row =>
         (['rootName', 'applicantName', 'applicationUnitName', 'infoName'] as const).every(key =>
           row[key].includes(asked[key] ?? ''),
@@ -81,7 +81,7 @@ export const answers: Answers = {
     return rows.length ? page(rows, asked.pageNo, 5) : { status: '1' }
   },
   'POST /MeterialCKrecord/getCkApplicationFormDetail'({ rId, pageNo, pageSize }, world) {
-    const lines = stock(world).requisitions.find(one => one.id === rId)?.lines ?? []
+    const lines = stock(world).requisitions.find(requisition => requisition.id === rId)?.lines ?? []
     const rows = lines.flatMap(line =>
       line.plans.map(plan => {
         const { materialName, specification, materialDw } = materialOf(line.mId)!

@@ -36,7 +36,7 @@ export const receipts = part((): Receipt[] => [
     lines: [{ mId: 'wz-belt', rNum: 5, pNum: 5 }],
   },
 ])
-const receiptOf = (world: World, id?: string) => receipts(world).find(one => one.id === id)
+const receiptOf = (world: World, id?: string) => receipts(world).find(receipt => receipt.id === id)
 export const receiptLine = (world: World, id?: string, mId?: string) =>
   receiptOf(world, id)?.lines.find(line => line.mId === mId)
 

@@ -46,7 +46,7 @@ export const materials = (
   materialDw: materialDw as string,
   materialNum: materialNum as number,
 }))
-export const materialOf = (id?: string) => materials.find(one => one.id === id)
+export const materialOf = (id?: string) => materials.find(material => material.id === id)
 
 /** The printed labels, by their serial from 1: 1 to 9 are for cargo spaces, 10 to 40 on items, from 41 on free. */
 export const code = (serial: number) => ({
@@ -160,7 +160,7 @@ export const isFree = (world: World, id?: string) => !!codeOf(id) && !unitByCode
 export function placeOf(world: World, spaceId?: string) {
   const space = spaceOf(world, spaceId)
   if (!space) return
-  const shelf = shelves.find(one => one.msId === space.msId)!
+  const shelf = shelves.find(shelve => shelve.msId === space.msId)!
   return {
     ...shelf,
     areaName: areas.find(area => area.id === shelf.mwaId)!.name,
@@ -235,7 +235,7 @@ export function issue(world: World, unit: Unit, how: Partial<Issue> & Pick<Issue
   issues.push(made)
   if (made.sub) Object.assign(unit, { subKcNum: unit.subKcNum - made.count, mcrDFlag: 6 })
   else takeOut(unit, '050')
-  const served = requisitions.find(one => one.id === made.rId)
+  const served = requisitions.find(requisition => requisition.id === made.rId)
   if (served?.lines.every(line => line.plans.every(plan => issuedOf(world, plan.maaId) >= plan.pNum))) {
     Object.assign(served, { provideStatus: '03', signStatus: '02' })
   }

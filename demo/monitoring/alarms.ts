@@ -22,7 +22,7 @@ const kinds = [
   { alarmContent: '线路附近出现烟雾', alarmPicPath: sceneFile('fire'), orderLevel: '2' },
   { alarmContent: '横担上有鸟巢', alarmPicPath: sceneFile('nest'), orderLevel: '1' },
 ]
-/** Disposals that a lineman has described, and one that waits for its review. */
+/** The alarm orders: open ones, disposed ones, and one whose disposal waits for its review. */
 export const orders = part(world =>
   world.lines.flatMap(({ towers, officeId }, line) =>
     towers
@@ -70,7 +70,7 @@ const approvalOf = (
   approvalPersonnelName: world.person(by)!.empName,
   approvalTimeStr: at,
 })
-/** Photos come up before the record they belong to; one that was held up on its way follows it. */
+/** The photos of disposals, by the id of their record. Most come before the record, and a late one after it. */
 const photos = part(() => [] as { relaId: string; filePath: string }[])
 
 const seenBy = (world: World, userId: string) => {
@@ -81,9 +81,9 @@ const seenBy = (world: World, userId: string) => {
 export const listed = ({ officeId: _, status: _s, disposals: _d, approvals: _a, ...order }: Order) => order
 const within = (order: Order, { firstDateStr, endDateStr }: Record<string, string>) =>
   inDays(order.alarmTimeStr.slice(0, 10), firstDateStr, endDateStr)
-/** The latest disposal has not been decided on yet. */
+/** Whether the latest disposal of an order still waits for its review. */
 const waits = ({ status, disposals: [last], approvals }: Order) =>
-  status === '1' && !!last && !approvals.some(one => one.disposalId === last.id)
+  status === '1' && !!last && !approvals.some(approval => approval.disposalId === last.id)
 const byId = (world: World, id: string) => orders(world).find(order => order.id === id)
 const atTower = (world: World, towerId: string) =>
   orders(world)
@@ -134,7 +134,7 @@ export const answers: Answers = {
     const order = byId(world, id)
     if (!userId || !order?.disposals.length) return no('暂无处置记录', '0')
     const { disposals, approvals } = order
-    const result = approvals.find(one => one.disposalId === disposals[0].id)?.result
+    const result = approvals.find(approval => approval.disposalId === disposals[0].id)?.result
     return yes({ ...disposals[0], result, approvalRecordsList: approvals, disposalList: disposals }, '1')
   },
   'GET /gdglAlarmPatrol/getLatestAlarm'({ towerId }, world) {

@@ -28,4 +28,4 @@ export const devices = part(world =>
       }),
   ),
 )
-export const deviceOf = (world: World, id?: string) => devices(world).find(one => one.equipId === id)
+export const deviceOf = (world: World, id?: string) => devices(world).find(device => device.equipId === id)

@@ -31,7 +31,7 @@ interface StoredPicture {
 const pictures = part(world =>
   Array.from({ length: 20 }, (_, at) => at).flatMap(at =>
     devices(world)
-      .filter(one => !one.offline)
+      .filter(device => !device.offline)
       .map(({ equipId }, place): StoredPicture => {
         const scene = (at * 3 + place) % 11 === 5 ? scenes[1 + (place % 3)] : 'clear'
         const rtime = `${daysAgo(Math.ceil(at / 2))} ${at % 2 ? '16' : '06'}:${String(place + 10)}:00`
@@ -47,13 +47,13 @@ const pictures = part(world =>
 )
 const statusOf = (scene: string) => (scene === 'clear' ? '1' : '2')
 
-/** The picture by which a device was looked at in this cycle, by the device. */
+/** The devices that were patrolled in this cycle, each with the picture that was looked at. */
 const patrolled = part(
   world =>
     new Map(
       devices(world)
-        .filter((one, at) => !one.offline && at % 4 === 1)
-        .map(one => [one.equipId, `pic-${one.equipId}-0`]),
+        .filter((device, at) => !device.offline && at % 4 === 1)
+        .map(device => [device.equipId, `pic-${device.equipId}-0`]),
     ),
 )
 /** A cycle is half a month. */
@@ -69,7 +69,7 @@ const seenBy = (world: World, userId: string, { officeId }: Device) => {
   return !world.lines.some(line => line.officeId === team) || officeId === team
 }
 const devicesFor = (world: World, { userId, lineId }: Params) =>
-  devices(world).filter(one => seenBy(world, userId, one) && (!lineId || one.lineId === lineId))
+  devices(world).filter(device => seenBy(world, userId, device) && (!lineId || device.lineId === lineId))
 
 const pictureList =
   (passes: (picture: StoredPicture, params: Params) => boolean): Handler =>
@@ -106,7 +106,7 @@ export const answers: Answers = {
   'GET /trans/transPictureDetail'({ equipid }, world) {
     const transmission = deviceOf(world, equipid)
     if (!transmission) return no('没有该装置', '0')
-    const list = pictures(world).filter(one => one.equipid === equipid)
+    const list = pictures(world).filter(picture => picture.equipid === equipid)
     return yes({ transmission, list: list.slice(0, 9) }, '1')
   },
   'GET /trans/zhuapai'({ equipid }, world) {
@@ -155,7 +155,7 @@ export const answers: Answers = {
     const device = deviceOf(world, params.equipId)
     const required = ['officeId', 'equipUserId', 'equipUserName', 'lineId', 'towerId', 'towerNo', 'reportUserId']
     if (required.some(key => !params[key])) return no('上报失败，参数不完整')
-    // the form's own decoding is the first; the second takes a plus for a blank
+    // the name was decoded once with the form; this second decoding takes a plus for a blank
     const name = decodeURIComponent(decodeURIComponent(params.equipName ?? '').replaceAll('+', ' '))
     if (!device || device.name !== name) return no('上报失败，没有该装置')
     device.haveReportFlag = '1'
@@ -163,7 +163,7 @@ export const answers: Answers = {
   },
   'GET /trans/xunShiNoPict'({ towerId }, world) {
     const device = devices(world).find(one => one.towerId === towerId)
-    const has = pictures(world).some(one => one.equipid === device?.equipId && inCycle(one))
+    const has = pictures(world).some(picture => picture.equipid === device?.equipId && inCycle(picture))
     return has ? { status: '0' } : { status: '1', flag: '该装置在当前巡视周期内没有图片' }
   },
   'GET /trans/xunshi'({ towerId, recordId, weipaiFilePath }, world) {
@@ -175,10 +175,10 @@ export const answers: Answers = {
     return yes(undefined, '1')
   },
   'GET /trans/weipaiDeviceCount': ({ officeId }, world) => ({
-    list: [...new Set(devices(world).map(one => one.officeId))]
+    list: [...new Set(devices(world).map(device => device.officeId))]
       .filter(id => !officeId || id === officeId)
       .map(id => {
-        const own = devices(world).filter(one => one.officeId === id)
+        const own = devices(world).filter(device => device.officeId === id)
         const first = own.filter(one => patrolled(world).has(one.equipId)).length
         const xunshiRate = `${((100 * first) / own.length).toFixed(1)}%`
         return { officeName: officeName(id), xunShiSum: own.length, firstXunshi: first, secondXunshi: 0, xunshiRate }

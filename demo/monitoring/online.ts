@@ -66,11 +66,11 @@ export const answers: Answers = {
   'POST /onlineDevice/getJcViewList'(asked, world) {
     const { lineId, towerId, souvalmd = '', timeStartmd = '', timeEndmd = '9', ygjlxvalmd } = asked
     const found = reports(world)
-      .filter(one => (!lineId || one.lineId === lineId) && (!towerId || one.towerId === towerId))
-      .filter(one => flag(asked.sfjgvalmd, one.alarm) && flag(asked.sfczvalmd, one.handled))
-      .filter(one => !ygjlxvalmd || ygjlxvalmd.split(',').includes(one.alarmType))
-      .filter(one => one.alarmTimeStr >= timeStartmd && one.alarmTimeStr.slice(0, 10) <= timeEndmd)
-      .filter(one => `${one.lineName}${one.towerNo}${one.deviceName}`.includes(souvalmd))
+      .filter(report => (!lineId || report.lineId === lineId) && (!towerId || report.towerId === towerId))
+      .filter(report => flag(asked.sfjgvalmd, report.alarm) && flag(asked.sfczvalmd, report.handled))
+      .filter(report => !ygjlxvalmd || ygjlxvalmd.split(',').includes(report.alarmType))
+      .filter(report => report.alarmTimeStr >= timeStartmd && report.alarmTimeStr.slice(0, 10) <= timeEndmd)
+      .filter(report => `${report.lineName}${report.towerNo}${report.deviceName}`.includes(souvalmd))
       .sort((a, b) => b.alarmTimeStr.localeCompare(a.alarmTimeStr))
     const { t } = page(
       found.map(({ type: _, values: _v, alarm: _a, handled: _h, ...row }) => row),

@@ -35,11 +35,11 @@ export const answers: Answers = {
   'GET /video/findVideoList'({ towerId, riskId, name = '', companiesId, currentPage, pageNum }, world) {
     if (!currentPage || !pageNum) return no('参数不完整', '0')
     const found = cameras(world).filter(
-      one =>
-        (!towerId || one.towerId === towerId) &&
-        (!riskId || one.type === riskId) &&
-        (!companiesId || one.company === companiesId) &&
-        one.name.includes(decodeURI(name)),
+      camera =>
+        (!towerId || camera.towerId === towerId) &&
+        (!riskId || camera.type === riskId) &&
+        (!companiesId || camera.company === companiesId) &&
+        camera.name.includes(decodeURI(name)),
     )
     const from = (Number(currentPage) - 1) * Number(pageNum)
     const basCVideos = found
@@ -56,7 +56,7 @@ export const answers: Answers = {
   'GET /video/findBasCVideoConpanyList': () => ({ bCompanies: companies }),
   'GET /video/findTowerListByLine': ({ lineId }, world) => ({
     bList: cameras(world)
-      .filter(one => !lineId || one.lineId === lineId)
+      .filter(camera => !lineId || camera.lineId === lineId)
       .map(({ towerId: id }) => ({ basCTower: { id, towerName: world.tower(id)!.towerName } })),
   }),
   'GET /video/openCamera': ({ url, uid, cameraNo }) => (url && uid && cameraNo ? yes() : no('参数不完整')),

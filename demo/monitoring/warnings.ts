@@ -38,7 +38,7 @@ const menus = {
 }
 const warnings = part(world =>
   devices(world)
-    .filter(one => !one.offline)
+    .filter(device => !device.offline)
     .map(({ equipId }, at): StoredWarning => {
       const warnTimeStr = hoursAgo(0.4 + 1.7 * at)
       const warnClflag = at % 5 === 4 ? ['1', '-1', '2'][at % 3] : '0'
@@ -46,7 +46,7 @@ const warnings = part(world =>
       return { id: `warn-${at + 1}`, equipid: equipId, ...kinds[at % 3], warnTimeStr, ...open }
     }),
 )
-export const warningOf = (world: World, equipid: string) => warnings(world).find(one => one.equipid === equipid)
+export const warningOf = (world: World, equipid: string) => warnings(world).find(warning => warning.equipid === equipid)
 
 function shown(world: World, warning: StoredWarning, origin: string) {
   const { name: equipName, lineName, towerNo, lineId } = deviceOf(world, warning.equipid)!
@@ -112,7 +112,7 @@ export const answers: Answers = {
     return page(found, pageNo, pageSize)
   },
   'POST /trans/plcl'({ ids = '', clFlag, scgd }, world, { user }) {
-    const chosen = warnings(world).filter(one => ids.split(',').includes(one.id))
+    const chosen = warnings(world).filter(warning => ids.split(',').includes(warning.id))
     if (!chosen.length || !['1', '-1', '2'].includes(clFlag) || (clFlag === '1') !== (scgd === '1'))
       return no('处理失败')
     for (const warning of chosen) {

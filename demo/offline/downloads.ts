@@ -125,7 +125,7 @@ const planTowers =
     return yes(towers, '1')
   }
 
-/** The first spans of each line carry three rods, and so four stretches. */
+/** The first spans of each line have three spacer rods, which divide them into four sub-spans. */
 export const spanLines = (world: World) =>
   world.lines.map(({ id: lineId, name: lineName, voltageGrade, towers }) => ({
     lineId,

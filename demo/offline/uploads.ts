@@ -11,12 +11,12 @@ import { part, type World } from '../world'
 type Fields = Record<string, string>
 const [taken, notTaken] = [{ resultInfo: 'success' }, { resultInfo: 'error' }]
 
-/** Files that have come ahead of their visit, by their own ids: one that comes again is still one. */
+/** Files that have come before their visit, by their ids: a file that is sent twice is there once. */
 const filesAhead = part(() => new Map<string, Fields>())
-/** What phones have reported of transfers that failed. */
+/** The failed transfers that phones have reported. */
 const errorReports = part(() => [] as Fields[])
 
-/** The words of these problems come as they were typed, and their time is the phone's. */
+/** Stores a problem that was recorded without signal: its text is not encoded, and its time is the phone's. */
 function storeProblem({ startTimeStr, recordStartTimeStr = startTimeStr, ...sent }: Fields, world: World) {
   const { id, recordUserId, recordTower, dangerRecordType, dangerRange: dangerScale } = sent
   const recordRemarks = encodeURIComponent(sent.recordRemarks ?? '')
@@ -37,7 +37,7 @@ function storeChannelVisit({ opid, opobjid, opuserid, opusername, intimeStr, inJ
   const channel = channels(world).find(one => one.id === opobjid || one.towers.some(tower => tower.id === opobjid))
   if (!channel) return false
   const by = { opid, opuserid, opusername, intime: intimeStr }
-  if (!channelVisits(world).some(one => one.opid === opid))
+  if (!channelVisits(world).some(visit => visit.opid === opid))
     channelVisits(world).unshift({
       ...by,
       channelId: channel.id,
@@ -65,7 +65,7 @@ function storeTowerVisit({ opid, opobjid, opuserid, major, intimeStr, outtimeStr
     photos: [],
   }
   if (!visits(world).some(one => one.opid === opid)) visits(world).push(visit)
-  const planned = dayPlan(world, dayTaskId)?.towers.find(one => one.towerId === opobjid)
+  const planned = dayPlan(world, dayTaskId)?.towers.find(tower => tower.towerId === opobjid)
   if (planned) planned.done = true
   return true
 }
@@ -111,7 +111,10 @@ export const answers: Answers = {
     return taken
   },
   'POST /manualPatrol/addOlvuJobOP': addVisit,
-  'POST /patrolRecord/uploadErrorRecord': (params, world) => (errorReports(world).push(params), yes()),
+  'POST /patrolRecord/uploadErrorRecord': (params, world) => {
+    errorReports(world).push(params)
+    return yes()
+  },
 
   'POST /offline/addOlvuJobOP': addVisit,
   'POST /offline/autoUploadDangerFromXunShi': ({ opids }, world) => {
@@ -134,12 +137,12 @@ export const answers: Answers = {
   'POST /offline/addOlvuPatRecord': ({ patTimeStr: patTime, ...params }, world) => {
     const { id, patUser, patOrg } = params
     if (!id || !patTime || !world.person(patUser)) return no('保存失败')
-    if (!spotRecords(world).some(one => one.id === id))
+    if (!spotRecords(world).some(record => record.id === id))
       spotRecords(world).unshift({ ...params, id, patUser, patOrg, patTime, photolists: [] })
     return yes(id, '1')
   },
   'POST /offline/audioRecorderUpload': ({ type, recordId, orderNum, playTime }, world, call) => {
-    if (!spotRecords(world).some(one => one.id === recordId)) return no('上传失败')
+    if (!spotRecords(world).some(record => record.id === recordId)) return no('上传失败')
     const filePath = keepUpload(world, call, 'pat').slice(1)
     return yes({ id: addSpotFile(world, recordId, { fileType: type, filePath, orderNum: Number(orderNum), playTime }) })
   },

@@ -137,7 +137,7 @@ const workflow: Answers = {
   }),
 }
 
-const flowsOn = (world: World, id: string) => caseStore(world).flows.filter(one => one.recordId === id)
+const flowsOn = (world: World, id: string) => caseStore(world).flows.filter(flow => flow.recordId === id)
 const paths = (world: World, ids = '') =>
   ids
     .split(',')
@@ -174,7 +174,7 @@ const dossier: Answers = {
   'GET /olvuHiddenDangerYJ/getAllFlowPics': ({ opid }, world) =>
     done(flowsOn(world, opid).flatMap(({ id }) => filesOf(world, id, 'gzpz'))),
   'GET /olvuHiddenDangerYJ/getDangerFlow': ({ id }, world) => {
-    const item = caseStore(world).flows.find(one => one.id === id)
+    const item = caseStore(world).flows.find(flow => flow.id === id)
     return done(item && { item, pics: filesOf(world, id, 'gzpz') })
   },
   // each of a flow record's types counts as a document of the dossier
@@ -191,9 +191,9 @@ const dossier: Answers = {
 }
 
 const tasksOf = (world: World, { userId, taskFlag }: StoredCase) =>
-  caseStore(world).missions.filter(one => one.userId === userId && one.taskFlag === taskFlag)
+  caseStore(world).missions.filter(mission => mission.userId === userId && mission.taskFlag === taskFlag)
 function shownTask(world: World, id: string) {
-  const task = caseStore(world).missions.find(one => one.id === id)
+  const task = caseStore(world).missions.find(mission => mission.id === id)
   const named = task?.dispatchMissionIds
     .split(',')
     .map(one => findCase(world, one))
@@ -215,7 +215,7 @@ const missions: Answers = {
   'GET /olvuHiddenDangerYJ/getTasks': (asked, world) => done(tasksOf(world, asked)),
   'GET /olvuHiddenDangerYJ/getTask': ({ id }, world) => done(shownTask(world, id)),
   'POST /olvuHiddenDangerYJ/updateTask': ({ id }, world) => {
-    const task = caseStore(world).missions.find(one => one.id === id)
+    const task = caseStore(world).missions.find(mission => mission.id === id)
     if (!task) return refused('操作失败，没有找到该任务')
     task.taskFlag = '2'
     return done(shownTask(world, id))

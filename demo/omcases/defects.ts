@@ -15,10 +15,10 @@ addMenus('运检旧版', 840, ['旧版运检审核', 'defectsShenHeYJ'])
 type Asked = Record<string, string | undefined>
 const holds = (text: string | undefined, wanted?: string) => (text ?? '').includes(plain(wanted))
 const ofType = (world: World, type?: string) =>
-  dangers(world).filter(one => (type ? one.dangerRecordType === type : one.dangerRecordType !== '0'))
+  dangers(world).filter(danger => (type ? danger.dangerRecordType === type : danger.dangerRecordType !== '0'))
 /** The records that meet the conditions, at their steps of this edition. */
 const found = (world: World, rows: Danger[], asked: Asked) =>
-  rows.map(one => omShown(world, one)).filter(one => matches(world, one, asked))
+  rows.map(row => omShown(world, row)).filter(one => matches(world, one, asked))
 
 /** `tabs` are the codes of what waits for the user, of all, and of what is still open. */
 const toDoList =
@@ -35,7 +35,7 @@ const toDoList =
         (!asked.isSoonDeal || Reflect.get(one, 'isSoonDeal') === '1'),
     )
     return yes(
-      rows.map((one, at) => ({ ...one, nextId: rows[at + 1]?.id ?? 0 })),
+      rows.map((row, at) => ({ ...row, nextId: rows[at + 1]?.id ?? 0 })),
       '1',
     )
   }

@@ -71,7 +71,7 @@ const firstVisit = part((world): ChannelVisit => {
   return { ...by, channelId, inXxdz: '泰山北麓', inJdGps, inWdGps, fileList: [], towers: [] }
 })
 const allVisits = (world: World) => [...channelVisits(world), firstVisit(world)]
-const visitOf = (world: World, opid: string) => allVisits(world).find(one => one.opid === opid)
+const visitOf = (world: World, opid: string) => allVisits(world).find(visit => visit.opid === opid)
 const today = ({ intime }: ChannelVisit) => intime.slice(0, 10) === now().slice(0, 10)
 
 const away = ({ signLat, signLng }: Channel, latitude: unknown, longitude: unknown) =>
@@ -83,7 +83,7 @@ export const channelsNear = (world: World, me: Person, latitude: unknown, longit
     .filter(channel => channel.officeId === me.office.id)
     .map(channel => {
       const mine = channelVisits(world).findLast(
-        one => one.channelId === channel.id && one.opuserid === me.id && today(one),
+        visit => visit.channelId === channel.id && visit.opuserid === me.id && today(visit),
       )
       return { ...shown(channel), distance: Math.round(away(channel, latitude, longitude)), opid: mine?.opid }
     })
@@ -132,16 +132,16 @@ export const answers: Answers = {
   'GET /xunshi/getTongdaoXunShiList': list(false),
   'GET /xunshi/getSigninTowerForTongdao': ({ channelId }, world) =>
     channels(world)
-      .find(one => one.id === channelId)
+      .find(channel => channel.id === channelId)
       ?.towers.map(({ id, towerNo }) => ({ towerId: id, towerNo })),
   'GET /bas/getDistance': replacing((params, world, _call, replaced) => {
     if (params.towerType !== '2') return replaced()
-    const found = channels(world).find(one => one.id === params.id)!
+    const found = channels(world).find(channel => channel.id === params.id)!
     return Math.round(away(found, params.latitudeBaidu, params.longitudeBaidu))
   }),
   'GET /xunshi/checkDistanceFromTower': replacing((params, world, _call, replaced) => {
     if (!params.tongdaoFlag) return replaced()
-    const found = channels(world).find(one => one.id === params.objId)!
+    const found = channels(world).find(channel => channel.id === params.objId)!
     const left = Math.round(away(found, params.latitude, params.lontitude))
     return left < rules.metres ? yes() : no(`您距离签到点还有${left}米，请靠近后再签到`, '1')
   }),
@@ -172,7 +172,9 @@ export const answers: Answers = {
       const clip = channelVisits(world)
         .flatMap(visit => visit.fileList)
         .find(file => file.fileid === opid)
-      return clip ? (Object.assign(clip, { fenmianPath: filepath }), yes()) : no('没有找到视频')
+      if (!clip) return no('没有找到视频')
+      Object.assign(clip, { fenmianPath: filepath })
+      return yes()
     }
     const visit = visitOf(world, opid)
     if (!visit) return no('没有找到巡视记录')
@@ -181,7 +183,7 @@ export const answers: Answers = {
     return { status: '0', id: fileid }
   },
   'GET /xunshi/getTongdaokanhulist': ({ beginIntimeStr, endIntimeStr, opusername }, world, { user }) => {
-    const team = new Set(world.people.filter(one => one.office.id === user!.office.id).map(one => one.id))
+    const team = new Set(world.people.filter(person => person.office.id === user!.office.id).map(person => person.id))
     return allVisits(world)
       .filter(({ intime, opuserid, opusername: name }) => {
         const day = intime.slice(0, 10)
@@ -193,7 +195,7 @@ export const answers: Answers = {
   'POST /xunshi/getTowerOpListByTdOpId': ({ id, channelId }, world, { origin }) => {
     const done = visitOf(world, id)?.towers ?? []
     return channels(world)
-      .find(one => one.id === channelId)
+      .find(channel => channel.id === channelId)
       ?.towers.map(tower => {
         const visit = done.find(one => one.towerId === tower.id)
         const videoFiles = visit?.photos.map(path => ({ imageURI: `${origin}/static${path}` })) ?? []
@@ -205,7 +207,10 @@ export const answers: Answers = {
     const visit = visitOf(world, dwhTdopId)
     if (!visit) return no('请先对通道签到')
     let tower = visit.towers.find(one => one.opid === opid)
-    if (!tower) visit.towers.push((tower = { towerId: opobjid, opid: world.newId(), photos: [] }))
+    if (!tower) {
+      tower = { towerId: opobjid, opid: world.newId(), photos: [] }
+      visit.towers.push(tower)
+    }
     tower.photos.push(keep(world, call))
     return yes({ opid: tower.opid })
   },

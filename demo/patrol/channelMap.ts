@@ -76,7 +76,9 @@ function towerData(world: World, id: string) {
     towernature: tower.towerProp === '2' ? '耐张' : '直线',
     practicalheight: '36',
     wholeheight: '48.5',
-    isDanger: dangers(world).some(one => one.recordTower === id && one.taskDefinitionKey !== 'ybh') ? '1' : '0',
+    isDanger: dangers(world).some(danger => danger.recordTower === id && danger.taskDefinitionKey !== 'ybh')
+      ? '1'
+      : '0',
     optime: visit?.intime ?? '2026-12-18 09:20:00',
     username: person.empName,
     unitName: person.office.name,
@@ -92,7 +94,8 @@ function towerData(world: World, id: string) {
 export const answers: Answers = {
   'GET /map/chooseSignTower': ({ latitudeBaidu, longitudeBaidu, tdkhFlag, taskFlag }, world) => {
     // without a flag it is asked where one may check in
-    const metres = tdkhFlag ? range.channel : taskFlag ? range.usual : rules.metres
+    const ofTower = taskFlag ? range.usual : rules.metres
+    const metres = tdkhFlag ? range.channel : ofTower
     return { t: towersAround(world, latitudeBaidu, longitudeBaidu, metres) }
   },
   'GET /bas/getTowerDataForMap': ({ id }, world) =>
@@ -102,13 +105,13 @@ export const answers: Answers = {
     if (line)
       return { towers: line.towers, line: { id: line.id, lineName: line.name, voltageGrade: line.voltageGrade } }
     const found = world.towers.filter(
-      one => one.towerName.includes(towerName) && (!towerNo || one.towerNo.includes(towerNo)),
+      tower => tower.towerName.includes(towerName) && (!towerNo || tower.towerNo.includes(towerNo)),
     )
     return { towers: found.slice(0, 50) }
   },
   'GET /map/getMapDangermark': ({ lng, lat }, world) => {
     const near = new Set(towersAround(world, lat, lng, 5000).map(tower => tower.id))
-    const open = dangers(world).filter(one => one.taskDefinitionKey !== 'ybh' && near.has(one.recordTower))
+    const open = dangers(world).filter(danger => danger.taskDefinitionKey !== 'ybh' && near.has(danger.recordTower))
     return yes(
       open.map(danger => {
         const tower = world.tower(danger.recordTower)!
@@ -123,13 +126,15 @@ export const answers: Answers = {
   'GET /xunshi/tongdaoAnaylzeData': ({ tongjiType, lineName = '', monthStr, startDateStr, endDateStr }, world) => {
     const month = monthStr?.replace(/-(\d)$/, '-0$1')
     const inPeriod = (day: string) => (month ? day.startsWith(month) : day >= startDateStr && day <= endDateStr)
-    const done = new Set(channelVisits(world).flatMap(one => (inPeriod(one.intime.slice(0, 10)) ? one.channelId : [])))
+    const done = new Set(
+      channelVisits(world).flatMap(visit => (inPeriod(visit.intime.slice(0, 10)) ? visit.channelId : [])),
+    )
     const past = month ? month < now().slice(0, 7) : endDateStr < now().slice(0, 10)
     const nameOf = (one: Channel) => (tongjiType === '1' ? officeName(one.officeId) : one.lineName)
     return [...new Set(channels(world).map(nameOf))]
       .filter(name => name.includes(lineName))
       .map(name => {
-        const group = channels(world).filter(one => nameOf(one) === name)
+        const group = channels(world).filter(channel => nameOf(channel) === name)
         const finishNum = past ? group.length - 1 : group.filter(one => done.has(one.id)).length
         return { name, totalNum: group.length, finishNum }
       })

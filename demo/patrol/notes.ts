@@ -43,7 +43,7 @@ export const spotRecords = part((): SpotRecord[] => [
 ])
 export const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile, 'id'>) => {
   const id = world.newId()
-  const files = spotRecords(world).find(one => one.id === recordId)?.photolists
+  const files = spotRecords(world).find(record => record.id === recordId)?.photolists
   files?.push({ ...file, id })
   files?.sort((a, b) => a.orderNum - b.orderNum)
   return id
@@ -52,7 +52,7 @@ pictureTypes.ssp = (path, { recordId, orderNum }, world) =>
   addSpotFile(world, recordId, { fileType: '1', filePath: path.slice(1), orderNum: Number(orderNum) })
 pictureTypes.spfm = (path, { recordId }, world) => {
   const clip = spotRecords(world)
-    .flatMap(one => one.photolists)
+    .flatMap(record => record.photolists)
     .find(file => file.id === recordId)
   if (clip) clip.picPath = path.slice(1)
   return world.newId()
@@ -86,11 +86,11 @@ const spots: Answers = {
   },
   'POST /pat/findListForOlvuPatRecode': ({ patTimeStr }, world, { user }) => {
     const day = patTimeStr.replace(/\b\d\b/g, '0$&')
-    return { t: spotRecords(world).filter(one => one.patTime.startsWith(day) && sees(user!, one)) }
+    return { t: spotRecords(world).filter(record => record.patTime.startsWith(day) && sees(user!, record)) }
   },
   'POST /pat/getOlvuPatRecodeDetail': ({ id }, world) =>
     yes(
-      spotRecords(world).find(one => one.id === id),
+      spotRecords(world).find(record => record.id === id),
       '1',
     ),
   'POST /pat/updateOlvuPatRecord': ({ id, ...audit }, world) => {
@@ -205,7 +205,9 @@ const report: Handler = ({ ssjId, dangerRange, ...params }, world) => {
 const ownReports =
   (type: string): Handler =>
   ({ recordUserId }, world) => {
-    const own = dangers(world).filter(one => one.recordUserId === recordUserId && one.dangerRecordType === type)
+    const own = dangers(world).filter(
+      danger => danger.recordUserId === recordUserId && danger.dangerRecordType === type,
+    )
     return yes(
       own.map(one => shown(world, one)),
       '1',
@@ -265,17 +267,17 @@ const crimps: Answers = {
   },
   'POST /xunshi/uploadWireCrimpControlImage': ({ opid }, world, call) => {
     crimpRecords(world)
-      .find(one => one.id === opid)
+      .find(record => record.id === opid)
       ?.imageList.push(crimpPhoto(world, call))
     return yes()
   },
   'GET /xunshi/getDaoxianyjgklist': ({ beginDateStr, endDateStr, userName = '', lineName = '' }, world) =>
-    crimpRecords(world).filter(one => {
-      const day = one.createDate.slice(0, 10)
-      const named = one.userName?.includes(userName.trim()) && one.lineName.includes(lineName.trim())
+    crimpRecords(world).filter(record => {
+      const day = record.createDate.slice(0, 10)
+      const named = record.userName?.includes(userName.trim()) && record.lineName.includes(lineName.trim())
       return day >= beginDateStr && day <= endDateStr && named
     }),
-  'GET /xunshi/getWireCrimpControlById': ({ id }, world) => crimpRecords(world).find(one => one.id === id),
+  'GET /xunshi/getWireCrimpControlById': ({ id }, world) => crimpRecords(world).find(record => record.id === id),
 }
 
 /** Spot photos, quick notes and the records of crimped conductors. */

@@ -44,7 +44,7 @@ pictureTypes.olvu = (path, params, world) => {
   const id = world.newId()
   const { typeId, isdanger, contentId } = params
   visits(world)
-    .find(one => one.opid === params.opid)
+    .find(visit => visit.opid === params.opid)
     ?.photos.push({ id, typeId, filepath: path.slice(1), isdanger: Number(isdanger) || 0, contentId })
   return { id }
 }
@@ -52,7 +52,7 @@ pictureTypes.olvu = (path, params, world) => {
 const today = (visit: Visit) => visit.intime.slice(0, 10) === now().slice(0, 10)
 /** The latest visit that still counts: of today, or begun earlier and never ended. */
 const openVisit = (world: World, towerId: string) =>
-  visits(world).findLast(one => one.towerId === towerId && (today(one) || one.opstatus === '1'))
+  visits(world).findLast(visit => visit.towerId === towerId && (today(visit) || visit.opstatus === '1'))
 
 /** Every tenth span crosses something. */
 const crosses = (towerId: string) => towerId.endsWith('5')
@@ -63,6 +63,9 @@ const dangersAt = (world: World, towerId: string) =>
     dangerRecordType,
     recordRemarks,
   }))
+
+const distanceText = (metres: number) =>
+  metres < 1000 ? `${Math.round(metres)}米` : `${(metres / 1000).toFixed(1)}公里`
 
 /** A tower as the patrol lists show it to a person. */
 export function patrolTower(world: World, tower: Tower, me: Person, metres?: number) {
@@ -83,12 +86,7 @@ export function patrolTower(world: World, tower: Tower, me: Person, metres?: num
     opusername: visit && world.person(visit.userid)?.empName,
     opobjid: tower.id,
     towerId: tower.id,
-    distance:
-      metres === undefined
-        ? undefined
-        : metres < 1000
-          ? `${Math.round(metres)}米`
-          : `${(metres / 1000).toFixed(1)}公里`,
+    distance: metres === undefined ? undefined : distanceText(metres),
   }
 }
 /** Towers by their distance to a GPS point. */
@@ -153,13 +151,15 @@ export const answers: Answers = {
     return yes()
   },
   'GET /xunshi/changDanger': ({ opid, filepath, isdanger, contentId }, world) => {
-    const photos = visits(world).find(one => one.opid === opid)?.photos
+    const photos = visits(world).find(visit => visit.opid === opid)?.photos
     const photo = photos?.find(one => one.filepath.includes(`-${filepath.split('/')[1]}.`))
     if (photo) Object.assign(photo, { isdanger: Number(isdanger), contentId })
     return { t: photo ? '1' : '0' }
   },
   'GET /task/getUserListByDeptId': ({ id }, world) => ({
-    userList: world.people.filter(one => one.office.id === id).map(one => ({ id: one.id, empName: one.empName })),
+    userList: world.people
+      .filter(person => person.office.id === id)
+      .map(person => ({ id: person.id, empName: person.empName })),
   }),
   'POST /xunshi/towerSignOut': ({ opid, remark }, world) => {
     const visit = visits(world).find(one => one.opid === opid)

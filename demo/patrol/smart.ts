@@ -86,7 +86,7 @@ export const answers: Answers = {
     return { t: rows.filter(row => row.towerName.includes(params.towerName ?? '')).slice(from, from + size) }
   },
   'POST /danger/getMyDangerCount': ({ current }, world) =>
-    dangers(world).filter(one => one.recordUserId === current).length,
+    dangers(world).filter(danger => danger.recordUserId === current).length,
   'GET /xunshi/chooseTowerForDaiBan': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum }, world, { user }) => {
     const rows = toDo(world, user!, latitudeBaidu, longitudeBaidu)
     const size = Number(pageNum) || rows.length

@@ -132,7 +132,7 @@ const removeFile =
 const asTower = ({ id, lineId, lineName, towerNo }: World['towers'][number]) => ({ id, lineId, lineName, towerNo })
 function towerPage({ pageNo, pageSize, towerNo, lineId }: Asked, world: World) {
   const towers = world.towers.filter(
-    one => one.towerNo.includes(decoded(towerNo)) && (!lineId || one.lineId === lineId),
+    tower => tower.towerNo.includes(decoded(towerNo)) && (!lineId || tower.lineId === lineId),
   )
   return page(towers.map(asTower), pageNo, pageSize, '1')
 }

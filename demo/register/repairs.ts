@@ -7,7 +7,9 @@ import { asRow, keep, recordOf, records, statuses } from './store'
 /** One task for the first accepted defects of each line; "3" waits for its repair, "4" for the evaluation after it. */
 export const workTasks = part(world =>
   world.lines.flatMap((line): (WorkTask & { defectIds: string[] })[] => {
-    const due = records(world, 'defect').filter(one => one.lineId === line.id && one.status === statuses.accepted)
+    const due = records(world, 'defect').filter(
+      record => record.lineId === line.id && record.status === statuses.accepted,
+    )
     const defectIds = due.map(({ id }) => id).sort()
     const { id: companyId, name: companyName } = world.people[0].company
     const task = {

@@ -53,7 +53,7 @@ export function records(world: World, what: What) {
   all.push(...old.sort((a, b) => b.createDate!.localeCompare(a.createDate!)))
   return all
 }
-export const recordOf = (world: World, what: What, id?: string) => records(world, what).find(one => one.id === id)
+export const recordOf = (world: World, what: What, id?: string) => records(world, what).find(record => record.id === id)
 
 function takeOut(rows: { id: string }[], id: string) {
   const at = rows.findIndex(row => row.id === id)

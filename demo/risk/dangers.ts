@@ -45,7 +45,7 @@ const known: [type: string, grade: string, text: string][] = [
   ['0', '2', '杆号牌被遮挡'],
 ]
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv')
-/** This defect has been reviewed, and waits for its repair. */
+/** A defect of the first day that has been reviewed, and waits for its repair. */
 const reviewed = 'l-qd-098'
 /** All reported records. At the beginning every eighth tower of the line along the street has one. */
 export const dangers = part(world =>

@@ -35,7 +35,10 @@ export function addDanger(params: Record<string, string>, world: World) {
   } as Danger
   // a report that was sent again because its answer was lost is still one record
   const at = dangers(world).findIndex(one => one.id === danger.id)
-  if (at >= 0) return (dangers(world)[at] = danger)
+  if (at >= 0) {
+    dangers(world)[at] = danger
+    return danger
+  }
   dangers(world).unshift(danger)
   joinOpenProblems(danger, world)
   return danger
@@ -50,9 +53,9 @@ function joinOpenProblems({ id, recordTower, dangerRecordType, dangerRange, reco
   if (dangerRecordType === '1') hazards.unshift({ ...what, hazardLevel: dangerRange, hazardDescription: text })
 }
 const atTower: Handler = ({ recordTower }, world) => ({
-  t: dangers(world).filter(one => one.recordTower === recordTower).length,
+  t: dangers(world).filter(danger => danger.recordTower === recordTower).length,
 })
-const ownOf = (world: World, user: string) => dangers(world).filter(one => one.recordUserId === user)
+const ownOf = (world: World, user: string) => dangers(world).filter(danger => danger.recordUserId === user)
 
 /** A tracking record, by the danger record it belongs to. */
 export const tracking = part(() => [
@@ -146,7 +149,7 @@ export const answers: Answers = {
   },
   'GET /danger/findFXSBList': ({ name }) => {
     const word = plain(name).trim()
-    const found = entries.filter(one => `${one.deviceTypeName}${one.deviceName}${one.partName}`.includes(word))
+    const found = entries.filter(entry => `${entry.deviceTypeName}${entry.deviceName}${entry.partName}`.includes(word))
     return distinct(found, 'partId', one => ({
       id: one.partId,
       name: one.partName,
@@ -170,16 +173,18 @@ export const answers: Answers = {
     return danger ? yes(danger) : no('保存失败')
   },
   'GET /dangerUpgrades/historyDangerList': ({ current, recordTower }, world) => {
-    const rows = recordTower ? dangers(world).filter(one => one.recordTower === recordTower) : ownOf(world, current)
+    const rows = recordTower
+      ? dangers(world).filter(danger => danger.recordTower === recordTower)
+      : ownOf(world, current)
     return yes(
-      rows.map(one => shown(world, one)),
+      rows.map(row => shown(world, row)),
       '1',
     )
   },
   'GET /user/historyDangerList': ({ current, todayFlag, pageNo, pageSize }, world) => {
     const today = now().slice(0, 10)
     const rows = ownOf(world, current).filter(one => !todayFlag || one.recordStartTimeStr.startsWith(today))
-    const all = rows.map(one => shown(world, one))
+    const all = rows.map(row => shown(world, row))
     return todayFlag ? yes({ list: all, count: all.length }, '1') : page(all, pageNo, pageSize, '1')
   },
   'GET /danger/getDangerCountByEmp': ({ current }, world) => ({ t: ownOf(world, current).length }),
@@ -200,7 +205,7 @@ export const answers: Answers = {
         .map(one => ({ ...one, opuserName: world.person(one.opuser)?.empName })),
     ),
   'POST /danger/tailDangerous': ({ recordId, opuser, remark }, world) => {
-    if (!dangers(world).some(one => one.id === recordId)) return no('没有找到该记录')
+    if (!dangers(world).some(danger => danger.id === recordId)) return no('没有找到该记录')
     const record = { id: world.newId(), recordId, opuser, optime: now(), remark: plain(remark) }
     tracking(world).push(record)
     return yes({ id: record.id })

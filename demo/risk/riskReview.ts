@@ -53,8 +53,8 @@ export function detail(world: World, danger: Danger) {
 const ownersOf = (world: World, danger: Danger) => {
   const team = lineOf(world, danger)?.officeId
   return world.people
-    .filter(one => one.office.id === team && one.roles.some(({ enname }) => enname === 'fxcly'))
-    .map(one => one.empName)
+    .filter(person => person.office.id === team && person.roles.some(({ enname }) => enname === 'fxcly'))
+    .map(person => person.empName)
     .join('、')
 }
 function detailForFirst(world: World, danger: Danger) {
@@ -65,7 +65,7 @@ function detailForFirst(world: World, danger: Danger) {
   return { ...record, task: { ...record.task, candidate, formKey }, flowList: flowsOf(world, danger) }
 }
 
-/** Rows of a list; each names the one behind it. */
+/** The rows of a list; each has the id of the next, to which the review goes on. */
 const rows = (world: World, found: Danger[]) =>
   yes(
     found.map((danger, at) => ({
@@ -98,14 +98,16 @@ const list =
     const wanted = (danger: Danger) =>
       which === 'all' || (which === 'own' ? waitsFor(world, danger, user) : danger.taskDefinitionKey !== 'ybh')
     const closed = (danger: Danger) => (danger.taskDefinitionKey === 'ybh' ? '2' : '1')
-    // what is reported as a risk is reviewed before anybody knows what it is
+    // the first review decides whether a reported risk is a hazard or a defect: until then it is neither
     const dangerRecordType = asked.dangerRecordType ?? (asked.yjshType === '1' ? '0' : undefined)
-    const found = dangers(world).filter(one => matches(world, one, { ...asked, dangerRecordType }) && wanted(one))
-    // the older lists always send the same word for it
+    const found = dangers(world).filter(
+      danger => matches(world, danger, { ...asked, dangerRecordType }) && wanted(danger),
+    )
+    // `onFinish` counts in the newer lists only: the older ones always send the same value
     return rows(world, asked.type ? found.filter(one => !asked.onFinish || asked.onFinish === closed(one)) : found)
   }
 const waiting = (type: string) => (world: World, me: Person) =>
-  dangers(world).filter(one => one.dangerRecordType === type && waitsFor(world, one, me)).length
+  dangers(world).filter(danger => danger.dangerRecordType === type && waitsFor(world, danger, me)).length
 Object.assign(toDoCounts, { defectsNum: waiting('0'), dangerNum: waiting('1'), recordNum: waiting('2') })
 
 const update =
@@ -124,7 +126,7 @@ const myHazards: Handler = ({ equipmentUser, recordTower }, world) => {
   if (recordTower)
     return rows(
       world,
-      dangers(world).filter(one => one.recordTower === recordTower),
+      dangers(world).filter(danger => danger.recordTower === recordTower),
     )
   const me = world.person(equipmentUser)
   const mine = (danger: Danger) => danger.dangerRecordType === '1' && lineOf(world, danger)?.officeId === me?.office.id
@@ -149,7 +151,7 @@ export const answers: Answers = {
     const task = (danger: Danger) => danger.dangerRecordType === '2' && danger.taskDefinitionKey === 'sbzrcl_simple'
     return rows(
       world,
-      dangers(world).filter(one => task(one) && lineOf(world, one)?.officeId === user!.office.id),
+      dangers(world).filter(danger => task(danger) && lineOf(world, danger)?.officeId === user!.office.id),
     )
   },
   'GET /danger/myDefectsList': myHazards,

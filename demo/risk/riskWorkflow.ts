@@ -97,8 +97,8 @@ export function advance(world: World, danger: Danger, me: Person, params: Record
 /** What is closed is not shown near the tower any more; of a repair the reporter hears. */
 export function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
   const problems = openProblems(world)
-  problems.defects = problems.defects.filter(one => one.id !== id)
-  problems.hazards = problems.hazards.filter(one => one.id !== id)
+  problems.defects = problems.defects.filter(defect => defect.id !== id)
+  problems.hazards = problems.hazards.filter(hazard => hazard.id !== id)
   const reporter = world.person(recordUserId)
   if (!reporter || taskDefinitionKey !== 'fxbhsh_simple') return
   const content = `您上报的“${recordRemarks}”已闭环`

@@ -20,7 +20,7 @@ extendWorld(({ dictionaries, people }) => {
     ['malin', 'xcsb'],
     ['hejing', 'xcsb'],
   ])
-    people.find(one => one.loginName === login)!.roles.push({ enname, dataScope: '8' })
+    people.find(person => person.loginName === login)!.roles.push({ enname, dataScope: '8' })
 })
 
 const points = (node: string, ...names: string[]) =>
@@ -103,14 +103,16 @@ export const supervisions = part((): Supervision[] => [
 
 type Params = Record<string, string>
 export const lacks = (params: Params, names: string) => names.split(' ').some(name => !params[name])
-export const found = (world: World, id: string) => supervisions(world).find(one => one.id === id)
+export const found = (world: World, id: string) => supervisions(world).find(supervision => supervision.id === id)
 const rowOf = ({ relas: _, photos: _photos, generation: _generation, ...row }: Supervision) => row
 
 const list =
   (mine: (one: Supervision, params: Params) => boolean): Answers[string] =>
   (params, world) => {
     const text = decodeURI(params.remark ?? '')
-    const all = supervisions(world).filter(one => mine(one, params) && one.remark!.includes(text))
+    const all = supervisions(world).filter(
+      supervision => mine(supervision, params) && supervision.remark!.includes(text),
+    )
     const size = Number(params.pageNum)
     return yes(all.slice((Number(params.currentPage) - 1) * size, Number(params.currentPage) * size).map(rowOf), '1')
   }
@@ -144,7 +146,7 @@ const header =
 /** The node that the record waits for, and no other. */
 const node: Answers[string] = ({ id, nodeId, lastNode, status, kpis }, world) => {
   const record = found(world, id)
-  const at = record?.relas?.findIndex(one => one.id === nodeId) ?? -1
+  const at = record?.relas?.findIndex(rela => rela.id === nodeId) ?? -1
   if (!record || at < 0 || record.status !== '1' || record.lastNode !== nodeId) return no('保存失败', '0')
   const given: Item[] = JSON.parse(decodeURI(kpis))
   for (const item of record.relas![at].kpis ?? [])

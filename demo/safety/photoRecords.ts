@@ -15,7 +15,7 @@ pictureTypes.aqgk = (path, { job_id, fileType }, world) => {
   const record = found(world, job_id)
   if (!record) return 'error'
   const photos = [...(record.photos ?? []), { type: fileType, filePath: path.slice(1) }]
-  record.photos = photos.sort((one, other) => Number(one.type) - Number(other.type))
+  record.photos = photos.sort((photo, other) => Number(photo.type) - Number(other.type))
   return ''
 }
 
@@ -36,7 +36,10 @@ export const answers: Answers = {
     if (lacks(params, 'groupid type userId status remark jdGps wdGps')) return no('保存失败', '0')
     const record = id && found(world, id)
     if (id && !record) return no('记录不存在', '0')
-    if (record) return (Object.assign(record, { status: params.status }), yes(id, '1'))
+    if (record) {
+      Object.assign(record, { status: params.status })
+      return yes(id, '1')
+    }
     const own = { id: world.newId(), type, userId, remark: decodeURI(remark), status: '1', createDate: now() }
     const who = { userName: world.person(userId)?.empName, companyId: user?.companyId }
     supervisions(world).unshift({ ...own, ...who, generation: 'photos', photos: [] })

@@ -161,7 +161,7 @@ export const answers: Answers = {
       'projectName lineId deptId sceneUserId dayReportUserId constructionUnit riskLevel content jobType status'
     if (lacks(params, `${needed} percent companyId`)) return no('保存失败', '0')
     const { userName: _, deptName: _deptName, ...given } = { ...params, ...decoded(params, projectTexts) } as Params
-    const team = world.people.find(one => one.deptId === params.deptId)?.deptName
+    const team = world.people.find(person => person.deptId === params.deptId)?.deptName
     const known = projects(world).find(one => one.id === params.id)
     if (known) Object.assign(known, given, { deptName: team })
     else {

@@ -118,7 +118,7 @@ export const answers: Answers = {
     const line = world.lines.find(one => one.id === world.tower(towerId)?.lineId)
     return yes(
       world.people
-        .filter(one => one.office.id === line?.officeId)
+        .filter(person => person.office.id === line?.officeId)
         .map(({ id, empName }) => ({ ownerEmp: { id, empName } })),
     )
   },

@@ -45,7 +45,7 @@ const questionOf = (id: string) => bank.find(one => one.id === id)!
 const secondsLeft = ({ begun, typeId }: Exam) =>
   Math.round((begun + typeOf(typeId)!.limitTime * 60_000 - Date.now()) / 1000)
 const underWay = (world: World, userId?: string) =>
-  exams(world).find(one => one.userId === userId && !one.ended && secondsLeft(one) > -300)
+  exams(world).find(exam => exam.userId === userId && !exam.ended && secondsLeft(exam) > -300)
 const finished = ({ id, typeId, score, ended }: Exam) => ({ id, examType: typeOf(typeId), score, createDate: ended })
 
 /** Begins an exam, or goes on with the one that is under way. */
@@ -65,7 +65,7 @@ const entryOf = (world: World, { user }: Call, id: string) => {
 // ---- practice ----------------------------------------------------------------------------------------------------
 
 export const favourites = part(
-  world => new Map(world.people.map(one => [one.id, new Set(['question-1', 'question-6'])])),
+  world => new Map(world.people.map(person => [person.id, new Set(['question-1', 'question-6'])])),
 )
 function practice(world: World, userId: string, { exerciseType, questionType }: Record<string, string>) {
   if (exerciseType === '0' || exerciseType === '1') return bank
@@ -119,7 +119,9 @@ export const answers: Answers = {
     if (type !== 'exam_paper') return replaced()
     const entry = entryOf(world, call, id)
     if (!entry || !['1', '2', '3'].includes(index)) return no('上传失败，考试已结束')
-    return (entry.pics[index] = keepUpload(world, call, type))
+    const path = keepUpload(world, call, type)
+    entry.pics[index] = path
+    return path
   }),
   'POST /exam/removePic': ({ id, index }, world, call) => {
     const entry = entryOf(world, call, id)
@@ -165,7 +167,7 @@ export const answers: Answers = {
   'GET /exam/getExamScore': ({ id }, world) =>
     yes(
       exams(world)
-        .filter(one => one.userId === id && one.ended)
+        .filter(exam => exam.userId === id && exam.ended)
         .map(finished),
       '1',
     ),

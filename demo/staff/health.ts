@@ -55,7 +55,7 @@ export const dayReports = part((world): Stored[] =>
 )
 const reportsOf = (world: World, userId: string) =>
   dayReports(world)
-    .filter(one => one.userId === userId)
+    .filter(report => report.userId === userId)
     .sort((a, b) => b.createDateStr.localeCompare(a.createDateStr))
 
 export const baseRecords = part(
@@ -84,7 +84,9 @@ export const answers: Answers = {
   'GET /sysUserHealth/getUserDayHealthByUserId': ({ userId }, world) => ({
     t: reportsOf(world, userId).find(one => one.createDateStr === dayBefore(0)),
   }),
-  'GET /sysUserHealth/getUserHealthById': ({ id }, world) => ({ t: dayReports(world).find(one => one.id === id) }),
+  'GET /sysUserHealth/getUserHealthById': ({ id }, world) => ({
+    t: dayReports(world).find(report => report.id === id),
+  }),
   'GET /sysUserHealth/getUserHealthDay': ({ userId, createDateStr }, world) => ({
     t: reportsOf(world, userId).find(one => one.createDateStr === createDateStr),
   }),
@@ -96,7 +98,7 @@ export const answers: Answers = {
     const values = Object.fromEntries(
       dayMembers.map(name => [name, encoded.includes(name) ? decodeURI(asked[name] ?? '') : (asked[name] ?? '')]),
     )
-    const known = dayReports(world).find(one => one.id === id && one.userId === userId)
+    const known = dayReports(world).find(report => report.id === id && report.userId === userId)
     if (id && !known) return {}
     if (known) Object.assign(known, values, { createDateStr })
     else dayReports(world).push({ id: world.newId(), userId, createDateStr, ...values })

@@ -73,11 +73,11 @@ export const leaves = part((): Leave[] => [
   }),
 ])
 
-/** Opened, and nothing written or added yet: none of them stands in a list. */
+/** New applications that were opened and never saved: no list shows them. */
 const opened = new WeakMap<World, Leave[]>()
 function found(world: World, id: string) {
   const fresh = opened.get(world)?.find(one => one.id === id)
-  return leaves(world).find(one => one.id === id) ?? fresh
+  return leaves(world).find(leave => leave.id === id) ?? fresh
 }
 function keep(world: World, leave: Leave) {
   if (!leaves(world).includes(leave)) leaves(world).unshift(leave)
@@ -108,20 +108,20 @@ function shown(world: World, { history: _, userIds: __, fileList: ___, ...leave 
   }
 }
 const now = () => getNowFormatDate().slice(0, 16)
+/** "2" what the user has to decide, "3" what he has decided, else his own leave. */
+function isInTab(leave: Leave, tab: string, userId: string) {
+  if (tab === '2') return waitsFor(leave, userId)
+  if (tab === '3') return leave.history.some(step => step.activityName === '审批' && step.assigneeId === userId)
+  return leave.userId === userId
+}
 
 export const answers: Answers = {
   'POST /olvuApplyApp/loadMenu': () => yes({ applyStateList, applyTypeList }),
   'POST /olvuApplyApp/rsApplyList': (asked, world, { user }) => {
     const { listType, applyType, applyState, applyPersonName = '', depName = '' } = asked
     const rows = leaves(world)
-      .filter(one =>
-        listType === '2'
-          ? waitsFor(one, user!.id)
-          : listType === '3'
-            ? one.history.some(step => step.activityName === '审批' && step.assigneeId === user!.id)
-            : one.userId === user!.id,
-      )
-      .map(one => shown(world, one))
+      .filter(leave => isInTab(leave, listType, user!.id))
+      .map(leave => shown(world, leave))
       .filter(
         one =>
           (!applyType || one.applyType === applyType) &&
@@ -163,7 +163,8 @@ export const answers: Answers = {
     } else {
       if (!waitsFor(leave, user!.id)) return no('该申请已处理')
       if (!comment || !infoFlowImagePath) return no('缺少审批意见或签名')
-      leave.applyState = comment === '驳回' ? '05' : next.length ? '01' : '02'
+      const passed = next.length ? '01' : '02'
+      leave.applyState = comment === '驳回' ? '05' : passed
       const words = [comment, infoFlowRemark].filter(Boolean).join('：')
       leave.history.push({ activityName: '审批', ...step, comment: words })
     }
@@ -177,7 +178,7 @@ export const answers: Answers = {
     return yes()
   },
   'POST /olvuApplyApp/deleteApply': ({ id }, world, { user }) => {
-    const at = leaves(world).findIndex(one => one.id === id && one.userId === user!.id && withApplicant(one))
+    const at = leaves(world).findIndex(leave => leave.id === id && leave.userId === user!.id && withApplicant(leave))
     if (at < 0) return no('审批中的申请不能删除')
     leaves(world).splice(at, 1)
     return yes()

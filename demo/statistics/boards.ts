@@ -51,7 +51,7 @@ const companies = (): Unit[] => [
 ]
 type Units = (world: World) => Unit[]
 const named = (units: Unit[], { deptId, companyId }: Params) => units.filter(unit => fits(deptId ?? companyId, unit.id))
-/** What lies at the towers of these units, once for each unit. */
+/** The rows at the towers of these units; a tower that several units own counts for each. */
 const of = <T>(units: Unit[], rows: (T & { tower: Tower })[], { voltageGrade }: Params) =>
   units.flatMap(unit => rows.filter(({ tower }) => unit.owns(tower) && fits(voltageGrade, tower.voltageGrade)))
 function months(from: string, to: string) {

@@ -42,7 +42,7 @@ const keys = {
 export type Grouping = keyof typeof keys
 export const percentOf = (some: number, all: number) => (all ? Number(((100 * some) / all).toFixed(2)) : 0)
 
-/** One count for each team, line or section; its first tower says which. */
+/** A count for each team, line or section, with the tower, line and office of its first tower. */
 export const counts = (due: Due[], by: Grouping) =>
   [...new Set(due.map(keys[by]))].map(key => {
     const own = due.filter(one => keys[by](one) === key)
@@ -71,5 +71,5 @@ export const towerRow = ({ tower: { id, towerName, lineName }, officeId }: Due) 
   lineName,
   deptId: officeId,
 })
-/** A condition that was not given lets everything pass. */
+/** Whether a value meets a condition; an empty condition lets all pass. */
 export const fits = (asked: string | undefined, value: string) => !asked || asked === value

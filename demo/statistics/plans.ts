@@ -31,8 +31,8 @@ function area(world: World, month: string, names: string[], nameOf: (due: Due) =
   )
   const all = kinds.flat()
   const tally = (towers: Due[]) => ({
-    complete: towers.filter(one => one.reached).length,
-    uncomplete: towers.filter(one => !one.reached).length,
+    complete: towers.filter(tower => tower.reached).length,
+    uncomplete: towers.filter(tower => !tower.reached).length,
   })
   const taskMap = (grade?: string) =>
     names.map(name => ({

@@ -11,7 +11,7 @@ const staff = (world: World) => world.people.filter(person => person.office.id !
 const visitsOf = (world: World, person: Person, from: string, to = from) =>
   allVisits(world).filter(visit => visit.userid === person.id && within(visit.intime, from, to))
 
-/** Who visited a tower had the app open; of the others, some. `time` is a month, a day, or a day with its hour. */
+/** Whether a person had the app open in a month, on a day, or in an hour: whoever visited a tower had, and some others. */
 const hadOpen = (world: World, person: Person, time: string) =>
   time.slice(0, 10) <= dayOf() && (visitsOf(world, person, time).length > 0 || chance(`${person.id} ${time}`) < 0.6)
 function opened(world: World, people: Person[], time: string) {

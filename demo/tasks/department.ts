@@ -18,7 +18,7 @@ function since(code: string, now = new Date()) {
   )
 }
 const people = (world: World, { deptId, opuserId }: Params) =>
-  world.people.filter(one => one.deptId === (deptId ?? world.person(opuserId)?.deptId))
+  world.people.filter(person => person.deptId === (deptId ?? world.person(opuserId)?.deptId))
 const visitsOf = (world: World, who: Person[], from: string, to?: string) =>
   allVisits(world).filter(
     visit => visit.opstatus === '2' && who.some(one => one.id === visit.userid) && within(visit.intime, from, to),
@@ -32,7 +32,7 @@ const wayOf = ({ towerId }: { towerId: string }) => (flown(towerId) ? 2 : Number
 const perWay = (visits: { towerId: string }[]) =>
   ways.map((_, way) => visits.filter(visit => wayOf(visit) === way).length)
 const levels = ['一般', '严重', '危急']
-/** Of the defects ("2"), the hazards ("1"), or both. */
+/** How many problems there are of each level: defects (type "2"), hazards ("1"), or both. */
 const perLevel = (found: ReturnType<typeof foundBy>, type?: string) =>
   ['1', '2', '3'].map(
     level => found.filter(one => fits(type, one.dangerRecordType) && one.dangerRange === level).length,
@@ -59,7 +59,7 @@ const byUser =
   }
 const patrolsByUser = byUser(patrolLists, (...asked) => perWay(visitsOf(...asked)))
 const defectsByUser = byUser(defectLists, (...asked) => perLevel(foundBy(...asked), '2'))
-const me = (world: World, { opuserId }: Params) => world.people.filter(one => one.id === opuserId)
+const me = (world: World, { opuserId }: Params) => world.people.filter(person => person.id === opuserId)
 
 /** The home's bars: the days of a month, or the months of a quarter or a year. */
 const overTime =
@@ -69,11 +69,8 @@ const overTime =
     const two = (value: number | string) => String(value).padStart(2, '0')
     const numbers = (length: number, first = 1) => Array.from({ length }, (_, at) => two(first + at))
     const byDay = type === '1' && !!month
-    const monthData = byDay
-      ? numbers(new Date(+year, +month, 0).getDate())
-      : type === '2'
-        ? numbers(3, +currQuarter * 3 - 2)
-        : numbers(12)
+    const months = type === '2' ? numbers(3, +currQuarter * 3 - 2) : numbers(12)
+    const monthData = byDay ? numbers(new Date(+year, +month, 0).getDate()) : months
     const who = whose(world, params)
     const rows = monthData.map(name => {
       const time = byDay ? `${year}-${two(month)}-${name}` : `${year}-${name}`
@@ -112,7 +109,7 @@ export const answers: Answers = {
 
   'POST /deptPatrolTJ/deptTypeTowers'({ year, type, nowJiDu, deptId }, world) {
     const [from, to] = [-2, 0].map(step => `${year}-${String(Number(nowJiDu) * 3 + step).padStart(2, '0')}`)
-    const planned = dueTowers(world, kindsOf(), from, to).filter(one => one.officeId === deptId)
+    const planned = dueTowers(world, kindsOf(), from, to).filter(tower => tower.officeId === deptId)
     const own = world.lines.filter(line => line.officeId === deptId).flatMap(line => line.towers)
     const counted = type === '1' ? planned : planned.filter(one => one.reached)
     const [bentiTowers, langdaoTowers, wrjTowers] = perWay(counted.map(one => ({ towerId: one.tower.id })))
@@ -160,7 +157,10 @@ export const answers: Answers = {
     t: due(world, { deptId: me(world, params)[0].deptId, major: '1' }).map(({ tower, reached }) => {
       const last = allVisits(world).findLast(visit => visit.towerId === tower.id)
       const open = allDangers(world).some(
-        one => one.recordTower === tower.id && one.dangerRecordType === '2' && one.recordStartTimeStr >= thisMonth(),
+        danger =>
+          danger.recordTower === tower.id &&
+          danger.dangerRecordType === '2' &&
+          danger.recordStartTimeStr >= thisMonth(),
       )
       return {
         towerName: tower.towerName,

@@ -114,7 +114,9 @@ export function publishedRow(world: World, task: Task): PublishedTask {
   }
 }
 const visitAt = (world: World, { from, to }: Task, towerId: string) =>
-  allVisits(world).findLast(one => one.towerId === towerId && one.opstatus === '2' && within(one.intime, from, to))
+  allVisits(world).findLast(
+    visit => visit.towerId === towerId && visit.opstatus === '2' && within(visit.intime, from, to),
+  )
 function placeOf(world: World, id: string) {
   const { towerName, latitudeBaidu, longitudeBaidu } = world.tower(id)!
   return { towerName, latitudeBaidu, longitudeBaidu, towerLandformStr: '丘陵' }
@@ -124,7 +126,8 @@ export function detailsOf(world: World, task: Task): TaskDetails {
   const ofChannels = task.channelIds?.map(id => ({
     id,
     towerName: channels(world).find(channel => channel.id === id)?.name,
-    opId: channelVisits(world).findLast(one => one.channelId === id && within(one.intime, task.from, task.to))?.opid,
+    opId: channelVisits(world).findLast(visit => visit.channelId === id && within(visit.intime, task.from, task.to))
+      ?.opid,
   }))
   return {
     type: ofChannels ? '2' : '1',
@@ -140,7 +143,8 @@ export function detailsOf(world: World, task: Task): TaskDetails {
 /** Plans are made, dispatched as tasks, followed, changed and ended. */
 export const answers: Answers = {
   'GET /sys/checkIsBzz': ({ id }, world) => (world.person(id)?.positionName === '班长' ? 'Y' : 'N'),
-  'GET /task/checkIsJianchaRenYuan': ({ id }, world) => (supervisors(world).some(one => one.id === id) ? 'Y' : 'N'),
+  'GET /task/checkIsJianchaRenYuan': ({ id }, world) =>
+    supervisors(world).some(supervisor => supervisor.id === id) ? 'Y' : 'N',
   'POST /task/getDataForJianChaIndex': (_params, world) => ({
     dianYaList: world.dictionaries.VOLTAGE_GRADE,
     banzuList: patrolTeams,
@@ -248,7 +252,9 @@ export const answers: Answers = {
   },
   'GET /task/zhongzhi': ({ id, status }, world) => {
     const task = taskOf(world, id)
-    return outcome(task && status === '4' && (task.stopped = true))
+    if (!task || status !== '4') return outcome(false)
+    task.stopped = true
+    return outcome(task)
   },
   'POST /task/deleteTask': ({ id }, world) => {
     const at = tasks(world).findIndex(task => task.id === id)
@@ -279,6 +285,7 @@ export const answers: Answers = {
   'GET /task/deleteTaskForDay': ({ id = '' }, world) => {
     const [taskId, towerId] = id.split(':')
     const task = taskOf(world, taskId)
-    return outcome(task && (task.towerIds = task.towerIds.filter(one => one !== towerId)))
+    if (task) task.towerIds = task.towerIds.filter(id => id !== towerId)
+    return outcome(task)
   },
 }

@@ -20,13 +20,14 @@ export const due = (
   { officeId, deptId = officeId, lineId, lineIds = lineId, voltageGrade, major, machineFlag }: Params,
 ) =>
   dueTowers(world, kindsOf(major), thisMonth())
-    .filter(one => fits(deptId, one.officeId) && fits(voltageGrade, one.line.voltageGrade))
+    .filter(tower => fits(deptId, tower.officeId) && fits(voltageGrade, tower.line.voltageGrade))
     .filter(
-      one =>
-        (!lineIds || lineIds.split(',').includes(one.line.id)) && fits(machineFlag, flown(one.tower.id) ? '1' : '0'),
+      tower =>
+        (!lineIds || lineIds.split(',').includes(tower.line.id)) &&
+        fits(machineFlag, flown(tower.tower.id) ? '1' : '0'),
     )
 function tally(towers: Due[]) {
-  const done = towers.filter(one => one.reached).length
+  const done = towers.filter(tower => tower.reached).length
   return { done, rest: towers.length - done, rate: percentOf(done, towers.length).toFixed(2) }
 }
 
@@ -53,7 +54,7 @@ function looked(world: World, params: Params) {
 const cameraFigures: Handler = (params, world) => ({ xunshiTimes, list: [looked(world, params)] })
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleString('sv').slice(0, 16)
 const once = [{}]
-/** A camera stands in a list once for each of its entries, with what that adds to it. */
+/** A list of cameras, with a row for each of the `entries` that a camera has by the number of its looks. */
 const cameraList =
   (entries: (looks: number) => object[], member = 'params'): Handler =>
   (params, world) => ({

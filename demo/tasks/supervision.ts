@@ -79,7 +79,7 @@ const warnings = (kind: Kind, [lines, towers, owners]: string[]): Answers => ({
     const rows = warned(world, kind, params)
       .filter(({ tower, owner }) => fits(lineId, tower.lineId) && fits(ownerId ?? signDistance, owner.id))
       .filter(({ tower }) => tower.towerName.includes(towerName) && (!sankuaid || tower.id.endsWith('5')))
-      .filter(({ tower }) => !yinhuanid || openDangers(world, tower.id).some(one => one.dangerRecordType === '1'))
+      .filter(({ tower }) => !yinhuanid || openDangers(world, tower.id).some(danger => danger.dangerRecordType === '1'))
       .map(({ tower, owner }) => ({
         towerId: tower.id,
         towerName: tower.towerName,

@@ -65,7 +65,7 @@ export function chance(text: string) {
   return (Math.imul(hash ^ (hash >>> 15), 2246822519) >>> 0) / 2 ** 32
 }
 
-/** Each kind takes every so-manieth tower of a line. */
+/** The kinds of task. "periodic, 10": a periodic task has every tenth tower of its line. */
 const kinds: [Kind, name: string, every: number][] = [
   ['periodic', '周期巡视', 10],
   ['special', '特殊巡视', 37],
@@ -184,7 +184,7 @@ export const runningTasks = (world: World, userId: string) =>
   tasks(world)
     .filter(({ stopped, userIds, from, to }) => !stopped && userIds.includes(userId) && within(dayOf(), from, to))
     .reverse()
-/** The towers of those tasks, each once, less those that were done before today. */
+/** The towers of a person's running tasks, each once, without those that were patrolled before today. */
 export function dueTowers(world: World, userId: string, kind?: Kind) {
   const yesterday = dayOf(new Date(Date.now() - 86_400_000))
   const due = new Map<string, { tower: Tower; task: Task }>()
@@ -196,7 +196,7 @@ export function dueTowers(world: World, userId: string, kind?: Kind) {
   return [...due.values()]
 }
 
-/** One past visit in six found something, which has been put right since. */
+/** One past visit in six found a problem, which has been eliminated since. */
 const pastDangers = part(world =>
   pastVisits(world)
     .filter(({ opid }) => chance(`found ${opid}`) < 1 / 6)

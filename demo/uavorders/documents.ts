@@ -6,7 +6,9 @@ import { dict, extendWorld, labelOf, part, type World } from '../world'
 import { toDos } from './toDos'
 
 addMenus('无人机作业', 930, ['施工方案查阅', 'wjcyxjxl1'], ['施工图纸查阅', 'wjcyxjxl2'])
-extendWorld(({ dictionaries }) => void (dictionaries.WJ_SHJG = dict('1:通过', '2:不通过')))
+extendWorld(({ dictionaries }) => {
+  dictionaries.WJ_SHJG = dict('1:通过', '2:不通过')
+})
 
 interface KeptDocument extends DocumentInfo {
   id: string
@@ -43,12 +45,12 @@ export const documents = part((): KeptDocument[] =>
     })),
   ),
 )
-const documentOf = (world: World, id: string) => documents(world).find(one => one.id === id)
+const documentOf = (world: World, id: string) => documents(world).find(document => document.id === id)
 const asInfo = ({ records: _, reviewer: _r, ...info }: KeptDocument) => info
 
 toDos.wjList = (world, me) =>
   documents(world)
-    .filter(one => one.reviewer === me.id)
+    .filter(document => document.reviewer === me.id)
     .map(({ id, status, fileName, createName, createDate }) => ({
       id,
       status,
@@ -59,7 +61,9 @@ toDos.wjList = (world, me) =>
 
 export const answers: Answers = {
   'GET /Wjcy/findxjxlList'({ sjlx, linename = '', pageNo, pageSize }, world) {
-    const having = newLines.filter(({ id }) => documents(world).some(one => one.lineId === id && one.sjlx === sjlx))
+    const having = newLines.filter(({ id }) =>
+      documents(world).some(document => document.lineId === id && document.sjlx === sjlx),
+    )
     return page(
       having.filter(line => line.linename.includes(decodeURI(linename))),
       pageNo,
@@ -69,7 +73,7 @@ export const answers: Answers = {
   },
   'GET /Wjcy/findwjlist': ({ lineId, sjlx }, world) => ({
     t: documents(world)
-      .filter(one => one.lineId === lineId && one.sjlx === sjlx)
+      .filter(document => document.lineId === lineId && document.sjlx === sjlx)
       .map(asInfo),
   }),
   'GET /Wjcy/findwjlistbyid'({ id }, world) {

@@ -1,9 +1,13 @@
+import type { Grade } from '@/kit/list/listTable'
+
 /** How grave an alarm work order is: 3 is the worst, though people take the first level for it. */
-const levels: Record<string, { word: string; color: string } | undefined> = {
-  1: { word: '一般', color: '#5EBB90' },
-  2: { word: '重要', color: '#EFB151' },
-  3: { word: '紧急', color: '#E94A87' },
+const levels: Record<string, { grade: Grade; color: string } | undefined> = {
+  1: { grade: { text: '一般', tone: 'mild' }, color: '#5EBB90' },
+  2: { grade: { text: '重要', tone: 'warn' }, color: '#EFB151' },
+  3: { grade: { text: '紧急', tone: 'bad' }, color: '#E94A87' },
 }
-/** An order of another level has no colour. */
-export const levelColor = (orderLevel?: string | number) => levels[orderLevel ?? '']?.color
-export const levelWord = (orderLevel?: string | number) => levels[orderLevel ?? '']?.word
+type Level = string | number | undefined
+/** An order of another level has neither a colour nor a mark. */
+export const levelColor = (orderLevel: Level) => levels[orderLevel ?? '']?.color
+export const levelGrade = (orderLevel: Level) => levels[orderLevel ?? '']?.grade
+export const levelWord = (orderLevel: Level) => levelGrade(orderLevel)?.text

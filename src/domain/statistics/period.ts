@@ -12,7 +12,8 @@ declare module '@/core/context' {
   }
 }
 export function forgetPeriod() {
-  context.jcRwBeginCreateDate = context.jcRwEndCreateDate = undefined
+  context.jcRwBeginCreateDate = undefined
+  context.jcRwEndCreateDate = undefined
 }
 
 /** Has the next statistics that open begin with this period. */
@@ -37,7 +38,7 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
     ? { title: '开始日期', min: '2000-01-01', max: end }
     : { title: '结束日期', min: begin, max: getNowDate() }
 
-/** The period of a screen's figures. What is chosen holds for the next statistics too, unless it is its `own`. */
+/** The period of a screen's figures. What is chosen also holds for the next statistics, unless the screen has its `own`. */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
   async function choose(which: keyof Range) {
@@ -49,7 +50,7 @@ export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   }
   return {
     range,
-    /** Called before a request; what it returns is false once another period was chosen, and the answer too late. */
+    /** Call it before a request. It answers a function that is false once the user has chosen another period. */
     asOfNow() {
       const { begin, end } = range
       return () => range.begin === begin && range.end === end

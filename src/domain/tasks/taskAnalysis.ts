@@ -24,17 +24,22 @@ export const taskColumns: Column<AnalysedTask>[] = [
   { label: '班组', text: task => task.deptName },
 ]
 
-/** A choice above the analysis, which begins with "全部". Its `value` is nothing while that holds. */
+/** A choice above the analysis. It begins with "全部", for which its `value` is undefined. */
 export function narrowing(label: string, offers: () => Promise<DictItem[] | undefined>) {
-  const all = { label: '全部', value: '' }
-  const one = chooser({ label, onlyChanges: true, offers: () => offers().then(items => items && [all, ...items]) })
-  return Object.assign(one, { value: () => one.chosen?.value || undefined })
+  const everything = { label: '全部', value: '' }
+  const choice = chooser({
+    label,
+    onlyChanges: true,
+    offers: () => offers().then(items => items && [everything, ...items]),
+  })
+  return Object.assign(choice, { value: () => choice.chosen?.value || undefined })
 }
 /** The work types and the grades of importance, which come in one answer. */
 export function typeAndGrade() {
   type Lists = Partial<Record<'workTypeList' | 'gradeList', DictItem[]>>
   const list = (name: keyof Lists) => async () =>
     asList((await httpBare<Lists>({ method: 'post', url: '/tongji/getData' }))[name])
-  const [type, grade] = [narrowing('工作类型', list('workTypeList')), narrowing('重要程度', list('gradeList'))]
+  const type = narrowing('工作类型', list('workTypeList'))
+  const grade = narrowing('重要程度', list('gradeList'))
   return { choosers: [type, grade], params: () => ({ type: type.value(), grade: grade.value() }) }
 }

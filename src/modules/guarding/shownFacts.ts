@@ -3,13 +3,13 @@ import { spokenTime } from '@/kit/dates/format'
 export type Fact = readonly [label: string, value: string]
 
 /**
- * What a record says, under the labels of its members. Nobody knows how some servers name them: a record that has none
- * of the labelled ones shows all that it has, under its own names.
+ * What a record says, under the labels of its members. Some servers may name them otherwise: a record that has no labelled
+ * member shows all that it has, under the server's names.
  */
 export function shownFacts(record: object, labels: Record<string, string>): Fact[] {
-  const known = Object.entries(labels).map(([member, label]): Fact => [label, textOf(Reflect.get(record, member))])
-  const facts = known.some(([, value]) => value)
-    ? known
+  const labelled = Object.entries(labels).map(([member, label]): Fact => [label, textOf(Reflect.get(record, member))])
+  const facts = labelled.some(([, value]) => value)
+    ? labelled
     : Object.entries(record).map(([name, value]): Fact => [name, textOf(value)])
   return facts.filter(([, value]) => value)
 }

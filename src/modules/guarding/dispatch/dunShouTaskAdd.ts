@@ -10,7 +10,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { pagedList } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { asItems, type GuardingTask, joinedIds, myCompany, saidOf } from './requests'
+import { asItems, type GuardingTask, joinedIds, myCompany, doneText } from './requests'
 
 interface Choices {
   themeList?: { id: string; themeName: string }[]
@@ -39,10 +39,10 @@ export function dunShouTaskAddCtrl() {
   guardUnsaved(() => form)
 
   const choices = askedAhead(() => httpBare<Choices>({ method: 'post', url: '/dunshou/findDunShouTheme' }))
-  const rules = pagedList(async () => asItems((await choices()).reluList, one => one.ruleName))
-  const cars = pagedList(async () => asItems((await choices()).carList, one => one.carNumer))
+  const rules = pagedList(async () => asItems((await choices()).reluList, rule => rule.ruleName))
+  const cars = pagedList(async () => asItems((await choices()).carList, car => car.carNumer))
 
-  const chosen = (key: keyof Form & string, label: string, dict: string, missing: string): Field<Form> => ({
+  const dictField = (key: keyof Form & string, label: string, dict: string, missing: string): Field<Form> => ({
     key,
     label,
     dict,
@@ -55,16 +55,16 @@ export function dunShouTaskAddCtrl() {
       key: 'themeId',
       labelKey: 'themeName',
       label: '蹲守主题',
-      offers: async () => asItems((await choices()).themeList, one => one.themeName),
+      offers: async () => asItems((await choices()).themeList, theme => theme.themeName),
       required: true,
       missing: '请选择主题！',
     },
-    chosen('dundianType', '蹲守类型', 'DUNSHOU_TYPE', '请选择蹲守类型！'),
-    chosen('dundianLevel', '蹲守等级', 'DUNSHOU_LEVEL', '请选择蹲守等级！'),
-    chosen('taskType', '任务类型', 'TASK_TYPE', '请选择任务类型！'),
-    chosen('shootLimit', '重复拍照', 'SHOOT_LIMIT', '请选择重复拍照！'),
+    dictField('dundianType', '蹲守类型', 'DUNSHOU_TYPE', '请选择蹲守类型！'),
+    dictField('dundianLevel', '蹲守等级', 'DUNSHOU_LEVEL', '请选择蹲守等级！'),
+    dictField('taskType', '任务类型', 'TASK_TYPE', '请选择任务类型！'),
+    dictField('shootLimit', '重复拍照', 'SHOOT_LIMIT', '请选择重复拍照！'),
   ]
-  const others: Field<Form>[] = [
+  const lastFields: Field<Form>[] = [
     { key: 'taskStartStr', label: '开始日期', date: ({ taskEndStr }) => ({ max: taskEndStr || undefined }) },
     { key: 'taskEndStr', label: '结束日期', date: ({ taskStartStr }) => ({ min: taskStartStr || undefined }) },
     { key: 'remarks', label: '备注', type: 'area' },
@@ -80,17 +80,18 @@ export function dunShouTaskAddCtrl() {
       ...myCompany(),
     }
   }
-  const done = '任务已保存'
+  const savedText = '任务已保存'
   const insertDunShouTask = saving({
     name: '蹲守任务',
     keptAs: 'guardingTask',
     wait: '正在保存...',
-    send: async () => saidOf(await http({ method: 'post', url: '/dunshou/insertDunShouTask', params: record() }), done),
+    send: async () =>
+      doneText(await http({ method: 'post', url: '/dunshou/insertDunShouTask', params: record() }), savedText),
     lookUp: alike({
       sent: record,
       async list(sent) {
-        const what = { method: 'get', url: '/dunshou/findDuanDianTask', params: myCompany() } as const
-        const tasks = listIn(await httpBare<GuardingTask[]>(what))
+        const request = { method: 'get', url: '/dunshou/findDuanDianTask', params: myCompany() } as const
+        const tasks = listIn(await httpBare<GuardingTask[]>(request))
         return resembling(tasks, sent, 'taskName', 'themeId', 'dundianType', 'taskStartStr', 'taskEndStr')
       },
       shows: ({ taskName, taskStartStr }) => [taskName, taskStartStr].filter(Boolean).join(' '),
@@ -98,10 +99,10 @@ export function dunShouTaskAddCtrl() {
   })
   const sumbit = once(async () => {
     if (!passes([...gaps(fields, form), [!form.rules.length, '请选择蹲守规则！']], 'toast')) return
-    const said = await insertDunShouTask()
-    if (!said) return
-    showToastTop(said === true ? done : said)
+    const saved = await insertDunShouTask()
+    if (!saved) return
+    showToastTop(saved === true ? savedText : saved)
     back()
   })
-  return { form, fields, rules, cars, others, sumbit }
+  return { form, fields, rules, cars, lastFields, sumbit }
 }

@@ -26,7 +26,7 @@ export const dunShouTaskCtrl = () =>
     buttons: () => [{ label: '新增任务', look: 'main', run: () => goto('dunShouTaskAdd') }],
   })
 
-/** The guarding points of one. */
+/** The guarding points of one task. */
 export const dunShouDianListCtrl = ({ item }: { item: GuardingTask }) =>
   listScreen<GuardingPoint>({
     title: item.taskName,

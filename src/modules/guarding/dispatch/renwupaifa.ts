@@ -12,7 +12,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { pagedList } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { asItems, type GuardingPoint, type GuardingTask, joinedIds, listOf, myCompany, saidOf } from './requests'
+import { asItems, type GuardingPoint, type GuardingTask, joinedIds, listOf, myCompany, doneText } from './requests'
 
 interface Person {
   id: string
@@ -49,7 +49,7 @@ type Form = ReturnType<typeof blank>
 async function objectsOf({ dundianType, lineId }: Form): Promise<DictItem[] | undefined> {
   if (!dundianType) return void showToastTop('请先选择蹲守类型！')
   if (!lineId) return void showToastTop('请先选择线路！')
-  const found: Record<string, () => Promise<DictItem[]>> = {
+  const objectsByType: Record<string, () => Promise<DictItem[]>> = {
     1: async () =>
       asItems(
         await listOf<GuardedObject>('/dunshou/findDunshouObject', { lineId }),
@@ -61,7 +61,7 @@ async function objectsOf({ dundianType, lineId }: Form): Promise<DictItem[] | un
         ({ lineName, towerNos, discovererName }) => `${lineName ?? ''}${towerNos ?? ''}(${discovererName ?? ''})`,
       ),
   }
-  const objects = await found[String(dundianType) === '3' ? 1 : dundianType]?.()
+  const objects = await objectsByType[String(dundianType) === '3' ? 1 : dundianType]?.()
   return objects?.length ? objects : void showToastTop('该线路没有这一类型的蹲守对象')
 }
 
@@ -71,22 +71,22 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   guardUnsaved(() => form)
 
   const offices = askedAhead(async () =>
-    asItems(await listOf<{ id: string; name: string }>('/dunshou/findOffice'), one => one.name),
+    asItems(await listOf<{ id: string; name: string }>('/dunshou/findOffice'), office => office.name),
   )
   let staff: Person[] = []
-  /** Who can be a co-guard: those already ticked stay when another office is chosen. */
-  let listed: Person[] = []
-  const listedItems = () => asItems(listed, one => one.empName)
-  const tickedAlready = () => listed.filter(one => form.palyers.includes(one.id))
+  /** The people to tick as co-guards: those already ticked stay when another office is chosen. */
+  let offered: Person[] = []
+  const offeredItems = () => asItems(offered, person => person.empName)
+  const tickedAlready = () => offered.filter(person => form.palyers.includes(person.id))
   const players = pagedList<DictItem>(async () => {
     const { officeId } = form
     const people = officeId ? await listOf<Person>('/dunshou/fiaDunShouRenYuan', { id: officeId }) : []
     // another office has been chosen in the meantime
     if (officeId !== form.officeId) return []
-    const ticked = tickedAlready().filter(one => !people.some(({ id }) => id === one.id))
+    const ticked = tickedAlready().filter(person => !people.some(({ id }) => id === person.id))
     staff = people
-    listed = [...ticked, ...people]
-    return listedItems()
+    offered = [...ticked, ...people]
+    return offeredItems()
   })
   async function guards() {
     if (!form.officeId) return void showToastTop('请先选择班组！')
@@ -108,8 +108,8 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       changed() {
         staff = []
         void players.restart()
-        // who is ticked is sent, and stays in sight until the other people are there
-        players.rows = asItems(tickedAlready(), one => one.empName)
+        // the ticked co-guards are sent, so they stay in sight until the people of the new office are there
+        players.rows = asItems(tickedAlready(), person => person.empName)
       },
     },
     {
@@ -137,7 +137,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       offers: async () =>
         asItems(
           await listOf<{ id: string; lineName: string }>('/dunshou/findLineList', myCompany()),
-          one => one.lineName,
+          line => line.lineName,
         ),
       required: true,
       missing: '请先选择线路！',
@@ -155,7 +155,8 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       key: 'objectId',
       labelKey: 'objectName',
       label: '蹲守对象',
-      offers: async record => (await objectsOf(record))?.map(one => ({ ...one, also: { locationName: one.label } })),
+      offers: async record =>
+        (await objectsOf(record))?.map(object => ({ ...object, also: { locationName: object.label } })),
       required: true,
       missing: '请先选择蹲守对象！',
     },
@@ -174,13 +175,13 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       ...myCompany(),
       sender: user.id,
       deptId: user.office?.id,
-      palyers: joinedIds(listedItems(), form.palyers),
+      palyers: joinedIds(offeredItems(), form.palyers),
       taskName: task.taskName,
       locationName: form.locationName,
       userName: form.userName,
     }
   }
-  const done = '任务已派发'
+  const savedText = '任务已派发'
   const dispatch = saving({
     name: '蹲守点',
     keptAs: `guardingPoint_${task.id}`,
@@ -188,7 +189,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     async send() {
       const { taskName, locationName, userName, ...plain } = point()
       const texts = { taskName: uriText(taskName), locationName: uriText(locationName), userName: uriText(userName) }
-      return saidOf(await http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...texts } }), done)
+      return doneText(await http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...texts } }), savedText)
     },
     lookUp: alike({
       sent: point,
@@ -214,9 +215,9 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       'objectId',
     ])
     if (!passes(checks, 'toast')) return
-    const said = await dispatch()
-    if (!said) return
-    showToastTop(said === true ? done : said)
+    const saved = await dispatch()
+    if (!saved) return
+    showToastTop(saved === true ? savedText : saved)
     returnTo('dunShouTask')
   })
   return { form, who, what, players, sumbit }

@@ -21,10 +21,7 @@ export interface GuardingPoint {
 }
 
 export const myCompany = () => ({ companyId: context.user.company?.id })
-/**
- * A list, which comes without an envelope or in its `t`. In place of one the server may say why not: that does not mean
- * that there is nothing, and fails.
- */
+/** A list, which comes without an envelope or in its `t`. A refusal in its place throws: it is no empty list. */
 export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> {
   const answer = await httpBare<Row[] | Answer<Row[]>>({ method: 'get', url, params })
   if (Array.isArray(answer)) return answer
@@ -36,17 +33,17 @@ export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> 
 export const asItems = <Row extends { id: string }>(rows: readonly Row[] | undefined, label: (row: Row) => string) =>
   asList(rows).map((row): DictItem => ({ value: row.id, label: label(row) }))
 
-/** The ticked ones in the list's order, each with a comma behind it. */
+/** The ids of the ticked items in the list's order, each with a comma behind it. */
 export const joinedIds = (items: readonly DictItem[], ticked: readonly string[]) =>
   items
     .filter(item => ticked.includes(item.value))
     .map(item => `${item.value},`)
     .join('')
 
-/** What tells the user that it is done: the server's words, or `done`. Nothing after a refusal: he has been told. */
-export function saidOf(answer: unknown, done: string) {
+/** The text by which the user hears that it is done: the server's, or `usual`. A refusal is told here, and has none. */
+export function doneText(answer: unknown, usual: string) {
   // no status is known to mean success here
   const refusal = refusedInWords(answer)
-  if (!refusal) return wordsOf(answer) || done
+  if (!refusal) return wordsOf(answer) || usual
   tell(wordsOf(answer) || refusal, 'alert')
 }

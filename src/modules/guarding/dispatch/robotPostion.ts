@@ -5,7 +5,7 @@ import { getPosition } from '@/core/position'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage, wordsOf } from '@/kit/list/serverPage'
 import { factsRow } from '../shownFacts'
-import { saidOf } from './requests'
+import { doneText } from './requests'
 
 /** A place where a guarding robot stands, or can. */
 interface RobotPosition {
@@ -26,19 +26,19 @@ const sides = {
 
 /** Ties robots to the positions around the phone, and unties them. */
 export function robotPostionCtrl() {
-  /** True when it was done. */
+  /** Lets the user choose a robot for the position; true when it was tied or untied. */
   async function change(postionId: string, boundStatus: string) {
     const side = sides[boundStatus as '1' | '2']
     const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }
     const answer = await loading(() => http<Robot[]>({ method: 'get', url: '/dunshou/unbindRobotList', params }))
     const robots = ok(answer, '0') ? asList(answer.t) : []
     if (!robots.length) return void showToastTop(wordsOf(answer) || `没有可${side.act}的机器人`)
-    const robot = await pick('', robots, one => one.name)
+    const robot = await pick('', robots, robot => robot.name)
     if (!robot || !(await confirm(side.title, side.text, { cancel: '取消', ok: '确认' }))) return
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
-    const said = saidOf(await loading(() => http(request)), `已${side.act}`)
-    if (said) showToastTop(said)
-    return !!said
+    const text = doneText(await loading(() => http(request)), `已${side.act}`)
+    if (text) showToastTop(text)
+    return !!text
   }
   const screen: ListScreen<RobotPosition> = listScreen<RobotPosition>({
     title: '机器人绑定',

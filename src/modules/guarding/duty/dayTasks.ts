@@ -6,9 +6,8 @@ import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { type DayTask, isUnderWay, me } from './requests'
+import { type DayTask, isUnderWay, me, statusTone } from './requests'
 
-const tones = { 2: 'good', 3: 'bad' } as const
 const sixAtATime = whileFull(6, { names: ['currentPage', 'pageNum'] })
 
 /** What the user guards on the chosen day. */
@@ -32,7 +31,7 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
       stays: !isUnderWay({ locationStatus }),
       title: odl?.locationName,
       right: locationStatusStr,
-      tone: tones[Number(locationStatus) as keyof typeof tones],
+      tone: statusTone({ locationStatus }),
       lines: [
         [spokenTime(locationDate), themeName && `【${themeName}】`].filter(Boolean).join(' '),
         odl?.dundianTypeStr && `蹲守点类型：${odl.dundianTypeStr}`,
@@ -52,7 +51,7 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
 }
 export const dunShouListCtrl = () => dayTaskList({ title: '我的蹲守' })
 
-/** The same among the to-do lists, of which there are two generations. */
+/** The same list as a tab of the to-do lists, of which there are two generations. */
 export const toDoEditions = { daiBanForDunShou: 'first', daiBanForDunShouUpgrades: 'upgraded' } as const
 export function daiBanForDunShouCtrl(state: keyof typeof toDoEditions) {
   const menu = toDoMenu(toDoEditions[state], state)

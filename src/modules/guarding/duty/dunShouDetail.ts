@@ -17,16 +17,15 @@ import {
 /** The windows of a day, in each of which the guard signs in and takes photos. */
 export function dunShouDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
   const now = ref(NaN)
-  /** Only marks the window that is open; a tap asks again. */
-  const look = () =>
-    serverClock(true)
-      .then(time => (now.value = time))
-      .catch(() => {})
+  /** Marks the window that is open now. A tap on one asks for the time again. */
+  async function markOpenWindow() {
+    now.value = await serverClock(true).catch(() => now.value)
+  }
   const isOpen = (rule: GuardingRule) => isUnderWay(dayTaskItem) && isOpenAt(now.value, rule)
   return listScreen<GuardingRule>({
     title: '蹲守执行',
     pages() {
-      void look()
+      void markOpenWindow()
       return serverPage(1, {
         method: 'post',
         url: '/dunshou/getDunShouGuiZeInfo',

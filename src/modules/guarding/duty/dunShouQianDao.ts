@@ -49,17 +49,24 @@ export function dunShouQianDaoCtrl(duty: Duty) {
 
   async function weatherAt({ province, city, district }: Position) {
     const params = { province, city, district }
-    const what = { method: 'post', url: '/user/getWeatherInfo', params } as const
-    const answer = await http<{ weather?: string; temperature?: string }>(what)
+    const request = { method: 'post', url: '/user/getWeatherInfo', params } as const
+    const answer = await http<{ weather?: string; temperature?: string }>(request)
     return ok(answer, '0') && answer.t ? `${answer.t.weather}(${answer.t.temperature}°)` : undefined
   }
-  const found = { at: {} as Position, weather: '', before: undefined as string[] | undefined }
+  /** Found anew at each try. These are no arguments of `signIn`: another fix is no change by the guard. */
+  const moment = {
+    position: {} as Position,
+    weather: '',
+    /** The sign-ins that were there before. */
+    idsBefore: undefined as string[] | undefined,
+  }
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
   const idsBefore = askedAhead(async () => {
-    const known = await records()
-    return 'refused' in known ? undefined : known.rows.map(({ id }) => String(id))
+    const stored = await records()
+    return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
   })
-  const signedIn = (recordId: string, addr = found.at.addr ?? '', time = getNowFormatDate()) => ({
+  /** The sign-in as the screen shows it and the photos are marked with it. */
+  const signedIn = (recordId: string, addr = moment.position.addr ?? '', time = getNowFormatDate()) => ({
     recordId,
     addr,
     time,
@@ -77,21 +84,21 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     /** The guard's own sign-in that was not there before. */
     lookUp: byId(
       async before => (before ? carrying(addedTo(await records(), before), me()) : { refused: '' }),
-      () => found.before,
+      () => moment.idsBefore,
     ),
     answer: ({ id, position, createDate }) => signedIn(String(id), position, createDate),
   })
   function record() {
-    const { at, weather } = found
+    const { position, weather } = moment
     return {
       ...me(),
       ruleId: rule.id,
       dayId: task.id,
       locationId: task.odl.id,
       unitId: context.user.office?.id,
-      position: at.addr,
-      recordJdBaidu: at.lontitude,
-      recordWdBaidu: at.latitude,
+      position: position.addr,
+      recordJdBaidu: position.lontitude,
+      recordWdBaidu: position.latitude,
       weather,
       remarks: draft.form.remarks,
     }
@@ -99,14 +106,14 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const qianDao = once(async (place: SignPlace) => {
     if (!(await inWindow(rule, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
     await busy('正在签到，请稍候...', 60_000, async () => {
-      found.at = await getPosition()
-      found.weather = (await weatherAt(found.at)) ?? ''
-      found.before = await idsBefore().catch(() => undefined)
+      moment.position = await getPosition()
+      moment.weather = (await weatherAt(moment.position)) ?? ''
+      moment.idsBefore = await idsBefore().catch(() => undefined)
     })
-    if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
-    const made = await signIn(place)
-    if (!made || made === true) return
-    Object.assign(visit, made)
+    if (!moment.weather) return showToastTop('未获取到天气信息，请重新签到！')
+    const signed = await signIn(place)
+    if (!signed || signed === true) return
+    Object.assign(visit, signed)
     draft.renew()
     showToastTop('签到成功！')
   })
@@ -138,10 +145,10 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       }),
     }),
   })
-  /** How many are still due; more may be taken. */
+  /** How many photos are still due; more may be taken. */
   const remaining = computed(() => Math.max(0, photosDue(rule) - photos.photos.length))
 
-  // photos belong to the sign-in of this visit: the next one would be another record
+  // photos belong to the sign-in of this visit: who comes back signs in anew, and they would go to another record
   beforeLeaving(() => {
     if (!visit.recordId || !remaining.value) return true
     return confirm('蹲守拍照', `还有${remaining.value}张照片未拍，离开后需重新签到才能补拍。`, {

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { back, goto, onShown } from '@/core/screens'
+import { back, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -8,15 +8,18 @@ import { type Duty, type GuardingRecord, inWindow, isToday, photosDue, recordsOf
 /** The sign-ins of one window on one day, with their photos. */
 export function dunShouTakePhotoCtrl(duty: Duty) {
   const { dayTaskItem, guiZeItem } = duty
-  const today = ref(false)
-  const look = async () => void (today.value = await isToday(dayTaskItem))
-  void look()
-  onShown(look)
+  const isDutyDay = ref(false)
+  // asked for with the records: a button that came later would lie under the finger that taps a photo
+  async function pages() {
+    const day = isToday(dayTaskItem).catch(() => isDutyDay.value)
+    const records = await serverPage<GuardingRecord>(1, { ...recordsOf(duty), success: null })
+    isDutyDay.value = await day
+    return records
+  }
   return listScreen<GuardingRecord>({
     title: '拍照记录',
-    pages: () => serverPage(1, { ...recordsOf(duty), success: null }),
+    pages,
     renewsOnReturn: true,
-    pulled: look,
     row: ({ createDate, position, weather, remarks, picList }) => ({
       title: spokenTime(createDate) || '蹲守记录',
       right: `已拍${picList?.length ?? 0}/应拍${photosDue(guiZeItem)}`,
@@ -24,7 +27,7 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
       lines: [position, weather, remarks && `备注：${remarks}`],
     }),
     buttons: () => [
-      today.value && {
+      isDutyDay.value && {
         label: '签到拍照',
         look: 'main',
         async run() {

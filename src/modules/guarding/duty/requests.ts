@@ -22,7 +22,10 @@ export interface DayTask {
   /** The task that the day belongs to. */
   olvuDundianTask?: { id: string; dundianTypeStr?: string }
 }
-export const isUnderWay = ({ locationStatus }: Pick<DayTask, 'locationStatus'>) => String(locationStatus) === '2'
+type WithStatus = Pick<DayTask, 'locationStatus'>
+export const isUnderWay = ({ locationStatus }: WithStatus) => String(locationStatus) === '2'
+const tones: Record<string, 'good' | 'bad' | undefined> = { 2: 'good', 3: 'bad' }
+export const statusTone = ({ locationStatus }: WithStatus) => tones[locationStatus]
 
 /** A daily window of a task, in which the guard signs in and takes his photos. */
 export interface GuardingRule {
@@ -67,7 +70,7 @@ export const serverClock = async (quiet = false) =>
 /** No window runs over midnight: one from 22:00 to 02:00 is never open. */
 export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule, 'startTime' | 'endTime'>) =>
   clockNumber(startTime) <= now && now <= clockNumber(endTime)
-/** Whether the window is open now; if not, the screen says so by `closed`. Without a time nobody can tell, and nothing changes. */
+/** Whether the window is open now; if not, `closed` tells the user. Without the server's time nobody knows, and the screen stays. */
 export async function inWindow(rule: GuardingRule, closed: () => unknown) {
   const now = await loading(serverClock)
   if (isOpenAt(now, rule)) return true

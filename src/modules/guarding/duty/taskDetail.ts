@@ -21,5 +21,8 @@ export function taskDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
     const day = (time?: string) => String(time ?? '').slice(0, 10)
     theme.value = { ...answer, planStart: day(answer.planStart), planEnd: day(answer.planEnd) }
   })
-  return { state, theme, open, getMore: () => void (open.value = !open.value) }
+  function getMore() {
+    open.value = !open.value
+  }
+  return { state, theme, open, getMore }
 }

@@ -22,8 +22,8 @@ export interface Device extends AssumedDeviceMembers {
 /** The lines that have devices of the user. */
 export async function linesWithDevices() {
   const params = { userId: context.user.id }
-  const what = { method: 'get', url: '/trans/findAllLineListForUser', params } as const
-  return asList((await httpBare<{ lineList?: { id: string; lineName: string }[] }>(what)).lineList)
+  const request = { method: 'get', url: '/trans/findAllLineListForUser', params } as const
+  return asList((await httpBare<{ lineList?: { id: string; lineName: string }[] }>(request)).lineList)
 }
 /** The devices of one line, or of all. */
 export async function devicesOf(lineId = '') {
@@ -31,7 +31,7 @@ export async function devicesOf(lineId = '') {
   return asList((await http<Device[]>({ method: 'get', url: '/trans/findMsEquiplinetxListForUser', params })).t)
 }
 
-/** Has a device take a picture now; the server's word is all that is known of it. */
+/** Has a device take a picture now; how that went is known by the server's words alone. */
 export async function zhuaPai(equipid: string) {
   const { flag } = await loading(() => http({ method: 'get', url: '/trans/zhuapai', params: { equipid } }))
   showToastTop(flag ?? '')

@@ -3,7 +3,7 @@ import type { ListScreen } from '@/kit/list/listScreen'
 import type { Action, ListTicks } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 
-/** What is handled and shared by its row: a warning, or a device with the picture of its warning. */
+/** A row that can be handled: a warning, or a device with its warning. */
 interface Handled {
   id: string
   /** Full address. */
@@ -31,7 +31,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       refused: '保存失败，请重试！',
       told: say,
     })
-    // the rows that are done with may have been all that the search showed: the list opens anew, without it
+    // the search may have shown these rows alone: the list opens anew, without it
     if (done && currentScreen() === list) switchToNamed(list)
   }
   async function shareImg(chosen: R[]) {
@@ -42,7 +42,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     await share(pictures)
     screen().ticks?.clear()
   }
-  const asked = (label: string, text: string, run: Action['run'], look?: Action['look']): Action => ({
+  const confirmed = (label: string, text: string, run: Action['run'], look?: Action['look']): Action => ({
     label,
     look,
     confirm: [`${word}处理`, text],
@@ -53,10 +53,10 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     order: 'tap',
     none: () => say(`请选择${word}！`),
     actions: chosen => [
-      asked('分享', '您确定确认需要分享这些图片吗？', () => shareImg(chosen)),
-      asked('忽略', `您确定忽略此${word}吗？`, () => plClSubmit(chosen, { clFlag: 2 })),
-      asked('误报', `您确定这些${word}误报吗？`, () => plClSubmit(chosen, { clFlag: -1 })),
-      asked('确认', `您确定确认这些${word}吗？`, () => plClSubmit(chosen, { clFlag: 1, scgd: 1 }), 'main'),
+      confirmed('分享', '您确定确认需要分享这些图片吗？', () => shareImg(chosen)),
+      confirmed('忽略', `您确定忽略此${word}吗？`, () => plClSubmit(chosen, { clFlag: 2 })),
+      confirmed('误报', `您确定这些${word}误报吗？`, () => plClSubmit(chosen, { clFlag: -1 })),
+      confirmed('确认', `您确定确认这些${word}吗？`, () => plClSubmit(chosen, { clFlag: 1, scgd: 1 }), 'main'),
     ],
   }
 }

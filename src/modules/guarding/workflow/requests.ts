@@ -21,7 +21,7 @@ export interface GuardedPoint {
   statusStr?: string
   stationName?: string
   subcontractName?: string
-  /** How the server writes them is not known. */
+  /** Days, in whatever form the server writes them. */
   dundianTime?: string | number
   dundianEndTime?: string | number
 }
@@ -40,7 +40,7 @@ export interface Opened {
   item_yjDsTaskDetail: TaskRef
 }
 
-/** A step's way out; its name is what a submit sends. */
+/** A way out of a step; a submit sends its name. */
 interface Transition {
   name: string
 }
@@ -91,7 +91,7 @@ export const travelToPoint = async ({ id, name, latitudeBd, longitudeBd }: Guard
 
 // ---- the filter ---------------------------------------------------------------------------------------------------
 
-/** What a status is called that the user has not chosen from the server's own list. */
+/** The names of the statuses that a tab begins with, as long as the server's own list has not come. */
 const statuses = [
   { value: '0', label: '申请中' },
   { value: '1', label: '未开始' },
@@ -100,10 +100,10 @@ const statuses = [
 type Entry = { id?: string; name?: string; value?: string; label?: string }
 type Menu = Partial<Record<'stationList' | 'subcontractList' | 'nameList' | 'statusList', Entry[]>>
 
-/** What the lists can be searched by. The choices come in one answer, for what `asked` says when they are needed. */
-export function pointFilter(asked: () => Params, ownStation = false) {
+/** What the lists can be searched by. The choices come in one answer, which `menuParams` asks for. */
+export function pointFilter(menuParams: () => Params, ownStation = false) {
   async function loadMenu2() {
-    const answer = await http<Menu>({ method: 'get', url: '/fenraDundian/loadMenu2', params: asked(), timeout })
+    const answer = await http<Menu>({ method: 'get', url: '/fenraDundian/loadMenu2', params: menuParams(), timeout })
     return ok(answer, '1') ? answer.t : undefined
   }
   let menu = loadMenu2
@@ -124,7 +124,9 @@ export function pointFilter(asked: () => Params, ownStation = false) {
   const filter = listFilter(conditions)
   return {
     filter,
-    /** Asks for the choices before they are needed, also anew for another tab. */
-    loadMenu: () => void (menu = askedAhead(loadMenu2)),
+    /** Asks for the choices before they are needed, and anew for another tab. */
+    loadMenu() {
+      menu = askedAhead(loadMenu2)
+    },
   }
 }

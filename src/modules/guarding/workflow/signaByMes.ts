@@ -9,14 +9,14 @@ import { type Opened, timeout } from './requests'
 export function signaByMesCtrl({ item_yjDsTaskDetail: { id, messageId } }: Opened) {
   const signing = reactive<Signing>({
     title: '签名',
-    // its line is kept free, so that the pad stays where it is
+    // the line of the caption is kept free until it comes, so that the pad does not move
     caption: '\u00a0',
     empty: () => alert('提示', '签名不可为空！'),
     store: picture => storeSignature(picture, { id, messageId }),
   })
   async function nameStep() {
-    const what = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const
-    const answer = await http<{ actName?: string }>(what)
+    const request = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const
+    const answer = await http<{ actName?: string }>(request)
     if (ok(answer, '0')) signing.caption = answer.t?.actName || signing.caption
   }
   void nameStep()

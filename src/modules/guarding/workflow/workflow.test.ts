@@ -21,7 +21,7 @@ import { getNowDate } from '@/core/dates'
 import { goto } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { change } from '@/kit/form/fields'
-import type { TaskRef } from './requests'
+import type { TaskDetail, TaskRef } from './requests'
 import { signaByMesCtrl } from './signaByMes'
 import { yjDsTaskDetailCtrl } from './yjDsTaskDetail'
 import { yjDsTaskListCtrl } from './yjDsTaskList'
@@ -119,15 +119,15 @@ test('a step is signed and sent on with its opinion; without either end or signa
   await tapQuestion('确定')
 
   const year = Number(getNowDate().slice(0, 4)) + 3
-  change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: `${year}-01-05` })
+  change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: `${year}-01-05` })
   await ctrl.signPost()
   expect(toasts()).toEqual(['开始时间和结束时间必须保证在同一年！', '终结时间不能为空！'])
-  expect(ctrl.step.dundianEndTimeStr).toBe('')
+  expect(ctrl.draft.form.dundianEndTimeStr).toBe('')
   expect(shownScreen()?.name).toBe('yjDsTaskDetail')
 
   const end = `${String(ctrl.detail.value!.dundian.dundianTime).slice(0, 4)}-12-31`
-  change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: end })
-  ctrl.step.remark = '现场已恢复'
+  change(ctrl.fields[0], ctrl.draft.form, { dundianEndTimeStr: end })
+  ctrl.draft.entered.remark = '现场已恢复'
   void ctrl.signPost()
   await settled()
   expect(asked('POST /fenraDundian/updateDundian')).toEqual({
@@ -155,13 +155,13 @@ test('a step is signed and sent on with its opinion; without either end or signa
 
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
   const ctrl = await open()
-  ctrl.step.imagePath = '/upload/sign/1.png'
+  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
   const make = client.answers[save]
   answer(save, () => no(''))
   void ctrl.submit('申请终结')
   await settled()
   expect(question()?.text).toBe('保存失败，请重新提交！')
-  expect(ctrl.step.imagePath).toBe('/upload/sign/1.png')
+  expect(ctrl.draft.form.imagePath).toBe('/upload/sign/1.png')
   await tapQuestion('确定')
 
   answer(save, (...call) => (make(...call), silence()))
@@ -184,7 +184,7 @@ test('a refused step can be sent again; one whose answer got lost does not decid
 test('who decides otherwise after a lost answer learns what the server has', async () => {
   signIn('sunhao')
   const ctrl = await open({ id: 'yjds-1' })
-  ctrl.step.imagePath = '/upload/sign/1.png'
+  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
   const make = client.answers[save]
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.submit('同意').catch(() => {})
@@ -192,6 +192,33 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   expect(askedAll(save)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('上次提交已保存成功！')
   expect(shownScreen()?.name).toBe('yjDsTaskList')
+})
+
+test('a signature and an opinion outlive the app, for the step that they were given for', async () => {
+  signIn('sunhao')
+  const opened = { item_yjDsTaskDetail: { id: 'yjds-1' } }
+  const openTask = async () => {
+    const screen = openScreen(() => yjDsTaskDetailCtrl(opened))
+    await settled()
+    return screen
+  }
+  const first = await openTask()
+  first.ctrl.draft.entered.remark = '同意蹲守'
+  first.ctrl.draft.entered.imagePath = '/upload/sign/1.png'
+  await settled()
+  first.leave()
+  const second = await openTask()
+  expect(second.ctrl.draft.form).toMatchObject({ remark: '同意蹲守', imagePath: '/upload/sign/1.png' })
+  second.leave()
+
+  // a colleague has taken the step
+  const detail = client.answers['GET /fenraDundian/yjDsTaskDetail']
+  answer('GET /fenraDundian/yjDsTaskDetail', async (...call) => {
+    const { t } = (await detail(...call)) as { t: TaskDetail }
+    return yes({ ...t, histoicFlowList: [...t.histoicFlowList!, { assigneeName: '王芳' }] }, '1')
+  })
+  const third = await openTask()
+  expect(third.ctrl.draft.form).toMatchObject({ remark: '', imagePath: '' })
 })
 
 test('only leads see the guarding of every station, and no search lifts that', async () => {

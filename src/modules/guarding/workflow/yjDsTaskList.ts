@@ -32,12 +32,13 @@ function usualDates(tab: string) {
 
 /** The guarding tasks of subcontractors, each somewhere in its workflow. */
 export function yjDsTaskListCtrl() {
+  /** The tab whose status and period stand in the filter. */
   let entered = ''
   let near: Position | undefined
-  /** Those that the user has chosen: they go with him from tab to tab, a mere proposal does not. */
+  /** The period that the user has chosen: it goes with him from tab to tab, one that a tab proposes does not. */
   let dates: ReturnType<typeof usualDates> | undefined
   const tasksPage = serverSized<GuardedPoint>()
-  /** What the rows were asked for with: a reset alone changes nothing for their further pages. */
+  /** What the first page was asked for with: a mere reset of the filter changes nothing for the further ones. */
   let conditions: Params = {}
   const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
@@ -49,10 +50,10 @@ export function yjDsTaskListCtrl() {
   })
   /** Each tab begins with a status of its own; the lists also with a period. */
   function enter(tab: string) {
-    const last = entered ? undefined : context.dundianStatus
+    const remembered = entered ? undefined : context.dundianStatus
     entered = tab
     loadMenu()
-    context.dundianStatus = isToDo(tab) ? undefined : (last ?? { value: '2', label: '' })
+    context.dundianStatus = isToDo(tab) ? undefined : (remembered ?? { value: '2', label: '' })
     const { value = '', label = '' } = context.dundianStatus ?? {}
     filter.set({ ...(dates ?? usualDates(tab)), status: value, statusLabel: label })
   }

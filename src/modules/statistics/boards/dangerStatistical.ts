@@ -7,7 +7,7 @@ import type { Figure } from '../reports/shared'
 import type { GradeCounts } from './assumed'
 import { each, gradeFilter, type Level, unitsOf } from './shared'
 
-/** These requests count the other way round than the danger records do, where 1 is a hazard. */
+/** In these requests 1 is a defect, in the danger records a hazard. */
 const kinds = { defect: { name: '缺陷', dangerRecordType: 1 }, hazard: { name: '隐患', dangerRecordType: 2 } }
 const levels = {
   city: {
@@ -33,7 +33,7 @@ const byGrade = (rows?: GradeCounts[], shape?: 'line') =>
 
 interface Edition {
   level: Level
-  /** What it counts; of several, the user chooses. */
+  /** What it counts; the user chooses where there is more than one. */
   counts: readonly (keyof typeof kinds)[]
   /** Today's figures follow the voltage grade too. */
   gradedToday?: boolean

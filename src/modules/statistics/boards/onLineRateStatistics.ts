@@ -30,7 +30,8 @@ export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
         { name: '在线率', data: answer.rateList, color: '#2B821D', rate: '在线/总人数', asCame: true },
       ]
       return {
-        period: day,
+        // the period above may be longer
+        period: day === period.to ? undefined : day,
         summary: [['总人数', answer.provinceEmpCount]],
         charts: [axisChart({ names: answer.nameList, series })],
         units: unitsOf(answer.nameList, answer.idList),

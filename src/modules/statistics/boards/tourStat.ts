@@ -26,7 +26,7 @@ const subjects = {
     city: '/dishi/getDeptTowerTourData',
     province: '/province/getCompanyTowerTourData',
     members: { sum: 'provinceTowerCount', names: 'nameList', total: 'towerCount', done: 'towerArvCount' },
-    shareOf: '占全部杆塔',
+    shareOf: '到位率按全部杆塔计算',
     labels: { sum: '杆塔总数', total: { city: '总杆塔数', province: '总杆塔数' }, done: '到位' },
   },
 } as const

@@ -53,7 +53,7 @@ function charts(subtitle: string, answer: Partial<AreaAnswer>, names?: string[],
         { name: '完成率', data: units.map(completionRate), rate: '完成/全部', decimals: 2 },
       ],
     })
-  // not every unit has lines of each level
+  // the units that have no lines of this level are missing
   const ofLevel = (title: string, units: Tasks[]) =>
     bars(
       title,

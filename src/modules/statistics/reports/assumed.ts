@@ -47,5 +47,5 @@ export interface CompanyRow extends Pick<ReachedRow, 'zgts' | 'yxsgts' | 'gtddl'
   count?: Figure
 }
 
-/** The towers behind a figure are asked for with a flag of no known values: it says here which list the figure is in. */
+/** The `dragFlag` of the request for the towers behind a figure. Its values are not known: we name the figure's list. */
 export const dragFlags = { office: '0', line: '1', section: '2' }

@@ -1,4 +1,4 @@
-import { context } from '@/core/context'
+import { context, onLogout } from '@/core/context'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { figure } from '@/kit/chart/charts'
@@ -11,13 +11,15 @@ import { type Figure, tongji } from './shared'
 
 declare module '@/core/context' {
   interface Context {
-    /** What the attendance was last asked about, and the offices to choose from. */
-    firstDateStr_chuqinlv?: string
-    endDateStr_chuqinlv?: string
-    deptId_chuqinlv?: string
+    /** The offices to choose from, here and for the cameras. */
     unitList_chuqinlv?: Office[]
   }
 }
+/** What the attendance was last asked about. */
+let last: { from?: string; to?: string; officeId?: string } = {}
+onLogout(() => {
+  last = {}
+})
 
 interface DutyRow {
   empName?: string
@@ -29,18 +31,18 @@ interface DutyRow {
 const offices = async () => (context.unitList_chuqinlv ??= await officesBelow())
 /** The conditions that a visit begins with: the remembered office, and no name. */
 function remembered() {
-  const officeId = (context.deptId_chuqinlv ??= context.user.office?.id) ?? ''
-  const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(one => one?.id === officeId)
+  const officeId = last.officeId ?? context.user.office?.id ?? ''
+  const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(listed => listed?.id === officeId)
   return { officeId, officeIdLabel: office?.name ?? '', name: '' }
 }
 
 /** Each employee's days at work and towers patrolled, with their sums. */
 export function attendanceRateCtrl() {
   void offices()
-  const keepDays = () => Object.assign(context, { firstDateStr_chuqinlv: period.from, endDateStr_chuqinlv: period.to })
+  const keepDays = () => Object.assign(last, { from: period.from, to: period.to })
   const period = statisticsDays({ refuses: { to: barredDays }, changed: (): unknown => keepDays() })
-  period.from = context.firstDateStr_chuqinlv ?? period.from
-  period.to = context.endDateStr_chuqinlv ?? period.to
+  period.from = last.from ?? period.from
+  period.to = last.to ?? period.to
   keepDays()
   const filter = listFilter(
     [
@@ -51,7 +53,7 @@ export function attendanceRateCtrl() {
   )
 
   async function load(conditions: Params) {
-    if (conditions.officeId) context.deptId_chuqinlv = String(conditions.officeId)
+    if (conditions.officeId) last.officeId = String(conditions.officeId)
     const params = { startDateStr: period.from, endDateStr: period.to, ...conditions }
     const rows = asList((await tongji<{ list: DutyRow[] }>('dutyReportList', params)).list)
     // parts of days do not add up exactly

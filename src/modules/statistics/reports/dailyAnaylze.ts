@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { context } from '@/core/context'
+import { onLogout } from '@/core/context'
 import { getLastDateOfMonth } from '@/core/dates'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 import { type CountedTower, towersWithVisits } from '@/domain/towers/unpatrolled'
@@ -11,13 +11,9 @@ import type { CountRow, ReachedRow } from './assumed'
 import { lineOf, named, reachedColumns } from './reached'
 import { arrivalBars, type Figure, tongji, tongjiList, weixunHint } from './shared'
 
-declare module '@/core/context' {
-  interface Context {
-    /** What the daily analysis showed last, and opens with: the patrol kind's `type`, and 1 teams or 2 lines. */
-    typeForDaily?: number
-    fenxiType?: 1 | 2
-  }
-}
+/** What the analysis showed last, and opens with: the patrol kind's `type`, and teams or lines. */
+const last = { type: 2, byTeam: true }
+onLogout(() => Object.assign(last, { type: 2, byTeam: true }))
 
 interface DailyRow extends ReachedRow {
   /** The office of a team's row, and that of a line's with its section. */
@@ -42,7 +38,7 @@ const timeout = 60_000
 
 /** Patrols without tasks: the towers reached in a month, or the records made on some days. */
 export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
-  const state = reactive({ byMonth: true, byTeam: context.fenxiType !== 2, bzType: 0 })
+  const state = reactive({ byMonth: true, byTeam: last.byTeam, bzType: 0 })
   const months = statisticsMonths()
   const days = statisticsDays({ since: 'today', changed: () => screen.load() })
 
@@ -82,7 +78,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   }
   function analyse(byTeam: boolean) {
     state.byTeam = byTeam
-    context.fenxiType = byTeam ? 1 : 2
+    last.byTeam = byTeam
   }
 
   const screen = reportScreen({
@@ -93,12 +89,12 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     views: kinds.map(kind => ({
       label: kind.label,
       tapped() {
-        context.typeForDaily = kind.type
+        last.type = kind.type
         analyse(true)
       },
       load: () => (state.byMonth ? ofMonth(kind) : ofDays(kind)),
     })),
-    opensOn: context.typeForDaily === 1 ? 0 : 1,
+    opensOn: kinds.findIndex(kind => kind.type === last.type),
     choices: () => (state.byMonth ? [state.byTeam ? '按班组' : '按线路', teamKinds[state.bzType]] : []),
     uncovered: true,
     emptiedBy: 'load',
@@ -106,15 +102,21 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   return {
     screen,
     state,
-    /** Where periodic patrols run by task, no tab leads here. */
+    /** Where periodic patrols run by task, the tabs at the foot do not lead here. */
     withMenu: !!item || !patrolModel()?.zhouqiByTask,
-    officeAnalyze: () => (analyse(true), screen.load()),
-    lineAnalyze: () => (analyse(false), screen.load()),
+    officeAnalyze() {
+      analyse(true)
+      return screen.load()
+    },
+    lineAnalyze() {
+      analyse(false)
+      return screen.load()
+    },
     chooseType(name: string) {
       state.bzType = teamKinds.indexOf(name)
       return screen.load()
     },
-    /** From the month to days, and back to where the month's view begins. */
+    /** Changes between the report of a month and that of some days. */
     change() {
       state.byMonth = !state.byMonth
       state.bzType = 0

@@ -20,19 +20,20 @@ const tipOf =
   (name, figures) =>
     [`${what}：${name}`, ...figures.map(line => line.join(':'))].join('\n')
 
-/** The towers that each city's company has reached in a month. It opens on now, whatever month its strip remembers. */
+/** The towers that each city's company has reached in a month. It opens on this month, whatever its strip says. */
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()
   let startDateStr = getNowFormatDate()
   period.onChoice(how => how === 'tap' && (startDateStr = `${period.yearMonth}-01 00:00:01`))
 
   async function load() {
-    const [year, month] = startDateStr.split('-').map(Number)
+    const [year, month] = startDateStr.split('-')
+    const isMarked = period.yearMonth === `${year}-${month}`
     const { datas, mapList } = await tongji<CompaniesAnswer>('getDiShiXSTongJi', { startDateStr })
     const chart = axisChart({
       title: '杆塔到达分析',
       names: mapList?.[0],
-      axes: { values: '杆塔数', rates: '到达率（已巡视/全部）' },
+      axes: { values: '杆塔数', rates: '到达率' },
       series: [
         { name: '已巡视杆塔数', data: mapList?.[2], color },
         { name: '到达率', data: mapList?.[3], rate: '已巡视/全部', average: '平均值', unlisted: true },
@@ -41,7 +42,7 @@ export function diShiXSTongjiCtr() {
       tools: ['shape', 'restore', 'save'],
     })
     return {
-      period: `${year}年${month}月`,
+      period: isMarked ? undefined : `${year}年${Number(month)}月`,
       charts: [chart],
       table: tableOf<CompanyRow>(datas, [company, ...reachedColumns]),
     }

@@ -17,7 +17,7 @@ interface ArrivalRow extends ReachedRow {
   lineId?: string
 }
 
-/** A slice comes as the text of a record, which is read and never run; one that cannot be read is left out. */
+/** A slice comes as the text of a script's record. It is read and never run; one that cannot be read is left out. */
 function evalVO(text: unknown): Slice[] {
   try {
     const slice = (typeof text === 'string' ? readRelaxed(text.replace(/^\s*\((.*)\)\s*$/s, '$1')) : text) as Slice
@@ -44,10 +44,10 @@ export function inspectionArrivalAnalysisCtrl() {
       const unpatrolled = ({ lineId, jgid }: ArrivalRow) =>
         showWeixunGanta('/tongji/getWeixunGantaForZhouqi', { lineId, deptId: jgid, startDateStr: month }, () => jgid)
       return {
-        shareOf: '占应巡杆塔',
+        shareOf: '到达率按应巡杆塔计算',
         charts: charts?.(subtitle, mapList),
         table: tableOf<ArrivalRow>(list, columns, {
-          // a row that names no office and no line would be answered with everybody's towers
+          // for a row without an office and a line the server would answer everybody's towers
           tap: row => row.gtddl !== '100%' && !!(row.jgid || row.lineId) && (() => unpatrolled(row)),
           hint: weixunHint,
         }),

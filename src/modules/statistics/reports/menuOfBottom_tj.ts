@@ -9,7 +9,7 @@ declare module '@/core/context' {
   }
 }
 
-/** Until the patrol model is known, it is that of a server which has none: no tasks. */
+/** As long as the patrol model is not known, patrols do not go by tasks. */
 export function menuOfBottom_tjCtrl() {
   const { zhouqiByTask, jianchaByTask } = patrolModel() ?? {}
   return rememberedTabs(

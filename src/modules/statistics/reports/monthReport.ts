@@ -56,7 +56,7 @@ const lines: Shows = ({ list }) => ({
 
 interface Twin {
   title: string
-  /** The request's name for the month. */
+  /** The name of the request's parameter for the month. */
   month: 'monthStr' | 'endDateStr'
   views: [label: string, path: string, shows: Shows, params?: Params][]
 }
@@ -110,9 +110,9 @@ export function monthReportCtrl({ kind, item }: MonthReportParams) {
         ...params,
         voltageLevel: picked?.value || usual,
       })
-      // a level holds for one answer
+      // a chosen level holds for one answer; the user may have chosen another one meanwhile
       if (voltage.chosen === picked) voltage.chosen = undefined
-      return { ...shows(answer, month), narrowedTo: usual, shareOf: '占当月计划' }
+      return { ...shows(answer, month), narrowedTo: usual, shareOf: '到达率按当月计划计算' }
     },
   }))
   return {

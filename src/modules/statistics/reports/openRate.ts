@@ -12,7 +12,7 @@ import { statisticsMonths } from '../periods'
 import type { OpenPerson, OpenRow } from './assumed'
 import { type MapList, rateColumn, teal, tongji } from './shared'
 
-/** All in which the day's report and the month's differ. */
+/** What differs between the report of a day and that of a month. */
 interface Twin {
   title: string
   period: Period
@@ -54,14 +54,14 @@ const counts: Column<OpenRow>[] = [
   { label: '人数', text: row => row.total },
 ]
 const hint = '点击一行查看人员'
-/** The server decodes these texts twice. */
-const twice = (text?: string) => text && encodeURI(text)
+/** The server decodes these texts twice; `http` encodes them once. */
+const encoded = (text?: string) => text && encodeURI(text)
 
 /** The people behind a figure. */
 const openModal = (title: string, path: string, params: Params) =>
   openFigures(title, async (): Promise<Figures> => {
     const { t } = await loading(() => tongji<Answer<OpenPerson[]>>(path, params))
-    // nobody is something else than no data
+    // an empty list means nobody, which is something else than no data
     if (t?.length === 0) return { summary: [['人数', 0]] }
     return {
       table: tableOf<OpenPerson>(t, [
@@ -84,12 +84,12 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batch }
   async function loadTowerOwnerData() {
     const { asked, datas, mapList } = await ask(paths.times)
     const tap = (row: OpenRow) => async () => {
-      // a row may stand for a period alone
+      // a row may be of a period as a whole, without a kind of people
       const userType = row.userType || (await pick('人员类型', userTypes, type => type))
       if (!userType) return
       await openModal(`${userType}开机率(${batchName(row) ?? ''})`, paths.peopleOfTime, {
         ...batch(row, asked),
-        userType: twice(userType),
+        userType: encoded(userType),
         companyId: context.user.companyId,
       })
     }
@@ -106,7 +106,7 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batch }
       () =>
         openModal(`${unitname ?? ''}(${asked})开机率`, paths.peopleOfTeam, {
           unitid,
-          unitname: twice(unitname),
+          unitname: encoded(unitname),
           batchdate: asked,
         })
     const first: Column<OpenRow> = { label: '班组', text: row => row.unitname }
@@ -136,7 +136,7 @@ export function dayOpenRateCtrl() {
     batch: (row, day) => ({ batchno: row.batchno, startDateLabel: day }),
   })
 }
-const monthBatch = ({ batchdate, batchno }: OpenRow) => batchdate ?? (batchno === undefined ? batchno : String(batchno))
+const monthBatch = ({ batchdate, batchno }: OpenRow) => batchdate ?? batchno?.toString()
 export function monthOpenRateCtrl() {
   const period = statisticsMonths()
   return openRate({

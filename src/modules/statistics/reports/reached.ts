@@ -5,7 +5,7 @@ import { rateColumn } from './shared'
 export const lineOf = (row: ReachedRow) => row.basCSection?.basCLine?.lineName ?? row.lineName
 const sectionOf = (row: ReachedRow) => row.basCSection?.sectionName ?? row.sectionName
 
-/** The first column of the reports that count towers reached, by what their rows are. */
+/** The first column of the reports that count reached towers: their rows are teams, lines or sections. */
 export const named = {
   office: { label: '班组', text: row => row.unitname },
   line: { label: '线路', text: lineOf },

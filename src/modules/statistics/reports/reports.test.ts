@@ -106,9 +106,9 @@ describe('the plan reports', () => {
     setInstallation({ companyOf220kV: 'c-jn' })
     const screen = await report({ kind: 'zhouqi' })
     await chooseIn(screen, '110kV')
-    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 110kV · 占当月计划')
+    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 110kV · 到达率按当月计划计算')
     await months(screen).choose(5)
-    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 220kV · 占当月计划')
+    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 220kV · 到达率按当月计划计算')
     const levels = client.requests
       .filter(({ key }) => key.includes('Complete'))
       .map(({ params }) => params.voltageLevel)

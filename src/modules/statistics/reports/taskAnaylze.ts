@@ -9,15 +9,15 @@ import { reportScreen } from '@/kit/report/reportScreen'
 import { statisticsMonths } from '../periods'
 import { teams, tongji, usualLevel, weixunHint } from './shared'
 
-/** Records, or bare texts. */
+/** The voltage levels, which come as records or as bare texts. */
 const levels = async () =>
-  asList(await getVoltageLevelList<(DictItem | string)[]>()).map(one =>
-    typeof one === 'string' ? { label: one, value: one } : one,
+  asList(await getVoltageLevelList<(DictItem | string)[]>()).map(level =>
+    typeof level === 'string' ? { label: level, value: level } : level,
   )
 const unpatrolled = ({ id, deptId }: AnalysedTask) =>
   showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId)
 
-/** The tasks of a month with how far each has come. The server narrows them by team, type and grade, the phone further. */
+/** How far each task of a month has come. The server narrows them by team, type and grade, the phone by level and line. */
 export function taskAnaylzeCtrl() {
   const period = statisticsMonths()
   const office = narrowing('班组', teams)
@@ -35,27 +35,31 @@ export function taskAnaylzeCtrl() {
   )
 
   async function load(conditions: Params) {
-    const atHand = searching && datasTemp
+    const loaded = searching ? datasTemp : undefined
     searching = false
-    let tasks = atHand || []
-    if (!atHand) {
-      const params = (newest = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() })
+    let tasks = loaded ?? []
+    if (!loaded) {
+      const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
+      newest = params
       // rows of an earlier choice must not be filtered under the name of this one
       datasTemp = undefined
       tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)
       if (params === newest) datasTemp = tasks
     }
-    const forced = atHand ? undefined : await usualLevel()
-    // the tasks have the value or the words of a level
-    const { voltageLevel: chosen = '', voltageLevelLabel: inWords = '' } = filter.inForce()
-    const wanted = forced ? [forced] : [chosen, inWords].filter(Boolean)
+    /** Until the user searches, only the level of his company is shown. */
+    const companyLevel = loaded ? undefined : await usualLevel()
+    // some tasks name their level by its value, others by its label
+    const { voltageLevel: chosen = '', voltageLevelLabel: chosenLabel = '' } = filter.inForce()
+    const wanted = companyLevel ? [companyLevel] : [chosen, chosenLabel].filter(Boolean)
     const line = String(conditions.lineName).trim()
     const lists = tasks.filter(
       ({ voltageLevel = '', lineName }) =>
         (!wanted.length || wanted.includes(voltageLevel)) && (lineName ?? '').includes(line),
     )
     return {
-      narrowedTo: forced && (chosen && ![chosen, inWords].includes(forced) ? `本次只显示${forced}` : forced),
+      narrowedTo:
+        companyLevel &&
+        (chosen && ![chosen, chosenLabel].includes(companyLevel) ? `本次只显示${companyLevel}` : companyLevel),
       table: tableOf(lists, taskColumns, {
         tap: task => Number(task.percent) !== 100 && (() => unpatrolled(task)),
         hint: weixunHint,

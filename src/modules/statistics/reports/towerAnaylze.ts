@@ -64,7 +64,7 @@ export function towerAnaylzeCtrl() {
     return {
       label: `按${named[by].label}`,
       async load() {
-        // who has no filter sends its conditions all the same, empty
+        // also who is shown no filter sends its conditions, empty
         const { t } = await tongji<Answer<TowerRow[]>>(path, {
           ...asked(),
           ...filter.params(),

@@ -10,10 +10,10 @@ import type { Member, Team } from '@/domain/pick/staff'
 export const get = <T>(url: string, params: Params, timeout?: number) =>
   httpBare<T>({ method: 'get', url, params, timeout })
 export const post = <T>(url: string, params?: Params) => httpBare<T>({ method: 'post', url, params })
-/** Why it has not done what it was asked, if it has not: it says so in words, or by `res` "N" alone. */
-export const refusalOf = (answer: Answer, words: string) =>
-  refusedInWords(answer) ?? (answer?.res === 'N' ? words : undefined)
-/** Its lists are texts in which each entry is followed by a mark: "a,b,". */
+/** Why a request was refused: in the server's words, or in the `usual` ones where it says no more than `res` "N". */
+export const refusalOf = (answer: Answer, usual: string) =>
+  refusedInWords(answer) ?? (answer?.res === 'N' ? usual : undefined)
+/** A list as these requests send it, each entry followed by a mark: "a,b,". */
 export const followed = (entries: readonly unknown[], mark = ',') => entries.map(entry => `${entry}${mark}`).join('')
 export const idList = (rows: readonly { id: string }[]) => followed(rows.map(row => row.id))
 
@@ -128,15 +128,15 @@ export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
 export const isSupervision = (task: PublishedTask) => String(task.workContent) === '2'
 
 /**
- * Makes what sends a form's new tasks or plans: it asks under that title, says how it went, and answers true when the
- * server has them.
+ * Makes the function by which a form gives out new tasks or plans. It asks the user under that title, tells him how it
+ * went, and answers true when the server has them.
  */
 export function dispatching(title: string) {
   const save = saving({
     wait: '正在下达任务，请耐心等候...',
-    // it takes long: who ends the client meanwhile begins anew, and has to know that it may have been given out
+    // the server takes minutes: who has ended the client meanwhile is told that the tasks may have been given out
     keptAs: 'dispatch',
-    // the towers of a task, each with its plan or line; the line and the months of a plan
+    // a task is known by its towers, a plan by its line and months
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }

@@ -4,7 +4,8 @@ import { detailsOf, publishedRow } from '../../../../demo/tasks/dispatch'
 import { tasks } from '../../../../demo/tasks/work'
 import { monthTaskXiaDaCtrl } from './forms/monthTaskXiaDa'
 import { taskForm } from './forms/taskForm'
-import { change, supervision } from './forms/taskRules'
+import { supervision } from './forms/taskRules'
+import { changeRules } from './forms/xiugairenwu'
 
 const plan: Road<ReturnType<typeof monthTaskXiaDaCtrl>> = {
   name: 'a line is planned for a month',
@@ -48,7 +49,7 @@ const changed: Road<ReturnType<typeof taskForm>> = {
   open() {
     const task = tasks(client.world).find(({ id }) => id === 'task-today')!
     const item = { ...publishedRow(client.world, task), ...detailsOf(client.world, task) }
-    return taskForm(change(item, 'xiugairenwuForTeShu'))
+    return taskForm(changeRules(item, 'xiugairenwuForTeShu'))
   },
   async fill({ state, groups, people, tapPlace }) {
     if (!state.ready) await state.again()

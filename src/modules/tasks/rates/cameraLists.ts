@@ -46,7 +46,7 @@ interface CameraList {
   conditions?: Condition[]
   /** What a search sends. */
   sends?: (conditions: Params) => Params
-  /** Whether the first page is good, where more than its status tells. */
+  /** Says whether the first page is an answer, where its status alone does not. */
   first?: (answer: Answer, rows: unknown[]) => boolean
 }
 const lists = {
@@ -72,7 +72,7 @@ export interface CameraListParams {
   item?: Pick<RateRow, 'officeId' | 'lineId'>
 }
 
-/** What lies behind the figures of the patrol by camera. */
+/** The lists behind the figures of the camera patrol. */
 export function cameraListCtrl({ list, item }: CameraListParams) {
   const { title, path, conditions, sends, first }: CameraList = lists[list]
   /** How often each camera's pictures are to be looked at in a cycle. */

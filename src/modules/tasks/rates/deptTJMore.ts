@@ -24,7 +24,6 @@ export function deptTJMoreCtrl(now = new Date()) {
     const { nowJiDu } = chosen
     const { t } = await deptPatrolTJ<PlanFigures>('deptTypeTowers', { year, type, nowJiDu, deptId })
     return {
-      period: `${year}年${quarters[nowJiDu - 1]}`,
       gauge: { percent: figure(t?.planXDL), words: type === 1 ? ['正常计划', '下达率'] : ['巡视', '覆盖率'] },
       strips: Object.entries(kinds).map(([label, member]) => ({ label, value: t?.[member], cells: 14 })),
     }
@@ -37,16 +36,23 @@ export function deptTJMoreCtrl(now = new Date()) {
       { label: '缺陷', text: tower => tower.qxNums },
       { label: '隐患', text: tower => tower.yhNums },
     ])
-    return { period: months[month - 1], table }
+    return { table }
   }
-  const top = panel('巡视计划', ['计划下达', '巡视覆盖', '缺陷隐患'], type =>
-    type === 3 ? loadQXYHTjData() : loadTypesTjData(type),
-  )
-
   /** The towers with problems are asked for by month, the plan by quarter. */
-  const picker = () => (top.chosen === 3 ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const))
+  const periodsOf = (type: number) =>
+    type === 3 ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const)
+  function periodOf(type: number) {
+    const [labels, member] = periodsOf(type)
+    return labels[chosen[member] - 1]
+  }
+  const top = panel(
+    '巡视计划',
+    ['计划下达', '巡视覆盖', '缺陷隐患'],
+    type => (type === 3 ? loadQXYHTjData() : loadTypesTjData(type)),
+    { period: periodOf },
+  )
   async function choosePeriod() {
-    const [labels, member] = picker()
+    const [labels, member] = periodsOf(top.chosen)
     const at = await choose(
       '选择查询',
       labels.map((text, at) => ({ text: at + 1 === chosen[member] ? `${text}√` : text })),
@@ -66,12 +72,12 @@ export function deptTJMoreCtrl(now = new Date()) {
         charts: [ring('正常巡视', t?.zcPartrolNums, t?.zcData), ring('特殊巡视', t?.tsPartrolNums, t?.tsData)],
       }
     },
-    2,
+    { first: 2 },
   )
   return {
     top,
     choosePeriod,
-    topPeriod: () => picker()[0][chosen[picker()[1]] - 1],
+    topPeriod: () => periodOf(top.chosen),
     panels: [
       patrols,
       byUserPanel('人员巡视', 'deptUserXsTowers', { deptId }, patrolSeries()),

@@ -5,6 +5,7 @@ import { showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { defectSeries, patrolSeries } from '@/domain/statistics/series'
 import type { Slice } from '@/kit/chart/charts'
+import { askedAhead } from '@/kit/load/askedAhead'
 import { tableOf } from '@/kit/report/figures'
 import type { Column } from '@/kit/table/columns'
 import { periods } from './assumed'
@@ -68,14 +69,8 @@ export const bySection = 4
 export function deptUserTJMoreCtrl() {
   const whose = { opuserId: context.user.id }
   /** A list that is asked for once, and then filtered on the phone. */
-  function kept<Row>(path: string) {
-    let asked: Promise<Row[]> | undefined
-    return () =>
-      (asked ??= deptPatrolTJ<Row[]>(path, whose).then(
-        ({ t }) => asList(t as Row[]),
-        failure => ((asked = undefined), Promise.reject(failure)),
-      ))
-  }
+  const listOf = <Row>(path: string) =>
+    askedAhead(async () => asList((await deptPatrolTJ<Row[]>(path, whose)).t as Row[]))
 
   const patrols = panel(
     '我的巡视',
@@ -89,7 +84,7 @@ export function deptUserTJMoreCtrl() {
         strips: Object.entries(kinds).map(([label, member]) => ({ label, value: counts[member], cells: 29 })),
       }
     },
-    2,
+    { first: 2 },
   )
   const shares = panel(
     '巡视情况',
@@ -101,12 +96,12 @@ export function deptUserTJMoreCtrl() {
         charts: [ring('正常巡视', t?.zcXsNums, t?.zcXsData), ring('特殊巡视', t?.tsXsNums, t?.tsXsData)],
       }
     },
-    2,
+    { first: 2 },
   )
 
-  const myTowerList = kept<MyTower>('deptUserMyTowers')
+  const myTowerList = listOf<MyTower>('deptUserMyTowers')
   const section = reactive({ start: '', end: '' })
-  /** The first and last number that were searched for; a tap on a filter ends the search. */
+  /** The first and the last tower number of the search; a tap on a filter ends it. */
   let searched: number[] | undefined
   function passes({ isDxs, isQuexian, towerNo }: MyTower, filter: number) {
     if (filter === 2) return String(isDxs) !== '0'
@@ -125,12 +120,12 @@ export function deptUserTJMoreCtrl() {
     await towers.load()
   }
 
-  const myQxList = kept<MyDefect>('deptUserMyQxList')
+  const myQxList = listOf<MyDefect>('deptUserMyQxList')
   let filtered = false
   const defects = panel('我的缺陷', ['全部', '一般', '严重', '危急'], async filter => {
-    // a row of no known level passes every filter
-    const others = filter === 1 ? [] : ['1', '2', '3'].filter(level => Number(level) !== filter - 1)
-    const rows = (await myQxList()).filter(defect => !others.includes(String(defect.defectLevels)))
+    // a defect of an unknown level passes every filter
+    const hidden = filter === 1 ? [] : ['1', '2', '3'].filter(level => Number(level) !== filter - 1)
+    const rows = (await myQxList()).filter(defect => !hidden.includes(String(defect.defectLevels)))
     return { table: tableOf(rows, defectColumns(filtered ? '发现日期' : '最近巡视日期')) }
   })
   defects.onChoice = () => (filtered = true)

@@ -7,7 +7,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { rateCodes } from './assumed'
 import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring } from './rates'
 
-/** What a list of lines with their rate differs in. */
+/** What differs between the lists of lines with their rates. */
 interface LineRates {
   title: string
   tjtype: string
@@ -107,7 +107,7 @@ export interface LineRatesParams {
   jrTjtype: string
 }
 
-/** The servers give a line's rates by its id, and its name in the list that the filter offers. */
+/** Rates come by the line's id, mostly without its name: that stands in the list which the filter offers. */
 async function named(rows: RateRow[], timeout?: number) {
   if (rows.every(row => row.lineName)) return rows
   const lines = await userLines('', timeout)

@@ -13,14 +13,20 @@ export interface PanelFigures extends Figures {
   strips?: { label: string; value?: Figure; cells: number }[]
 }
 
+interface PanelOptions {
+  /** The choice that it opens on. */
+  first?: number
+  /** The period, where a control of the panel names it: the figures then do not repeat it. */
+  period?: (choice: number) => string
+}
 /** A part of a page of statistics with choices of its own, numbered from 1. It loads by itself. */
 export function panel(
   title: string,
   choices: readonly string[],
   ask: (choice: number) => Promise<PanelFigures>,
-  first = 1,
+  { first = 1, period }: PanelOptions = {},
 ) {
-  const one = shallowReactive({
+  const part = shallowReactive({
     title,
     choices,
     chosen: first,
@@ -28,18 +34,18 @@ export function panel(
     /** Told of each tap on a choice, before its figures are asked for. */
     onChoice: undefined as (() => unknown) | undefined,
     choose(choice: number) {
-      one.onChoice?.()
-      one.chosen = choice
-      return one.load()
+      part.onChoice?.()
+      part.chosen = choice
+      return part.load()
     },
     load: (): Promise<boolean> =>
-      one.latest.load(
-        () => ask(one.chosen),
-        () => ({ choices: [choices[one.chosen - 1]] }),
+      part.latest.load(
+        () => ask(part.chosen),
+        () => ({ period: period?.(part.chosen), choices: [choices[part.chosen - 1]] }),
       ),
   })
-  void one.load()
-  return one
+  void part.load()
+  return part
 }
 export type Panel = ReturnType<typeof panel>
 
@@ -88,5 +94,5 @@ export const byUserPanel = (title: string, path: string, whose: Params, series: 
         charts: [axisChart({ names: lists.userNameData, stacked: true, series: bars })],
       }
     },
-    2,
+    { first: 2 },
   )

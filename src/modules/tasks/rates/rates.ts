@@ -31,7 +31,7 @@ export interface Ring {
   rest?: Figure
   done?: Figure
   middle?: Figure
-  /** What the done and the outstanding part are called; without it their figures are not written. */
+  /** The verb of the two figures beside the ring: "已巡视：58", "未巡视：19". Without one they are not written. */
   verb?: '巡视' | '到达' | '完成'
   open?: () => unknown
 }

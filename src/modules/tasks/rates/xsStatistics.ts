@@ -64,14 +64,19 @@ export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
     view.arrival = arrivalRing(station.zgts, station.yxsgts, station.gtddl)
     view.rates = [station.uavddl, station.rxddl, station.zyxsl, station.zxxsl]
   }
-  const getYjzXsSumTj = async () => (view.stations = await getXsSumTj({ tjtype: '7' }, 25_000)).length > 0
+  async function getYjzXsSumTj() {
+    view.stations = await getXsSumTj({ tjtype: '7' }, 25_000)
+    return view.stations.length > 0
+  }
 
   const cameras = shallowRef<ReturnType<typeof cameraFigures>>()
   async function getWpData() {
-    const what = item
+    const request = item
       ? { url: '/trans/getWeiPaiXunshiStatisticsByOffice', params: { officeId: item.officeId }, timeout: 10_000 }
       : { url: '/trans/getXsStatistics' }
-    return !!(cameras.value = cameraFigures(await httpBare<CameraCounts>({ method: 'get', ...what })))
+    const answer = await httpBare<CameraCounts>({ method: 'get', ...request })
+    cameras.value = cameraFigures(answer)
+    return !!cameras.value
   }
 
   const ofStation = { item, deptId: item?.officeId }

@@ -17,7 +17,7 @@ export interface TowersParams {
 }
 const titles: Record<number, string> = { 1: '已巡视杆塔', 2: '未巡视杆塔' }
 
-/** The towers behind a rate: page by page, or for one major in one piece. */
+/** The towers behind a rate: page by page, or all at once for one kind of patrol. */
 export const xsTowerDetailCtrl = ({
   type,
   deptId,
@@ -29,11 +29,11 @@ export const xsTowerDetailCtrl = ({
   listScreen<ListedTower>({
     title: titles[Number(type)] ?? '',
     pages({ pageNo }) {
-      const what = { method: 'get', params: { deptId, lineId, pageType: type, major, machineFlag } } as const
-      if (!paged) return serverPage(pageNo, { ...what, url: '/trans/xunshiForWeiXun', success: null })
+      const request = { method: 'get', params: { deptId, lineId, pageType: type, major, machineFlag } } as const
+      if (!paged) return serverPage(pageNo, { ...request, url: '/trans/xunshiForWeiXun', success: null })
       const timeout = pageNo > 1 ? 20_000 : undefined
       return serverPage(pageNo, {
-        ...what,
+        ...request,
         url: '/trans/xstowerRecordList',
         timeout,
         success: '1',

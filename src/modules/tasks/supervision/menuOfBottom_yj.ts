@@ -11,8 +11,8 @@ declare module '@/core/context' {
 export type WarningTab = 'zhouqi' | 'teshu'
 
 /**
- * Periodic patrols are overdue by their task where tasks drive them, and else by their tower's cycle. The menus open
- * both lists under every model, so each says which tab is its `own`.
+ * A periodic patrol is overdue by its task where the patrol model works with tasks, and else by its tower's cycle. The
+ * menus open both lists under every model, so each list says which tab is its `own`.
  */
 export function menuOfBottom_yjCtrl(own: WarningTab) {
   const model = patrolModel()

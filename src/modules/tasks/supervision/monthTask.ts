@@ -13,8 +13,8 @@ export function monthTaskCtrl() {
   const officeId = context.user.office?.id
   const period = monthStrip(undefined, { again: true })
   const owner = narrowing('设备主人', async () => {
-    const what = { method: 'get', url: '/task/changeFuZeRen', params: { id: officeId } } as const
-    const { userList } = await httpBare<{ userList?: Member[] }>(what)
+    const request = { method: 'get', url: '/task/changeFuZeRen', params: { id: officeId } } as const
+    const { userList } = await httpBare<{ userList?: Member[] }>(request)
     return asList(userList).map(({ id, empName }) => ({ value: id, label: empName }))
   })
   const kind = typeAndGrade()
@@ -27,7 +27,7 @@ export function monthTaskCtrl() {
   onShown(report.load)
 
   function addTask() {
-    context.time_year = context.time_month = undefined
+    Object.assign(context, { time_year: undefined, time_month: undefined })
     goto('monthTaskXiaDa')
   }
   return { report, addTask }

@@ -18,7 +18,7 @@ declare module '@/core/locals' {
   }
 }
 
-/** What a list further down is asked for with; `deptId` only below a team. */
+/** The days and the kind of patrol that each list further down asks for; below a team also its id. */
 export type Scope = { startDateStr: string; endDateStr: string; major?: string; deptId?: string }
 interface QueriedTower {
   id: string
@@ -28,7 +28,7 @@ interface QueriedTower {
   /** 0: not patrolled in those days. */
   status?: number | string
 }
-const whole = <R>(rows: R[]) => ({ rows, more: false })
+const onePage = <R>(rows: R[]) => ({ rows, more: false })
 const groupLook = ({ name, lineName, lineNum, towerNum, xsNum }: PatrolledGroup): RowLook => ({
   title: name ?? lineName,
   right: counted('已巡', xsNum, '基'),
@@ -36,16 +36,10 @@ const groupLook = ({ name, lineName, lineNum, towerNum, xsNum }: PatrolledGroup)
 })
 
 async function loadGroups(byLine: boolean, params: Params) {
-  const what = { method: 'get', timeout: 30_000 } as const
+  const get = <T>(url: string, params: Params) => httpBare<T>({ method: 'get', url, params, timeout: 30_000 })
   const rows = byLine
-    ? (
-        await httpBare<{ lineList?: PatrolledGroup[] }>({
-          ...what,
-          url: '/bas/getAllLine',
-          params: { ...params, status: 1 },
-        })
-      ).lineList
-    : await httpBare<PatrolledGroup[]>({ ...what, url: '/bas/getBanzuAndLineNum', params })
+    ? (await get<{ lineList?: PatrolledGroup[] }>('/bas/getAllLine', { ...params, status: 1 })).lineList
+    : await get<PatrolledGroup[]>('/bas/getBanzuAndLineNum', params)
   if (!Array.isArray(rows) || (byLine && !rows.length)) showToastTop('暂无数据')
   return asList(rows)
 }
@@ -66,9 +60,9 @@ export function queryTowerOpCtrl() {
     major: String(filter.params().major) || undefined,
   })
   const lineName = () => String(filter.params().lineName).trim()
-  /** A change of tab shows at once what was found there for the same days and kind. */
-  const found = new Map<string, PatrolledGroup[]>()
-  let loadedTab = ''
+  /** The groups that were loaded, by tab and conditions: a change of tab shows them at once. */
+  const loaded = new Map<string, PatrolledGroup[]>()
+  let shownTab = ''
 
   return listScreen<PatrolledGroup>({
     title: '杆塔巡视查询',
@@ -84,13 +78,13 @@ export function queryTowerOpCtrl() {
     async pages({ tab }) {
       const params = { ...scope(), lineName: lineName() }
       const key = JSON.stringify([tab, params])
-      const known = tab !== loadedTab && !params.lineName && found.get(key)
-      loadedTab = tab
+      const isTabChange = tab !== shownTab
+      shownTab = tab
       saveSetting('queryParams_queryTower', { queryType: Number(tab) })
-      const rows = known || (await loadGroups(tab === '2', params))
-      if (rows.length) found.set(key, rows)
-      else found.delete(key)
-      return whole(rows)
+      const rows = (isTabChange && !params.lineName && loaded.get(key)) || (await loadGroups(tab === '2', params))
+      if (rows.length) loaded.set(key, rows)
+      else loaded.delete(key)
+      return onePage(rows)
     },
     row: groupLook,
     open: (group, tab) =>
@@ -120,7 +114,7 @@ export const queryTowerOpLinesCtrl = ({
     open: line => goto('queryTowerOpTowers', { line, scope }),
   })
 
-/** One text is a part of the number; two are the first and the last place along the line. */
+/** "12" finds every number with 12 in it, "3 9" the third to the ninth tower along the line. */
 function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
   const [first, last] = text.split(' ')
   if (last === undefined) return String(towerNo).includes(text)
@@ -129,7 +123,7 @@ function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
 const isPatrolled = (tower: QueriedTower) => String(tower.status) !== '0'
 
 async function showPopupTowerOpDetail(tower: QueriedTower, { deptId, startDateStr, endDateStr }: Scope) {
-  // of a tower that was not patrolled in these days, one wants to know when it was
+  // where a tower was not patrolled in these days, the question is when it last was
   const days = isPatrolled(tower) && { startDateStr: `${startDateStr} 00:00:00`, endDateStr: `${endDateStr} 23:59:59` }
   await browseTowerRecords({ opobjid: tower.id, deptId, ...days })
 }
@@ -140,12 +134,12 @@ export const queryTowerOpTowersCtrl = ({ line, scope }: { line: PatrolledGroup; 
     search: { placeholder: '杆塔号，或以空格分开的起止序号', finds: hasNumber },
     async pages() {
       const params = { lineId: line.id, ...scope }
-      const what = { method: 'get', url: '/bas/getTowerOpDetailList', params, timeout: 150_000 } as const
+      const request = { method: 'get', url: '/bas/getTowerOpDetailList', params, timeout: 150_000 } as const
       const towers = new Map<string, QueriedTower>()
-      for (const tower of asList(await httpBare<QueriedTower[]>(what)))
+      for (const tower of asList(await httpBare<QueriedTower[]>(request)))
         if (!towers.has(tower.id)) towers.set(tower.id, tower)
       if (!towers.size) showToastTop('该线路下无杆塔')
-      return whole([...towers.values()])
+      return onePage([...towers.values()])
     },
     row: tower => ({
       title: `${tower.towerNo ?? ''}号`,

@@ -50,9 +50,9 @@ export function richangyujingCtrl() {
   const months = comingMonths()
   context.jc_month ||= months[0].value
   const view = reactive({
-    /** The towers are shown in place of the lines: those of one line, or of all. */
+    /** Set while towers are shown in place of the lines: those of this line, or without an id those of all. */
     towersOf: undefined as { lineId?: string; lineName?: string } | undefined,
-    /** The month that the rows are of: a turn of the strip loads nothing. */
+    /** The month of the rows: turning the strip loads nothing, so it may show another one. */
     month: '',
   })
   const towerFilter = listFilter(
@@ -108,7 +108,10 @@ export function richangyujingCtrl() {
         paging: countedPages(10),
       })
     },
-    row: (row, tab) => (tab === detection ? detectionLook : view.towersOf ? warnedTowerLook : lineLook)(row),
+    row(row, tab) {
+      if (tab === detection) return detectionLook(row)
+      return view.towersOf ? warnedTowerLook(row) : lineLook(row)
+    },
     open({ id, lineId = id, lineName }, tab): unknown {
       if (!lineId) return
       if (tab === detection) return goto('jcWarningDetail', { yjLineId: lineId, jc_month: context.jc_month ?? '' })

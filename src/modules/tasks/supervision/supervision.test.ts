@@ -69,7 +69,7 @@ test('the monthly analysis sends only what is chosen, and not again for the choi
 
 test('no overdue tower of one month stays under the next', async () => {
   const screen = await open(() => wodeyuqiCtrl({ xunshiDalei: 2 }))
-  expect(screen.look(screen.rows[0]).right).toBe('特殊')
+  expect(screen.look(screen.rows[0]).lines).toEqual(['特殊'])
   answer('POST /task/getWoDeYuQi', () => ({ status: '1' }))
   if (screen.period?.kind === 'month') await screen.period.TurnRight()
   await settled()

@@ -23,9 +23,9 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
       const params = { opuserid: context.user.id, longitudeBaidu, latitudeBaidu, yuefen, xunshiDalei }
       return serverPage(pageNo, { method: 'post', url: '/task/getWoDeYuQi', params, success: '0' })
     },
-    row: tower => ({ title: tower.towerName, right: kindOf(tower), lines: [tower.distance] }),
+    row: tower => ({ title: tower.towerName, right: tower.distance, tone: 'main', lines: [kindOf(tower)] }),
     actions: tower => [
-      { label: '导航', look: 'minor', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
+      { label: '导航', look: 'aside', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
     ],
   })
 }

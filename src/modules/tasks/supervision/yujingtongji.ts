@@ -15,7 +15,7 @@ const areas = ['专业', '属地', '群众'].map((label, value) => ({ label, val
 export function yujingtongjiCtrl() {
   const period = monthStrip(undefined, { remembersTap: true })
   let unitList: Office[] | undefined
-  /** The chosen office's own area goes with the first page of a search only. */
+  /** The area of the chosen office: only the first page of a search asks for it. */
   let officeArea: string | undefined
   const filter = listFilter(
     [
@@ -24,18 +24,25 @@ export function yujingtongjiCtrl() {
         key: 'unitid',
         label: '班组',
         optional: true,
-        offers: async () => (unitList = await officesBelow()) && asChoices(unitList),
+        async offers() {
+          unitList = await officesBelow()
+          return unitList && asChoices(unitList)
+        },
       },
       { key: 'shudihua', label: '班组类别', items: areas },
     ],
     {
       start: { major: '1' },
       resetSearches: true,
-      search: (): unknown => (officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua),
+      search(): void {
+        officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua
+      },
     },
   )
   const startDateStr = () => `${period.yearMonth}-01`
-  const forgetArea = () => void (officeArea = undefined)
+  const forgetArea = () => {
+    officeArea = undefined
+  }
   period.onChoice(forgetArea)
 
   return listScreen<WarnedOwner>({

@@ -10,7 +10,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { type AlarmOrder, detailOf, orderDetail } from './requests'
 
-/** Tells what was done about an alarm, with photos. They go up first, under the id that the record will have. */
+/** What was done about an alarm, with photos. They go up first, under the id that the record will have. */
 export function alarmPatrolCtrl(order: AlarmOrder) {
   const { id, towerId = '', towerNo, lineName } = order
   const draft = recordDraft({

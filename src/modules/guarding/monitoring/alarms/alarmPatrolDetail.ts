@@ -15,30 +15,33 @@ import {
   towerDisposals,
 } from './requests'
 
-const lastDone = (last: Disposal | undefined) =>
+const tickerText = (last: Disposal | undefined) =>
   last
     ? `${last.disposalTimeStr ?? ''} ${last.disposalPersonnelName ?? ''}已处置,处置描述：${last.disposalDescription ?? ''}`
     : '暂未发现处置记录!'
 export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
 
-/** What has been done about one order, at an open one also what was last done at its tower. */
+/** What has been done about an alarm order; for an open one, what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
   // a copy: the list goes on with the path as the server wrote it
   const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }
   const status = context.alarmPatrolType
   const history = reactive({
     ticker: '',
-    /** The disposal was rejected: only the approvals count. */
+    /** The last disposal was rejected: the order is to be disposed again, and the disposals are not shown. */
     rejected: false,
     approvals: [] as Approval[],
     disposals: [] as Disposal[],
   })
   const state = loadOnce(async () => {
-    if (status === orderStatus.reported) return void (history.ticker = lastDone(await latestDisposal(order)))
+    if (status === orderStatus.reported) {
+      history.ticker = tickerText(await latestDisposal(order))
+      return
+    }
     const detail = await orderDetail(order)
     const rejected = !!detail && isRejected(detail)
     Object.assign(history, {
-      ticker: lastDone(detail),
+      ticker: tickerText(detail),
       rejected,
       approvals: asList(detail?.approvalRecordsList),
       disposals: rejected ? [] : asList(detail?.disposalList),
@@ -48,7 +51,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
     order,
     state,
     history,
-    /** An order that has ended needs nothing more, unless its disposal was rejected. */
+    /** Whether something is left to do: an order that has ended needs nothing more, unless its disposal was rejected. */
     open: () => status !== orderStatus.ended || history.rejected,
     async showDisposalDetail() {
       const disposals = await loading(() => towerDisposals(order))

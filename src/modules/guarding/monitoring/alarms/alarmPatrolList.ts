@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
+import { levelColor, levelGrade } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { periodFilter } from '@/kit/filter/periodFilter'
@@ -12,8 +13,8 @@ export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警�
 
 /** The alarms of the towers' devices, by how far they have been seen to. */
 export function alarmPatrolListCtrl() {
-  /** The tab whose orders were counted last: another tab has the same counts. */
-  let counted = ''
+  /** The tab on which the orders were counted: a mere change of tab does not count them again. */
+  let countedOn = ''
   const filter = periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true })
   return listScreen<AlarmOrder>({
     title: '告警巡视',
@@ -26,9 +27,9 @@ export function alarmPatrolListCtrl() {
       kept: 'alarmPatrolType',
       showsZero: true,
       counts(_, tab) {
-        const turned = !!counted && counted !== tab
-        counted = tab
-        return turned ? undefined : getStatusNum(filter.params())
+        const isTabChange = !!countedOn && countedOn !== tab
+        countedOn = tab
+        return isTabChange ? undefined : getStatusNum(filter.params())
       },
     },
     filter,
@@ -46,11 +47,13 @@ export function alarmPatrolListCtrl() {
       }),
     row: order => ({
       title: orderTitle(order),
+      grade: levelGrade(order.orderLevel),
+      edge: levelColor(order.orderLevel),
       right: spokenTime(order.alarmTimeStr),
       lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
     }),
     open(order, tab) {
-      // the detail tells by it what there is to be read of an order
+      // the detail reads from it which history the order has
       context.alarmPatrolType = tab
       gotoDetail('alarmPatrolDetail', order)
     },

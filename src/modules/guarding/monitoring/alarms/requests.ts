@@ -17,7 +17,7 @@ export interface AlarmOrder extends AssumedAlarmMembers {
   lineName?: string
   orderLevel?: string | number
 }
-/** What was done about one. */
+/** What was done about an order. */
 export interface Disposal extends AssumedDisposalMembers {
   disposalTimeStr?: string
   disposalPersonnelName?: string
@@ -70,8 +70,8 @@ export async function towerDisposals({ towerId }: AlarmOrder) {
 /** How many orders there are of each status in the list's period. */
 export async function getStatusNum(period: Params) {
   const params = { xunshiUser: context.user.id, ...period }
-  const what = { method: 'get', url: '/gdglAlarmPatrol/getOrderStatusNum', params } as const
-  const rows = read(await http<{ orderStatus: string; orderStatusNums: string | number }[] | undefined>(what))
+  const request = { method: 'get', url: '/gdglAlarmPatrol/getOrderStatusNum', params } as const
+  const rows = read(await http<{ orderStatus: string; orderStatusNums: string | number }[] | undefined>(request))
   const none = Object.fromEntries(Object.values(orderStatus).map(status => [status, 0]))
   return { ...none, ...Object.fromEntries(asList(rows).map(row => [row.orderStatus, row.orderStatusNums])) }
 }

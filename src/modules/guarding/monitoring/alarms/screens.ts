@@ -1,7 +1,8 @@
 import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 
 export const screens = {
-  alarmPatrolList: screen(() => import('./alarmPatrolList.vue')),
+  alarmPatrolList: listState(() => import('./alarmPatrolList'), 'alarmPatrolListCtrl'),
   alarmPatrol: screen(() => import('./alarmPatrol.vue')),
   alarmPatrolDetail: screen(() => import('./alarmPatrolDetail.vue')),
   shenheAlarmOrder: screen(() => import('./shenheAlarmOrder.vue')),

@@ -17,9 +17,9 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
   const detail = reactive<OrderDetail>({})
   const approvalOpinion = ref('')
   const state = loadOnce(async () => {
-    const found = await orderDetail(order)
-    if (!found) return false
-    Object.assign(detail, found)
+    const stored = await orderDetail(order)
+    if (!stored) return false
+    Object.assign(detail, stored)
   })
   guardUnsaved(() => approvalOpinion.value)
 
@@ -38,8 +38,9 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
         async now() {
           const record = await orderDetail(order)
           if (!record) return undefined
-          const all = asList(record.approvalRecordsList)
-          return { record, at: all.length, by: tookNext(approvals(), all, one => one.approvalPersonnelName) }
+          const latest = asList(record.approvalRecordsList)
+          const by = tookNext(approvals(), latest, approval => approval.approvalPersonnelName)
+          return { record, at: latest.length, by }
         },
         leave: back,
       }),

@@ -22,7 +22,7 @@ const yesNo = [
   { value: '2', label: '否' },
 ]
 const openRecord = ({ id = '' }: MonitoringRow) => gotoDetail('onlineMonitoring', id)
-const notes = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
+const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 /** All that one tower's devices have reported, whatever the list is narrowed to. */
 async function matHistoryDetail(tower: MonitoringRow) {
@@ -32,7 +32,7 @@ async function matHistoryDetail(tower: MonitoringRow) {
     pages: pageNo => page(pageNo, { lineId, towerId }),
     withoutSearch: true,
     label: row => row.alarmContent || row.deviceName || '监测记录',
-    note: row => notes(row.deviceName, row.alarmTypeName, spokenTime(row.alarmTimeStr)),
+    note: row => joined(row.deviceName, row.alarmTypeName, spokenTime(row.alarmTimeStr)),
   })
   if (chosen) openRecord(chosen)
 }
@@ -59,7 +59,7 @@ export const jiancelistCtrl = () =>
       title: nameOfTower(row),
       right: row.alarmTypeName,
       tone: 'bad',
-      lines: [row.alarmContent, notes(row.deviceName, spokenTime(row.alarmTimeStr))],
+      lines: [row.alarmContent, joined(row.deviceName, spokenTime(row.alarmTimeStr))],
     }),
     open: openRecord,
     actions: row => [{ label: '杆塔历史', look: 'aside', run: () => matHistoryDetail(row) }],

@@ -12,15 +12,15 @@ const labelIn = (items: readonly DictItem[] = [], value?: string | number) =>
 export function onlineMonitoringCtrl(id: string) {
   const detail = reactive<MonitoringRecord & { typeName?: string; statusName?: string }>({ listOrPic: '1' })
   const state = loadOnce(async () => {
-    const what = { method: 'post', url: '/onlineDevice/getRecordDtails', params: { id } } as const
-    const { t } = await http<MonitoringRecord | undefined>(what)
+    const request = { method: 'post', url: '/onlineDevice/getRecordDtails', params: { id } } as const
+    const { t } = await http<MonitoringRecord | undefined>(request)
     // a pull that brings nothing leaves what is there
     if (!t) return !!detail.record
     Object.assign(detail, t)
-    await label()
+    await nameCodes()
   })
-  /** A dictionary that cannot be had leaves its field out. */
-  async function label() {
+  /** The device's type and the status in words; one whose dictionary cannot be had is left out. */
+  async function nameCodes() {
     const { deviceType, status } = detail.record ?? {}
     const [types, statuses] = await Promise.allSettled(['device_major_type', 'processing_status'].map(dictItems))
     if (types.status === 'fulfilled') detail.typeName = labelIn(types.value, deviceType)

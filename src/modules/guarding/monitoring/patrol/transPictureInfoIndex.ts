@@ -16,7 +16,7 @@ import type { Device } from '../devices'
 import { warningBatch } from '../warningBatch'
 
 interface IndexedDevice extends Device {
-  /** By these its warning is handled, and the warning's picture shared. */
+  /** The id of its warning, and the picture that raised it. */
   id: string
   picFilePath?: string
   /** Its number in the whole list, from 1. */
@@ -37,11 +37,13 @@ const device: Condition = {
   helps: true,
   async choose({ lineId }) {
     const params = { lineId, userId: context.user.id }
-    const what = { method: 'get', url: '/trans/findMsEquiplinetxListForUserTrans', params } as const
-    const { t: devices } = await loading(() => http<Device[] | undefined>(what))
+    const request = { method: 'get', url: '/trans/findMsEquiplinetxListForUserTrans', params } as const
+    const { t: devices } = await loading(() => http<Device[] | undefined>(request))
     if (!devices?.length) return void notice('该线路杆塔没有微拍装置')
-    const one = await pickAmong('装置选择', devices, ({ towerNo = '' }) => towerNo)
-    return one && { equip: one.towerNo ?? '', towerId: one.towerId ?? '', towerNo: one.towerNo ?? '' }
+    const camera = await pickAmong('装置选择', devices, ({ towerNo = '' }) => towerNo)
+    if (!camera) return
+    const { towerId = '', towerNo = '' } = camera
+    return { equip: towerNo, towerId, towerNo }
   },
 }
 const conditions = (): Condition[] => [
@@ -92,7 +94,7 @@ export function transPictureInfoIndexCtrl() {
           const { t, params1 } = answer as Answer<{ pageNo?: number; pageSize?: number }> & { params1?: string }
           xunshiCycle.value = params1 || '当前不在有效巡视周期内！'
           const before = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
-          rows.forEach((row, at) => (row.index = before + at + 1))
+          for (const [at, row] of rows.entries()) row.index = before + at + 1
         },
       }),
     row: row => ({
@@ -136,9 +138,10 @@ function reporting() {
         equipName: encodeURI(name.replaceAll('+', '%2B')),
         reportUserId: context.user.id,
       }
-      const what = { method: 'post', url: '/trans/reportXunshiEquip', params, timeout: 15_000 } as const
-      const refusal = refusedInWords(await http(what))
-      return refusal ? void alert(title, refusal) : true
+      const request = { method: 'post', url: '/trans/reportXunshiEquip', params, timeout: 15_000 } as const
+      const refusal = refusedInWords(await http(request))
+      if (refusal) void alert(title, refusal)
+      return !refusal
     },
     /** The device's row says whether it was reported. */
     lookUp: {
@@ -147,7 +150,7 @@ function reporting() {
         const { equipId, ...where } = sent as IndexedDevice
         const params = { userId: context.user.id, sortType: todo, pageNo: 1, inputSearch: '', ...where, towerNo: '' }
         const answer = await http<{ list?: IndexedDevice[] }>({ method: 'get', url: devicesUrl, params })
-        const device = asList(answer.t?.list).find(one => one.equipId === equipId)
+        const device = asList(answer.t?.list).find(listed => listed.equipId === equipId)
         if (!device) return { is: 'unknown' }
         return isReported(device) ? { is: 'present', record: device } : { is: 'absent' }
       },

@@ -42,14 +42,16 @@ export function messagePushCtrl({ equipid, filepath }: Pick<Picture, 'equipid' |
     state,
     offices,
     ticked,
-    chooseUser: (id: string) => void (ticked.delete(id) || ticked.add(id)),
+    chooseUser(id: string) {
+      if (!ticked.delete(id)) ticked.add(id)
+    },
     submit: once(async () => {
       const chosen = new Set(staff().flatMap(({ id }) => (ticked.has(id) ? id : [])))
       if (!chosen.size) return alert(title, '请选择人员！')
       const userIds = [...chosen].map(id => `${id},`).join('')
-      const said = await push(userIds)
-      if (!said) return
-      if (said !== true) showToastTop(said)
+      const pushed = await push(userIds)
+      if (!pushed) return
+      if (pushed !== true) showToastTop(pushed)
       returnTo('transPictureInfo')
     }),
   }

@@ -45,7 +45,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   const week = edition === 'history' ? weekStrip({ today: 'last' }) : undefined
   week?.onChoice(how => how === 'turn' && Object.assign(chosen, { device: null, status: '' }))
   const lines = askedAhead(linesWithDevices)
-  /** The picture by which a device was marked as patrolled here, by the device. */
+  /** Which of a device's pictures was marked as patrolled on this screen, by the device's id. */
   const marks = reactive(new Map<string, string | undefined>())
 
   /** What the server has to say of a device, mostly that this cycle has no picture of it. */
@@ -76,6 +76,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
       !marks.has(picture.equipid) && { label: '标记已巡视', look: 'main', run: () => xunshi(picture) },
     ],
   }
+  const isMarked = ({ equipid, dataid }: Picture) => marks.has(equipid) && marks.get(equipid) === dataid
   const screen: ListScreen<Picture> = listScreen<Picture>({
     title,
     period: week,
@@ -93,13 +94,13 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
         success: '1',
         paging: whileFull(10, { names: ['currentPage'] }),
       }),
-    // no request carries it; a picture that does not say how it is belongs to both
+    // the server does not filter by status; a picture without one is shown under both
     shows: ({ status }) => !chosen.status || !status || (String(status) === '1') === (chosen.status === '正常'),
-    row: ({ equipid, dataid, equipName, rtime, ...at }) => ({
-      title: nameOfTower(at) || equipName,
-      right: marks.has(equipid) && marks.get(equipid) === dataid ? '已巡视' : undefined,
+    row: picture => ({
+      title: nameOfTower(picture) || picture.equipName,
+      right: isMarked(picture) ? '已巡视' : undefined,
       tone: 'good',
-      lines: [[equipName, spokenTime(rtime)].filter(Boolean).join(' · ')],
+      lines: [[picture.equipName, spokenTime(picture.rtime)].filter(Boolean).join(' · ')],
     }),
     open: picture =>
       viewPictures(
@@ -110,18 +111,18 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   })
 
   async function transPicture() {
-    const line = await pickOrAll('线路', await loading(lines), one => one.lineName, '全部线路')
+    const line = await pickOrAll('线路', await loading(lines), listed => listed.lineName, '全部线路')
     if (line === undefined) return
     const devices = await loading(() => devicesOf(line?.id))
     const device = await pickOrAll('监测装置', devices, nameOf, line ? '全部线路的装置' : '全部装置')
     if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
     chosen.device = device
-    // only a word beside the pictures: they do not wait for it
+    // the pictures do not wait for this notice
     if (device && edition === 'patrol') void xunShiNoPict(device)
     await screen.restart()
   }
   async function changStatus() {
-    const status = await pickOrAll('状态', ['正常', '异常'], one => one)
+    const status = await pickOrAll('状态', ['正常', '异常'], text => text)
     if (status === undefined) return
     chosen.status = status ?? ''
     await screen.restart()

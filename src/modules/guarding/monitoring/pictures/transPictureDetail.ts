@@ -10,8 +10,8 @@ export function transPictureDetailCtrl(equipid: string) {
   const device = shallowRef<Partial<Device>>({})
   const pictures = shallowRef<Picture[]>([])
   const state = loadOnce(async () => {
-    const what = { method: 'get', url: '/trans/transPictureDetail', params: { equipid } } as const
-    const answer = await http<{ transmission?: Device; list?: Picture[] } | undefined>(what)
+    const request = { method: 'get', url: '/trans/transPictureDetail', params: { equipid } } as const
+    const answer = await http<{ transmission?: Device; list?: Picture[] } | undefined>(request)
     device.value = answer.t?.transmission ?? {}
     pictures.value = asList(answer.t?.list)
     return ok(answer, 1)

@@ -6,6 +6,7 @@ import { goHome } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { playStream } from '@/plugins/stream'
@@ -14,7 +15,7 @@ interface Camera {
   id: string
   name?: string
   lineId?: string
-  /** What its login is known by. */
+  /** The id of its login. */
   uid: string
   cameraNo: string
   /** Where its stream comes from: "http://host". */
@@ -33,6 +34,11 @@ interface TowerList {
 }
 const get = <T>(path: string, params?: Params) => httpBare<T>({ method: 'get', url: `/video/${path}`, params })
 
+function stateLook(isOnline?: boolean): RowLook {
+  if (isOnline === undefined) return {}
+  return isOnline ? { right: '在线', tone: 'good' } : { right: '离线' }
+}
+
 /** The port of the streams, which is not the usual one. */
 const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) => `rtmp${ip.slice(4)}:11935/live/${cameraNo}`
 
@@ -46,9 +52,9 @@ export function videoInfoCtrl() {
     type: null as Entry | null,
     company: null as Entry | null,
   })
-  /** Whether each camera answers, by its id. */
+  /** Whether each camera is online, by its id. */
   const statuses = ref(new Map<string, boolean>())
-  /** What the server has logged in to for the user, and wants back when he leaves. */
+  /** The logins that the server has made for the user: they are sent back when he leaves, and end then. */
   let logins: Record<string, unknown> = {}
   let left = false
   function logout() {
@@ -73,7 +79,7 @@ export function videoInfoCtrl() {
     // a page has 600 cameras: the next one takes its place
     replaces: true,
     async pages({ pageNo }) {
-      const brought = await serverPage<Camera>(pageNo, {
+      const page = await serverPage<Camera>(pageNo, {
         method: 'get',
         url: '/video/findVideoList',
         params: {
@@ -92,23 +98,16 @@ export function videoInfoCtrl() {
         },
       })
       void findVideoStatus()
-      return brought
+      return page
     },
     shows: ({ lineId }) => !chosen.line || lineId === chosen.line.id,
-    row: ({ id, name }) => {
-      const online = statuses.value.get(id)
-      return {
-        title: name,
-        right: online === undefined ? undefined : online ? '在线' : '离线',
-        tone: online ? 'good' : 'bad',
-      }
-    },
+    row: ({ id, name }) => ({ title: name, ...stateLook(statuses.value.get(id)) }),
     open: openCamera,
   })
 
   async function openCamera({ ip, uid, cameraNo }: Camera) {
     const url = await loading(server)
-    // the player waits for the stream by itself, and what becomes of it is seen there
+    // the player waits for the stream by itself, and tells the user when it does not come
     playStream([streamOf({ ip, cameraNo }), url, uid, cameraNo].join(',')).catch(() => {})
     await loading(() => get('openCamera', { url, uid, cameraNo }))
   }
@@ -118,7 +117,7 @@ export function videoInfoCtrl() {
     screen.text = ''
     return screen.restart()
   }
-  /** Asks for one of the entries and loads what it leaves; the one in force changes nothing. */
+  /** Asks for one of the entries, and loads the cameras anew where another one was chosen. */
   async function narrow(key: 'tower' | 'type' | 'company', title: string, entries: Entry[]) {
     const entry = await pickOrAll(title, entries, ({ name }) => name)
     if (entry === undefined || (entry && entry.id === chosen[key]?.id)) return
@@ -128,10 +127,10 @@ export function videoInfoCtrl() {
     const { lineList } = await loading(() => get<{ lineList?: { id: string; lineName: string }[] }>('findLineList'))
     const line = await pickOrAll('线路', asList(lineList), ({ lineName }) => lineName, '全部线路')
     if (line === undefined) return
-    const other = line?.id !== chosen.line?.id
+    const isOther = line?.id !== chosen.line?.id
     chosen.line = line && { id: line.id, name: line.lineName }
-    // the tower of another line would leave none of this one's cameras
-    if (other && chosen.tower) await reload({ tower: null })
+    // with the tower of the former line no camera would be left
+    if (isOther && chosen.tower) await reload({ tower: null })
     const params = { lineId: line?.id ?? '' }
     const { bList } = await loading(() => get<TowerList>('findTowerListByLine', params))
     const towers = asList(bList).map(({ basCTower: { id, towerName } }) => ({ id, name: towerName }))

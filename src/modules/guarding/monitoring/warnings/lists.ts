@@ -26,7 +26,7 @@ const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnR
   renewsOnReturn: true,
 }
 
-/** A day that is in force can be lifted again: the list opens with the warnings of all days. */
+/** The list opens with the warnings of all days; who has chosen a day can go back to all. */
 async function chooseDay({ warnTimeStrs: value }: Record<string, string>) {
   const all = '全部日期'
   const way = value ? await pick('告警日期', [all, '选择日期'], text => text) : '选择日期'
@@ -62,7 +62,7 @@ export function sfPictureInfoCtrl() {
     ],
     { start: { warnClflag: '0', warnClflagName: '未处理' } },
   )
-  // the server's last choice is the one that a search begins with
+  // a search begins with the last of the server's choices
   void menus().then(({ warnClflagList }) => {
     const last = warnClflagList?.at(-1)
     if (last) Object.assign(filter.form, { warnClflag: last.value, warnClflagName: last.label })
@@ -90,7 +90,7 @@ export function sfPictureInfoCtrl() {
   return screen
 }
 
-/** The first edition, which only shows them. */
+/** The first edition of the list, which only shows the warnings. */
 export const sfPictureInfo1Ctrl = () =>
   listScreen<Warning>({
     ...warningRow,

@@ -26,24 +26,24 @@ interface WarningMenus {
 /** What the filters of handling, confirmation and feedback offer. */
 export async function warningMenus(): Promise<WarningMenus> {
   const params = { userId: context.user.id }
-  const what = { method: 'get', url: '/trans/getWarnRecordsRtMenu', params, timeout: 15_000 } as const
-  const answer = await http<WarningMenus | undefined>(what)
+  const request = { method: 'get', url: '/trans/getWarnRecordsRtMenu', params, timeout: 15_000 } as const
+  const answer = await http<WarningMenus | undefined>(request)
   return (ok(answer, '0') && answer.t) || {}
 }
 
-/** Asks for a line by its voltage level; the text narrows the lines. Lifted, it is all lines. */
+/** Lets the user choose a voltage level and then a line; the text narrows the lines. */
 export async function changeDianyadengji(text: string) {
   if (!context.dianyaList_opjilu?.length) {
-    const what = { method: 'get', url: '/bas/getAllLine', params: { status: 2 } } as const
-    const { dianyaList } = await loading(() => httpBare<{ dianyaList?: DictItem[] }>(what))
+    const request = { method: 'get', url: '/bas/getAllLine', params: { status: 2 } } as const
+    const { dianyaList } = await loading(() => httpBare<{ dianyaList?: DictItem[] }>(request))
     if (!dianyaList) return
     context.dianyaList_opjilu = dianyaList
   }
-  const level = await pickOrAll('电压等级', context.dianyaList_opjilu, one => one.label)
+  const level = await pickOrAll('电压等级', context.dianyaList_opjilu, item => item.label)
   if (level === undefined) return
   if (!level) return { lineId: '', lineName: '全部' }
   const params = { status: 1, voltageGrade: level.value, lineName: text.trim() ? encodeURI(text) : undefined }
   const lines = await loading(() => askLines({ method: 'get', url: '/bas/getAllLine', params }))
-  const line = lines && (await pickAmong('线路选择', lines, one => one.label))
+  const line = lines && (await pickAmong('线路选择', lines, item => item.label))
   return line && { lineId: line.value, lineName: line.label }
 }

@@ -13,7 +13,7 @@ interface Kind {
   title: string
   load: string
   save?: string
-  /** Feedback that was given stands. */
+  /** Feedback can be given once only. */
   answeredOnce?: true
 }
 const kinds = {
@@ -81,7 +81,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     known,
     open: () => !!path && !answered.value && known(),
     answers: !!path,
-    /** Why there is nothing to tap. */
+    /** Says why there are no buttons. */
     note: path ? '' : '此告警仅供查看',
     save,
     async confirmWarning() {

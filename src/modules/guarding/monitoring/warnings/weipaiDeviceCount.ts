@@ -21,8 +21,8 @@ export function weipaiDeviceCountCtrl() {
     views: [
       {
         async load(params) {
-          const what = { method: 'get', url: '/trans/weipaiDeviceCount', params } as const
-          const { list } = await httpBare<{ list?: AssumedDeviceCounts[] }>(what)
+          const request = { method: 'get', url: '/trans/weipaiDeviceCount', params } as const
+          const { list } = await httpBare<{ list?: AssumedDeviceCounts[] }>(request)
           return {
             table: tableOf(asList(list), [
               { label: '单位', text: row => row.officeName },

@@ -24,7 +24,8 @@ import {
 import type { PublishedTask } from '../requests'
 import { monthTaskXiaDaCtrl } from './monthTaskXiaDa'
 import { fengeList, taskForm, type TaskRules } from './taskForm'
-import { change, periodic, special, supervision } from './taskRules'
+import { periodic, special, supervision } from './taskRules'
+import { changeRules } from './xiugairenwu'
 
 const submitted = 'GET /task/submit'
 const today = { startDateStr: getNowDate(), endDateStr: getNowDate() }
@@ -221,7 +222,7 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
   answer('GET /task/changeQuDuanByXl', () => ({ towersList }))
   answer('GET /task/update', () => ({ res: 'Y' }))
   const given = { workType: 1, mouth: '2024-02', towers: [{ id: 't6' }, { id: 't5' }], selectedCanrurenIds: 'u-liwei,' }
-  const form = await open(() => change({ ...task, ...given, endDate: '2024-02-20' }, 'xiugairenwu'))
+  const form = await open(() => changeRules({ ...task, ...given, endDate: '2024-02-20' }, 'xiugairenwu'))
   expect(form.facts()[1][1]).toBe('2024-02-03 至 2024-02-20，修改后只保留一天')
   expect(form.facts()[0][1]).toBe('old')
   expect(form.towerLabel()).toBe('#5、#6')
@@ -246,7 +247,7 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
   expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['任务修改成功！'], screen: 'wodefabu' })
 })
 
-test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]>([
+test.each<[Parameters<typeof changeRules>[1], Partial<PublishedTask>, object, string]>([
   ['xiugairenwu', { workType: 0, monthId: 'p' }, { monthId: 'p', isZhouQiFlag: '1' }, '李伟'],
   ['xiugairenwu', { workType: '', workContent: '2', monitor: '1' }, { lineId: '-932432423' }, '李伟'],
   ['xiugairenwuForTeShu', { workType: 4 }, { lineId: '-43242340' }, '李伟'],
@@ -259,7 +260,7 @@ test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]
 ])(
   'a change on %s of the task %o: which towers are asked for, and who can take part',
   async (name, given, query, firstPerson) => {
-    const form = await open(() => change({ ...task, ...given }, name))
+    const form = await open(() => changeRules({ ...task, ...given }, name))
     expect(asked('GET /task/changeQuDuanByXl')).toEqual(query)
     expect(form.people.rows[0].empName).toEqual(firstPerson)
   },
@@ -269,7 +270,7 @@ test('a special task may be left without people, but not because they failed to 
   answer('GET /task/changeFuZeRen', silence)
   const given = { id: 'task-today', workType: 4, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }] }
   answer('GET /task/getTaskDetails', () => given)
-  const form = await open(() => change({ ...task, ...given }, 'xiugairenwuForTeShu'))
+  const form = await open(() => changeRules({ ...task, ...given }, 'xiugairenwuForTeShu'))
   expect(await said(form.submit)).toBe('任务修改 参与人还没有加载出来，请重试')
   answer('GET /task/changeFuZeRen', () => ({ userList: [] }))
   await form.people.retry()
@@ -281,7 +282,7 @@ test('nobody is taken off a task because the server would not name its team', as
   const naming = client.answers['GET /task/changeFuZeRen']
   answer('GET /task/changeFuZeRen', () => ({ flag: '系统错误' }))
   const given = { workType: 4, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,' }
-  const form = await open(() => change({ ...task, ...given }, 'xiugairenwuForTeShu'))
+  const form = await open(() => changeRules({ ...task, ...given }, 'xiugairenwuForTeShu'))
   answer('GET /task/changeFuZeRen', naming)
   expect(await said(form.submit)).toBe('任务修改 参与人还没有加载出来，请重试')
   await said(form.submit)
@@ -291,7 +292,7 @@ test('nobody is taken off a task because the server would not name its team', as
 const onLine = { ...task, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,u-sunhao,' }
 test('where nobody is offered, those who take part go on doing so', async () => {
   answer('GET /task/changeFuZeRen', () => ({ userList: [] }))
-  const form = await open(() => change({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))
+  const form = await open(() => changeRules({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))
   expect(form.participantLabel()).toBe('李伟、孙浩')
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,u-sunhao,' })
@@ -299,7 +300,7 @@ test('where nobody is offered, those who take part go on doing so', async () => 
 
 test('a change leaves off the tower that the daily control has taken off meanwhile', async () => {
   const towers = ['l-qd-003', 'l-qd-004'].map(id => ({ id }))
-  const form = await open(() => change({ ...onLine, towers }, 'xiugairenwu'))
+  const form = await open(() => changeRules({ ...onLine, towers }, 'xiugairenwu'))
   answer('GET /task/getTaskDetails', () => ({ towers: [towers[1]], selectedCanrurenIds: 'u-liwei,u-sunhao,' }))
   form.tap(0, 6)
   await said(form.submit)
@@ -308,14 +309,16 @@ test('a change leaves off the tower that the daily control has taken off meanwhi
 
 test('a change takes nobody off the task whom its team does not list', async () => {
   answer('GET /task/changeFuZeRen', () => ({ userList: [{ id: 'u-liwei', empName: '李伟' }] }))
-  const form = await open(() => change({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))
+  const form = await open(() => changeRules({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))
   expect(form.participantLabel()).toBe('孙浩、李伟')
   await said(form.submit)
   expect(asked('GET /task/update')!.selectedCanrurenIds.split(',').sort()).toEqual(['', 'u-liwei', 'u-sunhao'])
 })
 
 test('a change of a task of several days asks with a word on what becomes of them', async () => {
-  const form = await open(() => change({ ...onLine, startDate: '2026-05-01', endDate: '2026-05-09' }, 'xiugairenwu'))
+  const form = await open(() =>
+    changeRules({ ...onLine, startDate: '2026-05-01', endDate: '2026-05-09' }, 'xiugairenwu'),
+  )
   void form.submit()
   await settled()
   expect(question()?.emphasis).toContain('2026-05-01 至 2026-05-09，修改后只保留一天')

@@ -35,7 +35,7 @@ export interface PlanTower {
   checked?: string | boolean
 }
 
-/** A special plan is taken for one of crossings until the user says otherwise. */
+/** Until the user chooses the type of a special plan, it is one of crossings. */
 const ofCrossings = (plan: Plan) => (plan.jihualeixing ?? '1') === '1'
 const ofHazards = (plan: Plan) => !ofCrossings(plan)
 const planType: Field<Plan> = {
@@ -49,7 +49,8 @@ const planType: Field<Plan> = {
   required: true,
   missing: '请选择计划类型？',
   changed(plan) {
-    if (ofCrossings(plan) && String(plan.importantGrade) === '0') plan.importantGrade = plan.importantGradeLabel = ''
+    const isOffered = !ofCrossings(plan) || String(plan.importantGrade) !== '0'
+    if (!isOffered) Object.assign(plan, { importantGrade: '', importantGradeLabel: '' })
   },
 }
 const specialFields: Field<Plan>[] = [
@@ -71,7 +72,7 @@ const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>
     required: !!missing,
     missing,
     offers,
-    empties: empties.flatMap(one => [one, `${one}Label` as const]),
+    empties: empties.flatMap(member => [member, `${member}Label` as const]),
   }) satisfies Field<Plan>
 
 /** Makes the monthly plans of one line: periodic ones, or special ones for its crossings or hazards. */
@@ -93,8 +94,8 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   const months = ticks(() => yuefenList.value, { key: month => month })
   watch(() => plan.year, months.clear)
 
-  /** Choices that hang on those members, and are asked for whenever one of them changes. */
-  function hangingOn<T>(members: Chosen[], ask: () => Promise<T[]>) {
+  /** Choices that depend on other fields: they are asked for anew whenever one of those changes. */
+  function dependingOn<T>(members: Chosen[], ask: () => Promise<T[]>) {
     const offers = () => askedAhead(async () => (members.every(member => plan[member]) ? ask() : []))
     let latest = offers()
     watch(
@@ -103,8 +104,8 @@ export function monthTaskXiaDaCtrl(special: boolean) {
     )
     return () => latest()
   }
-  const owners = hangingOn(['officeId'], async () => memberOffers(await membersOf(plan.officeId)))
-  const lines = hangingOn(['officeId', 'voltageLevel'], async () => {
+  const owners = dependingOn(['officeId'], async () => memberOffers(await membersOf(plan.officeId)))
+  const lines = dependingOn(['officeId', 'voltageLevel'], async () => {
     const { lineList } = await linesBy({ officeId: plan.officeId, voltageLevel: plan.voltageLevel, appFlag: 1 })
     return asList(lineList).map(line => ({ value: idOfLine(line), label: line.lineName }))
   })
@@ -117,15 +118,18 @@ export function monthTaskXiaDaCtrl(special: boolean) {
     { renewed: rows => rows.filter(tower => String(tower.checked) === 'true').forEach(towers.tap) },
   )
   const towers = ticks(() => towerList.rows, { key: tower => tower.towerId })
-  // another team or owner empties the line (`empties` below), so to watch the line is enough
+  // another team or owner empties the line, see `empties` below: watching the line is enough
   watch(
     () => plan.lineId,
-    () => (towers.clear(), towerList.restart()),
+    () => {
+      towers.clear()
+      void towerList.restart()
+    },
   )
 
   async function grades() {
-    const all = asList((await lists()).importantGradeList)
-    return special && ofCrossings(plan) ? all.filter(grade => String(grade.value) !== '0') : all
+    const offered = asList((await lists()).importantGradeList)
+    return special && ofCrossings(plan) ? offered.filter(grade => String(grade.value) !== '0') : offered
   }
   const yearOffers = async () => [
     { value: '', label: '本年余下月份' },

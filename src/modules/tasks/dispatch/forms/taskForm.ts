@@ -13,7 +13,7 @@ export interface Place {
   id: string
   /** The tower's number, or the channel's first and last. */
   number: string
-  /** It is on the task already, and patrolled. */
+  /** Patrolled already: it cannot be taken off the task. */
   finished?: boolean
 }
 /** The places of one plan or line. */
@@ -41,7 +41,7 @@ export interface Entries {
 }
 /** All that the user has given when he submits. */
 export interface Filled extends Entries {
-  /** The groups in which something is ticked, with that alone. */
+  /** The groups with ticked places, and of their places only those. */
   groups: Group[]
   selectedCanrurenIds: string
 }
@@ -49,18 +49,18 @@ export interface Filled extends Entries {
 /** What differs between the forms that dispatch or change a task. */
 export interface TaskRules {
   title: string
-  /** What cannot be changed here. `ticked` is there once the user has changed the places. */
+  /** What cannot be changed in the form. `ticked` is given once the user has changed the places. */
   facts?: (ticked?: Place[]) => [label: string, value: unknown][]
   start: Entries
   /** The fields above the places, between them and the participants, and below those. */
   fields: { first?: Field<Entries>[]; team?: Field<Entries>[]; last: Field<Entries>[] }
 
   groups: () => Promise<Group[]>
-  /** They stand in a panel, which is open or closed at first. */
+  /** The places stand in a panel, which is open or closed at first. */
   panel?: 'open' | 'closed'
   /** Those who can take part; asked again when the team changes. */
   people: (entries: Entries) => Promise<Member[] | Refusal>
-  /** They have a "全选". */
+  /** The people have a "全选". */
   allPeople?: boolean
   peopleOptional?: boolean
   /** What is ticked from the start. */
@@ -98,6 +98,7 @@ export function taskForm(rules: TaskRules) {
   const ticked = () => groups.value.flatMap(group => group.ticks.chosen)
   const placesChanged = ref(false)
 
+  /** Until the people are there, what is ticked by itself does not count as changed by the user. */
   const peopleCame = ref(false)
   const people = pagedList(() => rules.people(entries), {
     renewed(rows) {
@@ -105,7 +106,7 @@ export function taskForm(rules: TaskRules) {
       peopleCame.value = true
     },
   })
-  /** Those who take part already, but are not offered here: of another team, say. They go on doing so. */
+  /** Who takes part already, but is not offered here, being of another team say, stays on the task. */
   const unlisted = () => userIds.filter(id => !people.rows.some(person => person.id === id))
   function participantLabel() {
     const names = userNames.split(/[、，,]/).filter(Boolean)
@@ -116,7 +117,10 @@ export function taskForm(rules: TaskRules) {
   const participants = ticks(() => people.rows, { key: byId, allIsSwitch: true })
   watch(
     () => entries.officeid,
-    () => (participants.clear(), people.restart()),
+    () => {
+      participants.clear()
+      void people.restart()
+    },
   )
 
   guardUnsaved(() => [entries, idList(ticked()), idList(participants.chosen)], {
@@ -156,7 +160,7 @@ export function taskForm(rules: TaskRules) {
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)
       if (!people.loaded || people.failed) {
-        // one that is on its way would begin anew with each tap
+        // a load that is on its way would begin anew with each tap
         if (!people.loading) void people.retry()
         return void alert(rules.title, '参与人还没有加载出来，请重试')
       }

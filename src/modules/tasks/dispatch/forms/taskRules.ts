@@ -1,16 +1,10 @@
-import { context } from '@/core/context'
-import { getLastDateOfMonth, getNowDate } from '@/core/dates'
-import { confirm, toast } from '@/core/feedback'
-import { type Answer, type Params, refusedInWords } from '@/core/http'
+import { context, onLogout } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import type { DateOptions } from '@/kit/dates/pickDate'
 import type { Field } from '@/kit/form/fields'
-import { repeatable } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
 import { askedAhead } from '@/kit/load/askedAhead'
-import type { TaskDetails } from '../published/faBuDetail'
-import { backToPublished, daysOf } from '../published/published'
 import {
   dispatching,
   followed,
@@ -18,25 +12,18 @@ import {
   get,
   getDatas,
   idList,
-  isSpecial,
-  isSupervision,
   memberOffers,
   membersOf,
   type MonthlyPlan,
   type NumberedTower,
   ownTeam,
-  type PublishedTask,
-  staffOf,
   teamOffers,
 } from '../requests'
 import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
 
 declare module '@/core/context' {
   interface Context {
-    /** The days last picked for a periodic task: the next one begins with them. */
-    firstDateStr_zqrw?: string
-    endDateStr_zqrw?: string
-    /** "0": the last day of a periodic task follows its first. */
+    /** The deployment's choice: with "0" the last day of a periodic task follows its first. */
     renwuxiadaDateCfgSetting?: string
   }
 }
@@ -47,7 +34,7 @@ const places = (towers?: NumberedTower[]) => asList(towers).map(({ id, towerNo }
 const today = (): Entries => ({ startDateStr: getNowDate(), endDateStr: getNowDate(), remarks: '' })
 const firstDay: Field<Entries> = { key: 'startDateStr', label: '开始日期', date: { min: '2016-02-01' } }
 const lastDay: Field<Entries> = { ...firstDay, key: 'endDateStr', label: '结束日期' }
-const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area' }
+export const remarks: Field<Entries> = { key: 'remarks', label: '任务描述', type: 'area' }
 const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   key: 'conyrolUserId',
   labelKey: 'conyrolUserName',
@@ -56,11 +43,12 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   offers: async () => [{ value: '', label: '无' }, ...memberOffers((await lists()).jianduList)],
 })
 
+/** Makes the `send` of a form: all three kinds of task go out by one request, each with `own` parameters. */
 function submitting(title: string) {
   const dispatch = dispatching(title)
-  return async (filled: Filled, more: Params) => {
+  return async (filled: Filled, own: Params) => {
     const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
-    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...more }
+    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...own }
     if (await dispatch('/task/submit', params)) back()
   }
 }
@@ -75,14 +63,14 @@ function linesOf({ lineList }: FormLists, channels = false): Group[] {
       : places(towerList),
   }))
 }
-/** The server makes one task of each line, from the parts of four lists. */
-function overLines({ groups, conyrolUserId = '' }: Filled): Params {
-  const each = (part: (line: Group) => string) => followed(groups.map(part), '----')
+/** The server makes one task of each line: each of these lists has a part for every line. */
+function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
+  const forEachLine = (part: (line: Group) => string) => followed(groups.map(part), '----')
   return {
-    weekname: each(line => `${line.name}-${line.places.map(place => place.number).join('、')}`),
-    towerIds: each(line => idList(line.places)),
-    voltageLevel: each(line => line.voltage ?? ''),
-    lineId: each(line => line.id),
+    weekname: forEachLine(line => `${line.name}-${line.places.map(place => place.number).join('、')}`),
+    towerIds: forEachLine(line => idList(line.places)),
+    voltageLevel: forEachLine(line => line.voltage ?? ''),
+    lineId: forEachLine(line => line.id),
     workType: 4,
     importantGrade: '',
     inspectionCycle: '',
@@ -91,7 +79,13 @@ function overLines({ groups, conyrolUserId = '' }: Filled): Params {
   }
 }
 
-// ---- dispatching ----
+// ---- periodic tasks, made of monthly plans
+
+/** The days last picked for a periodic task: the next one begins with them. */
+let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
+onLogout(() => {
+  pickedDays = {}
+})
 
 export interface PeriodicItem {
   selectedYuedujihuaIds: string
@@ -103,20 +97,20 @@ export interface PeriodicItem {
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
   const submit = submitting(title)
-  const { firstDateStr_zqrw = getNowDate(), endDateStr_zqrw = getNowDate() } = context
-  function pickedFirst(entries: Entries) {
-    context.firstDateStr_zqrw = entries.startDateStr
-    if (context.renwuxiadaDateCfgSetting === '0') context.endDateStr_zqrw = entries.endDateStr = entries.startDateStr
+  function firstPicked(entries: Entries) {
+    pickedDays.startDateStr = entries.startDateStr
+    if (context.renwuxiadaDateCfgSetting !== '0') return
+    entries.endDateStr = entries.startDateStr
+    lastPicked(entries)
+  }
+  function lastPicked(entries: Entries) {
+    pickedDays.endDateStr = entries.endDateStr
   }
   return {
     title,
-    start: { startDateStr: firstDateStr_zqrw, endDateStr: endDateStr_zqrw, remarks: '' },
+    start: { ...today(), ...pickedDays },
     fields: {
-      last: [
-        { ...firstDay, changed: pickedFirst },
-        { ...lastDay, changed: entries => (context.endDateStr_zqrw = entries.endDateStr) },
-        remarks,
-      ],
+      last: [{ ...firstDay, changed: firstPicked }, { ...lastDay, changed: lastPicked }, remarks],
     },
     panel: 'open',
     async groups() {
@@ -139,6 +133,8 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
     },
   }
 }
+
+// ---- special tasks, on towers or channels of some lines
 
 export interface LinesItem {
   lineIds: string
@@ -187,11 +183,13 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
     ],
     send(filled) {
       const { officeid, workContent, sendSms } = filled
-      const own = { name: officeid, deptId: officeid, workContent, sendSms, type: type_teshu }
-      return submit(filled, { ...overLines(filled), ...own })
+      const team = { name: officeid, deptId: officeid }
+      return submit(filled, { ...tasksOfLines(filled), ...team, workContent, sendSms, type: type_teshu })
     },
   }
 }
+
+// ---- supervision tasks
 
 export interface SupervisionItem extends LinesItem {
   /** "1" by person: the towers of `manager`. Else by line. */
@@ -218,119 +216,11 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     ],
     send: filled =>
       submit(filled, {
-        ...overLines(filled),
+        ...tasksOfLines(filled),
         workContent: 2,
         name: byPerson ? officeId : ownTeam(),
         monitor,
         manager,
       }),
-  }
-}
-
-// ---- changing ----
-
-/** `noLine` names no line: a task that has none is offered no towers, rather than all. */
-const changes = {
-  xiugairenwu: { base: 'taskName', noLine: '-932432423', needsPeople: true, supervises: false },
-  xiugairenwuForTeShu: { base: 'lineName', noLine: '-43242340', needsPeople: false, supervises: true },
-} as const
-
-/** A periodic task stays within the month of its plan. */
-function allowedDays({ workType, mouth }: PublishedTask): DateOptions {
-  if (String(workType) !== '1' || !mouth) return {}
-  return { min: `${mouth}-01`, max: getLastDateOfMonth(mouth) }
-}
-
-const idsIn = (list = '') => list.split(',').filter(Boolean)
-/** What stands there `now`, with what the user has added to it and taken off since it was as `before`. */
-const changed = (now: string[], before: string[], given: string[]) => [
-  ...now.filter(id => given.includes(id) || !before.includes(id)),
-  ...given.filter(id => !before.includes(id) && !now.includes(id)),
-]
-
-export function change(task: PublishedTask, form: keyof typeof changes): TaskRules {
-  const { base, noLine, needsPeople, supervises } = changes[form]
-  const named = (towers: Place[], mark: string) =>
-    `${task[base] ?? ''}(${towers.map(tower => mark + tower.number).join(',')})`
-  const severalDays = task.endDate && task.endDate !== task.startDate
-  // a change has one day only, also where the user came for something else
-  const oneDayLeft = severalDays
-    ? `该任务原定${daysOf(task)}，修改后只保留一天。只添加人员时，请用“我的发布”中的“添加参与人”。`
-    : undefined
-  function towerQuery(): Params {
-    if ((task.workType ?? '') !== '' && !isSpecial(task)) return { monthId: task.monthId, isZhouQiFlag: 1 }
-    const byPerson = supervises && String(task.monitor) === '1'
-    return { lineId: task.lineId || noLine, ...(byPerson && { isTeShuJianCha: '1', id: task.manager }) }
-  }
-  let offered: Place[] = []
-  const before = {
-    towers: asList(task.towers).map(tower => tower.id),
-    people: idsIn(task.selectedCanrurenIds),
-  }
-  const save = saving({
-    wait: '加载中...',
-    lookUp: repeatable,
-    async send({ groups: [{ places: ticked }], selectedCanrurenIds, startDateStr, remarks }: Filled) {
-      // it goes out whole, and a colleague may have changed the task meanwhile
-      const now = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
-      const isKnown = !!(now.towers || now.taskName)
-      const theirs = isKnown
-        ? { towers: asList(now.towers).map(({ id }) => id), people: idsIn(now.selectedCanrurenIds) }
-        : before
-      const towerIds = changed(
-        theirs.towers,
-        before.towers,
-        ticked.map(({ id }) => id),
-      )
-      const towers = offered.filter(({ id }) => towerIds.includes(id))
-      const people = changed(theirs.people, before.people, idsIn(selectedCanrurenIds))
-      const what = { weekname: named(towers, '-'), id: task.id, towerIds: idList(towers) }
-      const when = { startDateStr, endDateStr: startDateStr }
-      const params = { ...what, selectedCanrurenIds: followed(people), ...when, remarks }
-      const { res } = await get<Answer>('/task/update', params)
-      toast(res === 'Y' ? '任务修改成功！' : '任务修改失败，请尝试重新提交！')
-      return res === 'Y'
-    },
-  })
-  return {
-    title: '任务修改',
-    facts: ticked => [
-      ['任务名称', ticked ? named(ticked, '#') : task.weekname],
-      ['原定日期', severalDays ? `${daysOf(task)}，修改后只保留一天` : ''],
-    ],
-    start: { startDateStr: task.startDate ?? '', endDateStr: '', remarks: task.remarks ?? '' },
-    fields: { last: [{ key: 'startDateStr', label: '任务日期', date: allowedDays(task) }, remarks] },
-    panel: 'closed',
-    async groups() {
-      const { towersList } = await get<{ towersList?: NumberedTower[] }>('/task/changeQuDuanByXl', towerQuery())
-      const towers = asList(towersList).map(one => ({
-        id: one.id,
-        number: one.towerNo,
-        finished: String(one.finshFlag) === '1',
-      }))
-      offered = towers
-      return [{ id: task.id, name: '', places: towers }]
-    },
-    async people() {
-      const staff = await staffOf(task.name)
-      const refused = refusedInWords(staff)
-      return refused === undefined
-        ? asList(staff[supervises && isSupervision(task) ? 'jianduList' : 'userList'])
-        : { refused }
-    },
-    peopleOptional: !needsPeople,
-    present: {
-      placeIds: before.towers,
-      userIds: before.people,
-      userNames: task.canrurenNames,
-    },
-    checks: filled => [
-      [!filled.groups.length, '任务修改提交', '请选择杆塔？'],
-      [needsPeople && !filled.selectedCanrurenIds, '任务修改提交', '请选择参与人？'],
-    ],
-    async send(filled) {
-      if (!(await confirm('任务修改', '确认修改该任务?', { emphasis: oneDayLeft }))) return
-      if (await save(filled)) backToPublished()
-    },
   }
 }

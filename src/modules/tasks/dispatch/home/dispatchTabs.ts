@@ -36,9 +36,9 @@ declare module '@/core/context' {
   }
 }
 
-/** Whether a menu has answered something that wants a new list: another entry than the one in force, or all. */
-const changes = <R>(picked: R | null | undefined, now: R | null, idOf: (row: R) => string): picked is R | null =>
-  picked !== undefined && !(picked && now && idOf(picked) === idOf(now))
+/** Whether the user has chosen another entry than the one in force, or "全部" (null). */
+const isOther = <R>(picked: R | null | undefined, current: R | null, idOf: (row: R) => string): picked is R | null =>
+  picked !== undefined && !(picked && current && idOf(picked) === idOf(current))
 const byId = (row: { id: string }) => row.id
 const byValue = (item: DictItem) => item.value
 
@@ -54,7 +54,7 @@ export function periodicTab(title: string) {
     line: null as ListedLine | null,
     owner: null as Member | null,
     type: null as DictItem | null,
-    /** Narrows the plans that are there, until the next load. */
+    /** Narrows the plans that have been loaded, and asks nobody. */
     level: null as DictItem | null,
   })
   const strip = monthStrip(undefined, { remembersTap: true })
@@ -91,22 +91,25 @@ export function periodicTab(title: string) {
     const selectedYuedujihuaIds = idList(plans)
     gotoDetail('renwuxiada', { renwudate: '', workType: workType(), manager: chosen.owner?.id, selectedYuedujihuaIds })
   }
-  const reload = (choice: Partial<typeof chosen>) => (Object.assign(chosen, choice), screen.restart())
+  function reload(choice: Partial<typeof chosen>) {
+    Object.assign(chosen, choice)
+    return screen.restart()
+  }
 
   async function changeLine() {
     const level = await pickLevel(lists)
     if (level === undefined) return
     if (level) chosen.level = level
     const line = await pickLineOf(level)
-    if (changes(line, chosen.line, idOfLine)) await reload({ line })
+    if (isOther(line, chosen.line, idOfLine)) await reload({ line })
   }
   async function changeSbzr() {
-    const owner = await pickOrAll('设备主人', (await loading(lists)).userList, one => one.empName)
-    if (changes(owner, chosen.owner, byId)) await reload({ owner })
+    const owner = await pickOrAll('设备主人', (await loading(lists)).userList, owner => owner.empName)
+    if (isOther(owner, chosen.owner, byId)) await reload({ owner })
   }
   async function changeRwlx() {
-    const type = await pickOrAll('任务类型', (await loading(lists)).workTypeList, one => one.label)
-    if (changes(type, chosen.type, byValue)) await reload({ type })
+    const type = await pickOrAll('任务类型', (await loading(lists)).workTypeList, type => type.label)
+    if (isOther(type, chosen.type, byValue)) await reload({ type })
   }
   const menus = (): FilterMenu[] => [
     { name: '线路', chosen: [chosen.level?.label, chosen.line?.lineName].join(' ').trim(), open: changeLine },
@@ -138,7 +141,7 @@ const lineScreen = (
 
 export function specialTab(title: string) {
   const chosen = reactive({
-    /** Without one, and without `allTeams`, the server takes the user's own. */
+    /** Without a team the server takes the user's own, unless `allTeams` says otherwise. */
     team: null as Team | null,
     allTeams: false,
     teamName: '',
@@ -158,15 +161,18 @@ export function specialTab(title: string) {
     { label: '安排通道', look: 'minor', run: () => anpai(lineIds, 2) },
     { label: '安排杆塔', look: 'main', run: () => anpai(lineIds, 1) },
   ])
-  const reload = (choice: Partial<typeof chosen>) => (Object.assign(chosen, choice), screen.restart())
+  function reload(choice: Partial<typeof chosen>) {
+    Object.assign(chosen, choice)
+    return screen.restart()
+  }
 
   async function selectBanzu() {
-    const team = await pickOrAll('班组', asList((await loading(lists)).banzuList), one => one.name)
-    if (changes(team, chosen.team, byId)) await reload({ team, allTeams: !team, teamName: team?.name ?? '' })
+    const team = await pickOrAll('班组', asList((await loading(lists)).banzuList), team => team.name)
+    if (isOther(team, chosen.team, byId)) await reload({ team, allTeams: !team, teamName: team?.name ?? '' })
   }
   async function selectDydj() {
     const level = await pickLevel(lists)
-    if (changes(level, chosen.level, byValue)) await reload({ level })
+    if (isOther(level, chosen.level, byValue)) await reload({ level })
   }
   const menus = (): FilterMenu[] => [
     { name: '班组', chosen: chosen.teamName, open: selectBanzu },
@@ -181,9 +187,9 @@ export function supervisionTab(title: string) {
   const chosen = reactive({
     method: undefined as '1' | '2' | undefined,
     officeId: undefined as string | undefined,
-    /** Only by person. */
+    /** Whose towers are supervised, by person. */
     owner: null as Member | null,
-    /** Only by line. */
+    /** The voltage level of the lines, by line. */
     level: null as DictItem | null,
   })
   const lists = askedAhead(() => filterLists({ flag: 1 }))
@@ -203,22 +209,25 @@ export function supervisionTab(title: string) {
   const screen = lineScreen(title, '监察任务', loadLineData, lineIds => [
     { label: '安排', look: 'main', run: () => anpai(lineIds) },
   ])
-  const reload = (choice: Partial<typeof chosen>) => (Object.assign(chosen, choice), screen.restart())
+  function reload(choice: Partial<typeof chosen>) {
+    Object.assign(chosen, choice)
+    return screen.restart()
+  }
 
   async function changeJcfs() {
-    const method = await pick('监察方式', ['1', '2'] as const, one => methods[one])
+    const method = await pick('监察方式', ['1', '2'] as const, code => methods[code])
     if (method && method !== chosen.method) await reload({ method, owner: null, level: null })
   }
   async function changeSbzr() {
-    const team = await pickAmong('班组', asList((await loading(lists)).banzuList), one => one.name)
+    const team = await pickAmong('班组', asList((await loading(lists)).banzuList), team => team.name)
     if (!team) return
-    const owner = await pickAmong('设备主人', await loading(() => membersOf(team.id)), one => one.empName)
-    // only together: the task goes to that team, and a team that was merely looked into must not get another's towers
+    const owner = await pickAmong('设备主人', await loading(() => membersOf(team.id)), owner => owner.empName)
+    // the task goes to this team: one that was merely looked into must not get the towers of another team's owner
     if (owner) await reload({ owner, officeId: team.id })
   }
   async function selectDianya() {
     const level = await pickLevel(lists)
-    if (changes(level, chosen.level, byValue)) await reload({ level })
+    if (isOther(level, chosen.level, byValue)) await reload({ level })
   }
   const menus = (): FilterMenu[] => [
     { name: '监察方式', chosen: chosen.method && methods[chosen.method], open: changeJcfs },

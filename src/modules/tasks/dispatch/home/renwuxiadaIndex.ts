@@ -30,7 +30,8 @@ export function renwuxiadaIndexCtrl() {
     { kind: 3, label: '监察', offered: jianchaByTask },
     { kind: 4, label: '我的发布', offered: true },
   ]
-  const kind = ref(model === '1' ? 2 : (context.xunshiType ?? (model === '2' ? 2 : 1)))
+  const first = model === '1' || model === '2' ? 2 : 1
+  const kind = ref(model === '1' ? first : (context.xunshiType ?? first))
   context.xunshiType = kind.value
 
   const isjiancha = ref(setting('jiancha_setting') === 1)
@@ -48,7 +49,8 @@ export function renwuxiadaIndexCtrl() {
     changeXunShiType(next: TaskKind) {
       if (next === kind.value) return
       saveSetting('xunshiType_renwu', next)
-      kind.value = context.xunshiType = next
+      context.xunshiType = next
+      kind.value = next
     },
   }
 }

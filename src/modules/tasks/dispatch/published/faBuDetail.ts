@@ -19,16 +19,16 @@ export function faBuDetailCtrl(item: PublishedTask) {
   const state = loadOnce(async () => {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
     const { type, lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
-    // a task without towers is still one: its last may have been taken off by the daily control
+    // a task that has lost its last tower to the daily control is still shown
     if (type === undefined && !lineId && !taskName) return false
     Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
-    // "0" stands for none, as in the daily control
+    // "0": nobody has patrolled there
     const places = asList(details.towers).map(place =>
       String(place.opId) === '0' ? { ...place, opId: undefined } : place,
     )
     task[String(type) === '2' ? 'tongdaos' : 'towers'] = places
   })
-  // the daily control may have taken a tower off, which a change would put back
+  // the user may have taken towers off in the daily control; a change would put them back
   onShown(() => void state.again())
   return {
     task,
@@ -40,7 +40,7 @@ export function faBuDetailCtrl(item: PublishedTask) {
       toast(res === 'Y' ? '任务终止成功！' : '任务终止失败！')
     }),
     xiuding: once(async () => {
-      // a change sends all towers and people: begun without them as they are now, it would undo them
+      // a change sends all towers and people, so it has to begin with those that the task has now
       await loading(state.again)
       if (!state.ready) return toast('没有取到任务的杆塔和参与人，请稍后再试')
       gotoDetail(isSpecial(task) ? 'xiugairenwuForTeShu' : 'xiugairenwu', task)

@@ -2,8 +2,10 @@ import { returnTo, stack } from '@/core/screens'
 import { isSpecial, isSupervision, type PublishedTask } from '../requests'
 
 export const isStopped = (task: PublishedTask) => String(task.status) === '4'
-export const kindOf = (task: PublishedTask) =>
-  isSupervision(task) ? '监察任务' : isSpecial(task) ? '特殊任务' : '周期任务'
+export function kindOf(task: PublishedTask) {
+  if (isSupervision(task)) return '监察任务'
+  return isSpecial(task) ? '特殊任务' : '周期任务'
+}
 export const daysOf = ({ startDate, endDate }: PublishedTask) =>
   [...new Set([startDate, endDate])].filter(Boolean).join(' 至 ')
 

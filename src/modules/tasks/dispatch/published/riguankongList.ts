@@ -25,8 +25,8 @@ export interface DayEntry {
   longitudeBaidu?: string
   towerLandformStr?: string
 }
-const given = (value?: string) => (String(value ?? 0) === '0' ? '' : value!)
-export const pictureOf = (entry: DayEntry) => onServer(given(entry.photo))
+const textOrNone = (value?: string) => (String(value ?? 0) === '0' ? '' : value!)
+export const pictureOf = (entry: DayEntry) => onServer(textOrNone(entry.photo))
 const patrolled = (entry: DayEntry) => String(entry.status) === '1'
 
 function gotoXunJian(entry: DayEntry) {
@@ -35,7 +35,7 @@ function gotoXunJian(entry: DayEntry) {
     stateParamsXunjiandetailCtrl: {
       opobjname: entry.towerName,
       opobjid: entry.towerId,
-      opid: given(entry.opid),
+      opid: textOrNone(entry.opid),
       workType,
       workTypeStr,
       workContentStr,
@@ -50,7 +50,7 @@ function gotoXunJian(entry: DayEntry) {
 async function deleteEntry({ id }: DayEntry) {
   const answer = await loading(() => get<Answer>('/task/deleteTaskForDay', { id }))
   toast(refusalOf(answer, '删除失败，请重试！') ?? '删除成功!')
-  // whatever was answered, the list shows whether it is gone
+  // also after a refusal the list is loaded again, and shows whether the entry is gone
   return true
 }
 

@@ -32,7 +32,7 @@ const kinds: Filter[] = [
 ]
 
 /** Adds people to a task; nobody can be taken off it here. */
-async function addParticipants({ id }: PublishedTask) {
+async function xiugaiTask({ id }: PublishedTask) {
   const { userList, selectedUserList } = await loading(() =>
     get<{ userList?: Member[]; selectedUserList?: { objId: string }[] }>('/task/getEmpByVisitaId', { taskId: id }),
   )
@@ -84,7 +84,7 @@ export function wodefabuCtrl() {
     }),
     open: task => gotoDetail('faBuDetail', task),
     actions: task => [
-      !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => addParticipants(task) },
+      !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => xiugaiTask(task) },
       { label: '删除', look: 'danger', confirm: ['我的发布', '确认删除该任务？'], run: () => void deleteTask(task) },
     ],
   })

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { type BasicEngineering, findings, type Foundation, foundationParts, judgeFoundation } from './foundation'
+import {
+  type BasicEngineering,
+  findings,
+  type Foundation,
+  foundationParts,
+  judgeFoundation,
+  storedParts,
+} from './foundation'
 
 const basicEngineering: BasicEngineering = {
   columnSectiona: 500,
@@ -43,4 +50,12 @@ test('of two sizes of a leg, the one that is off is marked', () => {
   const record = { basicEngineering, columnSectionaRel: '400', columnSectionaRel2: '500' }
   const marked = foundationParts(record)[0].fields.filter(field => field.warns?.(record))
   expect(marked.map(({ label }) => label)).toEqual(['A腿 尺寸1', '判定'])
+})
+
+test('a stored record, which has no design values, marks the legs that had failed', () => {
+  const record: Foundation = { anchorHeightaRel: '165', anchorHeightbRel: '175', anchorHeightType: 'B腿' }
+  const marked = storedParts(record).flatMap(part =>
+    part.fields.filter(field => field.warns?.(record) && field.when?.(record) !== false),
+  )
+  expect(marked.map(({ label, unit }) => label + (unit ?? ''))).toEqual(['B腿mm', '不合格'])
 })

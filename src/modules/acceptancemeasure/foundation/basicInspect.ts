@@ -10,6 +10,7 @@ import {
   foundationValues,
   foundationVerdicts,
   judgeFoundation,
+  storedParts,
 } from '@/domain/measure/foundation'
 import type { FormParams } from '@/domain/measure/kinds'
 import { shown } from '@/domain/measure/measurement'
@@ -88,15 +89,12 @@ export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): Me
   const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)
   const numbers = foundationValues.map(key => [key, exact(item[key])?.toFixed() ?? ''])
   const record: Foundation = { ...item, inspectionDate, ...Object.fromEntries(numbers) }
-  const where = {
-    title: '测量位置',
-    fields: [shown<Foundation>('lineName', '线路名称'), shown<Foundation>('towerNo', '杆塔编号')],
-  }
+  const tower = [shown<Foundation>('lineName', '线路名称'), shown<Foundation>('towerNo', '杆塔编号')]
   return {
     title: '基础检查记录',
     loading: loadOnce(() => addNames(record)),
     record,
-    parts: () => [where, ...foundationParts(record, true), closing],
+    parts: () => [{ title: '测量位置', fields: tower }, ...storedParts(item), closing],
     verdict: () => stored(item),
   }
 }

@@ -34,15 +34,17 @@ const doneByTen = whileFull(10, { names: ['currentPage', 'pageSize'] })
 const done = () => ({ yjshType: '1', current: context.user.id })
 
 const marks = [
-  { text: '设为典型', type: 1, czType: 1, said: '典型成功!' },
-  { text: '取消典型', type: 1, czType: 2, said: '取消典型成功!' },
-  { text: '设为星标', type: 2, czType: 1, said: '星标成功!' },
-  { text: '取消星标', type: 2, czType: 2, said: '取消星标成功!' },
+  { text: '设为典型', type: 1, czType: 1, done: '典型成功!' },
+  { text: '取消典型', type: 1, czType: 2, done: '取消典型成功!' },
+  { text: '设为星标', type: 2, czType: 1, done: '星标成功!' },
+  { text: '取消星标', type: 2, czType: 2, done: '取消星标成功!' },
 ]
 async function saveTop({ id: relationId }: YsDefect) {
-  const mark = marks[(await choose('标记', marks)) ?? -1]
-  if (!mark || !taken(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
-  showToastTop(mark.said)
+  const chosen = await choose('标记', marks)
+  if (chosen === undefined) return false
+  const mark = marks[chosen]
+  if (!taken(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
+  showToastTop(mark.done)
   return true
 }
 

@@ -5,12 +5,13 @@ import { back } from '@/core/screens'
 import { levels, showRemarks, type YsDefect, type YsFlow } from '@/domain/acceptance/defect'
 import type { DefectForm, Library, ThirdLevel } from '@/domain/acceptance/defectForm'
 import { uriText, whoTook } from '@/domain/danger/dangerRecord'
+import { gradeNamed } from '@/domain/danger/grades'
 import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
+import { allPages, recordIn, type Rows, step as stepOf } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
-import { allPages, recordIn, type Rows, step as stepOf } from '@/kit/draft/lookUps'
 import { partKinds, partTypes } from './assumed'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
@@ -45,7 +46,7 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
  */
 export async function findDefect(id: string, quiet?: boolean): Promise<Rows<YsDefect>> {
   const found = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
-  return 'refused' in found ? found : { rows: found.rows.filter(one => one.id === id || one.recordTower) }
+  return 'refused' in found ? found : { rows: found.rows.filter(defect => defect.id === id || defect.recordTower) }
 }
 
 /** The group that answers for a defect: its type and name, and the stage. */
@@ -99,11 +100,17 @@ export async function nextDel(id: string) {
   return ok(answer, '1')
 }
 
+/** How the state of a defect is coloured, be it the name of its step or that of its list. */
+export function toneOf(state?: string): RowLook['tone'] {
+  if (state === '已消缺' || state === '已审核') return 'good'
+  return state === '已核销' ? undefined : 'warn'
+}
 /** `state` is what its list says of all its defects; elsewhere the step of the workflow tells how far it is. */
 export const defectLook = (defect: YsDefect, state = defect.task?.name): RowLook => ({
   title: towerText(defect),
+  grade: gradeNamed(defect.defectTypeStr),
   right: String(defect.onFinish) === '0' ? '未提交' : state,
-  tone: state === '已消缺' || state === '已审核' ? 'good' : state === '已核销' ? undefined : 'warn',
+  tone: toneOf(state),
   lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
 })
 export const defectPage = (
@@ -134,7 +141,7 @@ export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>
 /** A step that has not ended stands behind all that have. */
 const endOf = ({ endTime }: YsFlow) => endTime || '9'
 /** The history as it went, in whatever order a server lists it. */
-const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((one, other) => endOf(one).localeCompare(endOf(other)))
+const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((a, b) => endOf(a).localeCompare(endOf(b)))
 
 interface StepForm {
   defect: () => YsDefect
@@ -150,10 +157,11 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
     from: passed,
     async now() {
       const { id, task } = defect()
-      const found = await defectDetail('getYsDanger', id)
-      const [flows, before] = [found?.ysFlowList, passed()]
+      const stored = await defectDetail('getYsDanger', id)
+      const flows = stored?.ysFlowList
+      const before = passed()
       if (!flows || before === undefined) return
-      return { record: found, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
+      return { record: stored, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
     },
     leave: back,
   })
@@ -162,7 +170,8 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
     const found = await lookUp.find([]).catch(failure => {
       if (!(failure instanceof RequestFailed)) throw failure
     })
-    return found?.is !== 'absent' && !(found?.is === 'moved' && found.by)
+    if (found?.is === 'moved') return !found.by
+    return found?.is !== 'absent'
   }
   return {
     wait: '提交中...',

@@ -13,7 +13,7 @@ import {
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { happened } from '@/kit/upload/attempts'
-import type { FileStep } from '@/kit/upload/sending'
+import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { changeParams, findDefect } from '../defects/requests'
 import { formOf } from './keptDefect'
@@ -55,8 +55,12 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
 
 /** Nothing also where the server cannot say: a defect that goes up twice is better than one that never does. */
 async function onServer(id: string) {
-  const found = await findDefect(id, true)
-  return 'refused' in found ? undefined : found.rows[0]
+  const defects = await findDefect(id, true)
+  return 'refused' in defects ? undefined : defects.rows[0]
+}
+function failed(trouble: Trouble) {
+  tellRefusal(trouble)
+  return goOn(trouble)
 }
 function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
@@ -85,7 +89,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
     accepted: answer => ok(answer, '0'),
     lookUp: async () => !changed && !!(await onServer(id)),
     strikeOff: () => markDangerPosted(id),
-    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    failed,
   })
 }
 
@@ -93,7 +97,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))
-  // also where the server cannot say: it would be held for ever
+  // nor does it wait where the server cannot say: it might do so for ever
   if (!stored) return uploadYsDangerRecod(defect, run, true)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })
   return run.post({
@@ -103,7 +107,7 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
     // the same change does no harm a second time
     lookUp: async () => false,
     strikeOff: () => markDangerPosted(id),
-    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    failed,
   })
 }
 
@@ -117,7 +121,7 @@ async function send(id: string, run: Sending) {
   return (await run.files('文件数量', steps)) && upload(defect, run)
 }
 
-/** Sends defects in that order; they leave the phone together, when the server has the last. */
+/** Sends the defects one by one; they leave the phone together, when the server has the last. */
 export async function uploadDefects(chosen: LocalDanger[]) {
   const ids = chosen.map(defect => defect.id)
   const jobs = ids.map((id): Job => ({ id, send: run => send(id, run) }))

@@ -55,7 +55,7 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
   asMembers: (circuit: Circuit) => object = circuit => circuit,
 ) {
   const { towerId } = record
-  const found = towerId ? await checkCircuit(towerId) : undefined
-  if (!found || record.towerId !== towerId) return
-  Object.assign(record, asMembers(found.circuit), !found.taken && { towerId: '', towerNo: '' })
+  const check = towerId ? await checkCircuit(towerId) : undefined
+  if (!check || record.towerId !== towerId) return
+  Object.assign(record, asMembers(check.circuit), !check.taken && { towerId: '', towerNo: '' })
 }

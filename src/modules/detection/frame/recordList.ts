@@ -34,7 +34,7 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
   const flags = new Map<string, string | undefined>()
 
   async function sort() {
-    const chosen = await pick('排序', orders!, one => one.label)
+    const chosen = await pick('排序', orders!, ({ label }) => label)
     if (chosen) order.value = chosen
     return !!chosen
   }

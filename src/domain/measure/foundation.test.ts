@@ -52,10 +52,18 @@ test('of two sizes of a leg, the one that is off is marked', () => {
   expect(marked.map(({ label }) => label)).toEqual(['A腿 尺寸1', '判定'])
 })
 
-test('a stored record, which has no design values, marks the legs that had failed', () => {
-  const record: Foundation = { anchorHeightaRel: '165', anchorHeightbRel: '175', anchorHeightType: 'B腿' }
+test.each([
+  ['all of a leg that had failed', undefined, ['B腿 尺寸1mm', 'B腿 尺寸2mm', '不合格']],
+  [
+    'the value that is off its design',
+    { columnSectionb: 800, columnSectionb2: 800 },
+    ['B腿 尺寸1mm（设计 800）', '不合格'],
+  ],
+])('a stored record marks %s', (_what, basicEngineering, texts) => {
+  const readings = { columnSectionaRel: '700', columnSectionbRel: '786', columnSectionbRel2: '799' }
+  const record: Foundation = { ...readings, columnSectionType: 'B腿', basicEngineering }
   const marked = storedParts(record).flatMap(part =>
     part.fields.filter(field => field.warns?.(record) && field.when?.(record) !== false),
   )
-  expect(marked.map(({ label, unit }) => label + (unit ?? ''))).toEqual(['B腿mm', '不合格'])
+  expect(marked.map(({ label, unit }) => label + (unit ?? ''))).toEqual(texts)
 })

@@ -135,7 +135,7 @@ const partsWith = (look: (value: Value, item: Item, leg: Leg) => Look, result: (
 function unitOf(record: Foundation, { design }: Value) {
   if (!design || !record.basicEngineering) return 'mm'
   const designed = designOf(record, design)
-  return designed ? `设计 ${designed} mm` : '设计 未录入'
+  return `mm（${designed ? `设计 ${designed}` : '设计未录入'}）`
 }
 function resultOf(record: Foundation, item: Item) {
   if (failingLegs(record, item)) return `${failingLegs(record, item)}不合格`
@@ -152,9 +152,14 @@ export const foundationParts = (record: Foundation) =>
       warns: now => !!failingLegs(now, item),
     }),
   )
-/** A stored record, which comes without design values: the legs that failed then are marked. */
-export const storedParts = (record: Findings) =>
+/**
+ * A stored record: of a leg that had failed, the values are marked that are off, or all where its design is not known.
+ */
+export const storedParts = (record: Foundation) =>
   partsWith(
-    (_, item, leg) => ({ unit: 'mm', warns: () => !!record[`${item}Type`]?.includes(legName(leg)) }),
+    (value, item, leg) => ({
+      unit: unitOf(record, value),
+      warns: () => !!record[`${item}Type`]?.includes(legName(leg)) && valueFails(record, item, value) !== false,
+    }),
     item => ({ key: `${item}Type`, label: '不合格', when: () => !!record[`${item}Type`], warns: () => true }),
   )

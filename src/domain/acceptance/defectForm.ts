@@ -25,7 +25,9 @@ export interface Entry {
 }
 /** What hangs under a part kind. */
 export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
-/** The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: the user has been told. */
+/**
+ * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: the user has been told.
+ */
 export interface Library {
   types(): Promise<readonly Entry[] | undefined>
   kinds(typeId: string): Promise<readonly Entry[] | undefined>
@@ -113,8 +115,8 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
   /** The lists below the chosen part kind, once they are there. */
   const lists = () => (third.value?.kindId === form().sdsb ? third.value : undefined)
   async function initFQ(kindId: string) {
-    const found = await library.third(kindId)
-    if (found && kindId === form().sdsb) third.value = { ...found, kindId }
+    const answer = await library.third(kindId)
+    if (answer && kindId === form().sdsb) third.value = { ...answer, kindId }
   }
   watch(
     [form, () => form().sdsb] as const,

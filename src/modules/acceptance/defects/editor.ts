@@ -20,7 +20,7 @@ import { pickOne } from '@/kit/pick/pickRows'
 import { type Group, library } from './requests'
 
 export interface EditedForm extends DefectForm, Group {
-  /** The group of the tower's line has not been answered yet. */
+  /** The group of the tower's line is still to be asked for. */
   groupOpen?: boolean
 }
 /** A stored defect as its form begins. */
@@ -56,7 +56,10 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     ask: newTowersNear,
     none: () => toast('附近暂未发现杆塔!', 'bottom'),
   })
-  /** A tower that is corrected in the office stays with the group that has reported the defect, while the line is the same. */
+  /**
+   * A tower that is corrected in the office stays with the group that has reported the defect, while the line is the
+   * same.
+   */
   function storedGroup({ tower }: EditedForm) {
     const { majorType, graveRemarks, dateSilp, lineName } = stored?.() ?? {}
     return majorType && lineName === tower?.lineName ? { majorType, graveRemarks, dateSilp } : undefined

@@ -45,8 +45,8 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
  * only an id or a tower makes it the defect.
  */
 export async function findDefect(id: string, quiet?: boolean): Promise<Rows<YsDefect>> {
-  const found = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
-  return 'refused' in found ? found : { rows: found.rows.filter(defect => defect.id === id || defect.recordTower) }
+  const list = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
+  return 'refused' in list ? list : { rows: list.rows.filter(defect => defect.id === id || defect.recordTower) }
 }
 
 /** The group that answers for a defect: its type and name, and the stage. */
@@ -100,19 +100,17 @@ export async function nextDel(id: string) {
   return ok(answer, '1')
 }
 
-/** How the state of a defect is coloured, be it the name of its step or that of its list. */
-export function toneOf(state?: string): RowLook['tone'] {
-  if (state === '已消缺' || state === '已审核') return 'good'
-  return state === '已核销' ? undefined : 'warn'
+/** With the step that it waits for, unless its list says that of all its defects. */
+export function defectLook(defect: YsDefect, isStepSaid = false): RowLook {
+  const step = isStepSaid ? undefined : defect.task?.name
+  return {
+    title: towerText(defect),
+    grade: gradeNamed(defect.defectTypeStr),
+    right: String(defect.onFinish) === '0' ? '未提交' : step,
+    tone: 'warn',
+    lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
+  }
 }
-/** `state` is what its list says of all its defects; elsewhere the step of the workflow tells how far it is. */
-export const defectLook = (defect: YsDefect, state = defect.task?.name): RowLook => ({
-  title: towerText(defect),
-  grade: gradeNamed(defect.defectTypeStr),
-  right: String(defect.onFinish) === '0' ? '未提交' : state,
-  tone: toneOf(state),
-  lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
-})
 export const defectPage = (
   name: string,
   pageNo: number,
@@ -134,8 +132,8 @@ export const ofStep = (ysSheheType: Step): Params => ({
 /** The row of a defect that waits for the user, with its task; nothing where the server refuses to say. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
   const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(10))
-  const found = await allPages(pages, row => row.id === id)
-  return 'refused' in found ? found : { rows: found.rows.filter(row => row.id === id) }
+  const list = await allPages(pages, row => row.id === id)
+  return 'refused' in list ? list : { rows: list.rows.filter(row => row.id === id) }
 }
 
 /** A step that has not ended stands behind all that have. */
@@ -167,11 +165,11 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   })
   /** False where the history says that nobody, or somebody else, has taken the step. */
   async function isTaken() {
-    const found = await lookUp.find([]).catch(failure => {
+    const standing = await lookUp.find([]).catch(failure => {
       if (!(failure instanceof RequestFailed)) throw failure
     })
-    if (found?.is === 'moved') return !found.by
-    return found?.is !== 'absent'
+    if (standing?.is === 'moved') return !standing.by
+    return standing?.is !== 'absent'
   }
   return {
     wait: '提交中...',

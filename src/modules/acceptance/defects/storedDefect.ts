@@ -95,7 +95,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     await draft.voices.showStored(notes)
   }
 
-  /** Takes the defect in as colleagues have left it: it goes back whole. */
+  /** The defect as colleagues have left it since: a change sends all of it. */
   async function load() {
     const stored = await ask()
     if (!stored) return void notice('获取缺陷失败，请稍后重试')

@@ -53,7 +53,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     await saveYsDefect({ ...item, ...columns, dangerRange: '2' }, fileRows(id, draft, before))
   }
   const next = once(async () => {
-    // the save replaces all files, so it must have seen them
+    // the save replaces all files of the defect: they must have been loaded
     if (!loading.ready || !(await editor.checked(true))) return
     await busy('缺陷提交中...', 60_000, addDanger)
     allFiles = undefined

@@ -43,7 +43,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
     accepted: 'anyRecord',
     async strikeOff(answer) {
       if (!refusedInWords(answer)) return markDangerFileSent(id)
-      // the defect goes all the same; should it stay here after all, the file is tried again with it
+      // the defect goes up without it; where that fails too, the next upload tries both again
       void alert('图片上传', '上传出错了，请联系管理员？')
     },
     failed(trouble, failure) {
@@ -53,7 +53,10 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-/** Nothing also where the server cannot say: a defect that goes up twice is better than one that never does. */
+/**
+ * The defect as the server has it. Where the server cannot say, it counts as missing: going up twice is better than
+ * never.
+ */
 async function onServer(id: string) {
   const defects = await findDefect(id, true)
   return 'refused' in defects ? undefined : defects.rows[0]
@@ -93,11 +96,11 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
   })
 }
 
-/** A post without an answer may have arrived before the user changed the defect: the change then follows it. */
+/** For a defect that was posted without an answer and changed since: if it has arrived, the change is sent after it. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))
-  // nor does it wait where the server cannot say: it might do so for ever
+  // also where the server cannot say: the defect must not wait for ever
   if (!stored) return uploadYsDangerRecod(defect, run, true)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })
   return run.post({

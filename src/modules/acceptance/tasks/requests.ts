@@ -44,7 +44,9 @@ export async function getMyRenWuTowerData({ id: planId, planType }: Task, search
   const towers = await list<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
   return 'rows' in towers ? { ...towers, rows: await withNames(towers.rows) } : towers
 }
-/** A task may bring the ids of its towers alone: their numbers and lines are those that the measurements choose from. */
+/**
+ * A task may bring the ids of its towers alone: their numbers and lines are those that the measurements choose from.
+ */
 async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
   const unnumbered = new Set(towers.flatMap(({ towerNo, lineId }) => (towerNo ? [] : lineId)))
   const numbers = (await Promise.all([...unnumbered].map(lineId => orNone(towersOf(lineId))))).flat()

@@ -67,7 +67,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     for (const tower of towers) {
       if (!isEnded(tower) && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
     }
-    // a tap makes its tower the chosen one, and these were the form's own
+    // each of these taps has made its tower the chosen one, and the user has tapped none of them
     current.value = tapped
   }
   if (ending) watch(() => screen.list.rows, tickUnfinished)

@@ -14,8 +14,8 @@ export const circuitMembers = Object.keys(noCircuit) as (keyof Circuit)[]
 
 type Partner = Record<'lineId' | 'lineName' | 'towerId' | 'towerNo', string>
 /**
- * For the kinds that refuse no tower, and only name the other circuit on it. `key` holds the tower, `names` are the members
- * under which the record keeps its partner.
+ * For the kinds that refuse no tower, and only name the other circuit on it. `key` holds the tower, `names` are the
+ * members under which the record keeps its partner.
  */
 export function partnerCircuit<R extends object>(key: Member<R>, names: Record<keyof Partner, Member<R>>) {
   /** The member with the tower for which the server has answered. A stored record, whose tower stays, has none. */

@@ -16,7 +16,9 @@ export const imgUrlsOf = <R>(record: R | undefined, keys: readonly (keyof R)[]) 
     .filter(Boolean)
     .join('|')
 
-/** What the defect report is given: the tower, the problem that it comes from, and the photos of kinds that have any. */
+/**
+ * What the defect report is given: the tower, the problem that it comes from, and the photos of kinds that have any.
+ */
 export const qxItemOf = (at: TowerPrefill, problemId: string, imgUrls?: string): QxItem => ({
   id: at.towerId ?? '',
   towerName: `${at.lineName ?? ''}#${String(at.towerNo ?? '').replaceAll('#', '')}`,
@@ -57,7 +59,9 @@ async function earlierProblem(record: Failed['record']) {
   })
   return problems && 'rows' in problems ? problems.rows[0] : undefined
 }
-/** Asks what is to become of a failed detection. Answers the way on from here; nothing when its problem was not saved. */
+/**
+ * Asks what is to become of a failed detection. Answers the way on from here; nothing when its problem was not saved.
+ */
 export async function failedMenu({ xmCode, record, imgUrls, corrected, attempt, neither }: Failed) {
   const choice = await choose('', choices, '提交检测')
   if (choice === undefined) return neither

@@ -67,7 +67,7 @@ const line: Field<Across> = {
   ]),
 }
 
-/** No server is known to say how much it stores: as for an infrared record. */
+/** How long a text the server stores is not known: these are the limits of an infrared record. */
 const lengths = { name: 49, remarks: 84 }
 const parts: Part<Across>[] = [
   {
@@ -166,7 +166,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
   })
   return {
     form,
-    /** The side whose position the part of that title holds, where it can be taken. */
+    /** The side of the span that the part of that title is about, while its position can be taken. */
     sideOf: (title: string) => (type ? undefined : sides.find(side => side.title === title)?.at),
     async getPosition(at: SpanSide) {
       const fix = await loading(() => getPosition())

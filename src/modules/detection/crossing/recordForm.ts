@@ -71,7 +71,7 @@ const usual = {
   },
 } satisfies Partial<FormTable<CrossingForm>>
 
-/** What belongs to the record that a new one begins from, and must not pass for the new one's. */
+/** Members of the earlier record from which a new one begins: they are not the new one's. */
 const notItsOwn = {
   id: undefined,
   ifhg: '',

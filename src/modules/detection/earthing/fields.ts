@@ -18,7 +18,7 @@ import { type Earthing, earthingDict } from './requests'
 
 type Fields = Field<Earthing>[]
 
-/** Neither end of the range: whoever overlooks the field is not favoured by it. */
+/** The middle of the range: a field that is overlooked makes no tower pass. */
 export const usualCoefficient = '1.6'
 
 /** The place of a record that exists already. */

@@ -23,7 +23,10 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   const inFront = stillHere()
   async function loadData() {
     const answer = await http<StandardRecord | undefined>(standardRequest(family, id))
-    if (!ok(answer, '0')) return void (inFront() && confirm('提示信息', answer.flag ?? '').then(toList))
+    if (!ok(answer, '0')) {
+      if (inFront()) void confirm('提示信息', answer.flag ?? '').then(toList)
+      return
+    }
     if (show === '1') return answer.t ?? undefined
 
     const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }

@@ -23,7 +23,7 @@ export const at = (towerNo: string): Entry => ({
 })
 
 export const open = (family: StandardFamily, entry?: Entry) =>
-  openForm(() => standardFormCtrl({ code: codeOf(family), ...(entry && { anItem: entry }) }))
+  openForm(() => standardFormCtrl({ code: codeOf(family), entry }))
 
 /** The same for a form of any kind. */
 export async function openForm<R extends Detection>(controller: () => DetectionForm<R>) {

@@ -25,7 +25,9 @@ export interface Entry {
 }
 /** What hangs under a part kind. */
 export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
-/** The library of parts, on a server or on the phone. What cannot be had is nothing, and the user has been told. */
+/**
+ * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: the user has been told.
+ */
 export interface Library {
   types(): Promise<readonly Entry[] | undefined>
   kinds(typeId: string): Promise<readonly Entry[] | undefined>
@@ -60,14 +62,15 @@ export function describe(form: DefectForm) {
   return towerText(form.tower) + pieces.join('')
 }
 const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
-/** Builds the description anew after a choice; who had written one by hand is told. */
+/** Builds the description anew after a choice. The user is told when it replaces one that he had written by hand. */
 export function setRecordFinishRemarks(form: DefectForm) {
-  const written = isWritten(form) && form.recordFinishRemarks
-  form.recordFinishRemarks = form.built = describe(form)
-  // when a draft comes back, what was written after the choice stays
-  if (written && form.recordFinishRemarks !== written) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
+  const byHand = isWritten(form) ? form.recordFinishRemarks : ''
+  form.built = describe(form)
+  form.recordFinishRemarks = form.built
+  // a draft that comes back runs this too, and keeps what was written after the choice
+  if (byHand && form.recordFinishRemarks !== byHand) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
-/** A number that is typed does not take away what was written. */
+/** The number of the member joins the description, unless that was written by hand. */
 function addNumber(form: DefectForm) {
   if (isWritten(form)) form.built = describe(form)
   else setRecordFinishRemarks(form)
@@ -90,12 +93,12 @@ export function defectGaps(form: DefectForm, descriptionFirst = false): Check[] 
 }
 
 const offers = (entries?: readonly Entry[]) => entries?.map(({ id: value, name: label }) => ({ value, label }))
-/** Rows to choose from; where there is none, the user is told so instead. */
-function some<T>(rows: readonly T[] | undefined, none: string) {
+/** Rows to choose from. Without any, the user is told so, and no list opens. */
+function orTell<T>(rows: readonly T[] | undefined, none: string) {
   if (rows?.length === 0) toast(none, 'bottom')
   return rows?.length ? rows : undefined
 }
-/** A part kind means nothing under another part type: whoever chooses one level vouches for all. */
+/** A part kind means nothing under another part type: who chooses one level has entered them all. */
 const together = [...levels.flatMap(level => [level, `${level}str`] as const), 'dangerArea'] as const
 /** A choice of a level takes away all that lies below it. */
 const emptying =
@@ -108,39 +111,40 @@ const emptying =
 
 /** The fields below the tower. `form` answers the one that is shown, whose part kind decides what is offered. */
 export function defectFields(library: Library, form: () => DefectForm): Field<DefectForm>[] {
-  const third = shallowRef<ThirdLevel & { of: string }>()
-  const known = () => (third.value?.of === form().sdsb ? third.value : undefined)
-  async function initFQ(parentId: string) {
-    const lists = await library.third(parentId)
-    if (lists && parentId === form().sdsb) third.value = { ...lists, of: parentId }
+  const third = shallowRef<ThirdLevel & { kindId: string }>()
+  /** The lists below the chosen part kind, once they are there. */
+  const lists = () => (third.value?.kindId === form().sdsb ? third.value : undefined)
+  async function initFQ(kindId: string) {
+    const answer = await library.third(kindId)
+    if (answer && kindId === form().sdsb) third.value = { ...answer, kindId }
   }
   watch(
     [form, () => form().sdsb] as const,
     ([now, kindId], [before]) => {
       if (!kindId) return
-      // after a choice the screen is covered meanwhile: a level that this kind lacks goes, and moves all below it
+      // a field that this kind lacks goes, and all below it moves up: after a choice the screen is covered until then
       return now === before ? loading(() => initFQ(kindId)) : initFQ(kindId)
     },
     { immediate: true },
   )
   /** Lists that did not come with the part kind are asked for again at a tap. */
   async function entries(list: keyof ThirdLevel) {
-    if (!known() && form().sdsb) await initFQ(form().sdsb)
-    if (!known()) toast('暂无数据!', 'bottom')
-    return known()?.[list]
+    if (!lists() && form().sdsb) await initFQ(form().sdsb)
+    if (!lists()) toast('暂无数据!', 'bottom')
+    return lists()?.[list]
   }
   const level = (key: Level, label: string) =>
     ({ key, label, labelKey: `${key}str`, together, changed: setRecordFinishRemarks }) as const
   const ofKind = (key: Level, label: string, list: keyof ThirdLevel): Field<DefectForm> => ({
     ...level(key, label),
-    when: one => !!one[key] || (!!one.sdsb && known()?.[list].length !== 0),
+    when: defect => !!defect[key] || (!!defect.sdsb && lists()?.[list].length !== 0),
   })
   const several = (key: Level, title: string, list: keyof ThirdLevel): Field<DefectForm> => ({
     ...ofKind(key, title, list),
-    async choose(one) {
+    async choose(defect) {
       const rows = await loading(() => entries(list))
       if (!rows) return
-      const chosen = split(one[key]).flatMap(id => rows.find(row => String(row.id) === id) ?? [])
+      const chosen = split(defect[key]).flatMap(id => rows.find(row => String(row.id) === id) ?? [])
       const ticked = await pickMany({ title, rows, chosen, label: row => row.name, least: false })
       return ticked && { [key]: ticked.map(row => row.id).join(), [`${key}str`]: ticked.map(row => row.name).join() }
     },
@@ -150,13 +154,13 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     {
       ...level('sbbj', '部件类型'),
       required: true,
-      offers: async () => some(offers(await library.types()), '该选项没值!'),
+      offers: async () => orTell(offers(await library.types()), '该选项没值!'),
       changed: emptying('sdsb', 'fxlx', 'fxbx', 'sdss', 'qxlb'),
     },
     {
       ...level('sdsb', '部件种类'),
       required: true,
-      offers: async ({ sbbj }) => some(sbbj ? offers(await library.kinds(sbbj)) : [], '该选项没值!'),
+      offers: async ({ sbbj }) => orTell(sbbj ? offers(await library.kinds(sbbj)) : [], '该选项没值!'),
       changed: emptying('fxlx', 'fxbx', 'sdss', 'qxlb'),
     },
     several('fxlx', '缺陷部位', 'defectiveParts'),
@@ -164,18 +168,18 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     { key: 'dangerArea', label: '塔材编号', required: true, when: dangerAreaFlag, together, changed: addNumber },
     {
       ...level('sdss', '具体点位'),
-      when: one => isJQ(one) || !!one.sdss,
-      offers: async () => some((await library.points()) ?? [], '暂无数据!'),
+      when: defect => isJQ(defect) || !!defect.sdss,
+      offers: async () => orTell((await library.points()) ?? [], '暂无数据!'),
     },
     {
       ...ofKind('qxlb', '缺陷类别', 'defectCategory'),
-      offers: async () => some(offers(await entries('defectCategory')), '暂无数据!'),
+      offers: async () => orTell(offers(await entries('defectCategory')), '暂无数据!'),
     },
     {
       key: 'defectType',
       label: '缺陷性质',
       labelKey: 'defectTypeStr',
-      offers: async () => some((await library.defectTypes()) ?? [], '暂无数据!'),
+      offers: async () => orTell((await library.defectTypes()) ?? [], '暂无数据!'),
     },
     { key: 'recordFinishRemarks', label: '缺陷标准描述', type: 'area', required: true },
   ]

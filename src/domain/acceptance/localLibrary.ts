@@ -17,13 +17,14 @@ export const localLibrary: Library = {
   types: async () => named((await partTypes.all(mine(), bySort)).map(row => ({ id: row.id, name: row.type_name }))),
   kinds: async part_type_id => named(await partKinds.all({ ...mine(), part_type_id }, bySort)),
   async third(different_parts_id) {
-    // until it has been downloaded, nobody knows what the kind has
+    // until the library has been downloaded, nobody knows what the kind has
     if (!(await havePartLibrary())) return
-    const of = async (list: typeof defectiveParts) => named(await list.all({ ...mine(), different_parts_id }, bySort))
+    const ofKind = async (table: typeof defectiveParts) =>
+      named(await table.all({ ...mine(), different_parts_id }, bySort))
     return {
-      defectiveParts: await of(defectiveParts),
-      defectLocation: await of(defectLocation),
-      defectCategory: await of(defectCategory),
+      defectiveParts: await ofKind(defectiveParts),
+      defectLocation: await ofKind(defectLocation),
+      defectCategory: await ofKind(defectCategory),
     }
   },
   points: () => localDictItems('ysxl_specific_points'),
@@ -31,16 +32,21 @@ export const localLibrary: Library = {
 }
 export const havePartLibrary = async () => (await partTypes.count(mine())) > 0
 
-const atOnce = 6
-async function inBatches<T, R>(all: readonly T[], work: (one: T) => Promise<R[]>) {
-  const found: R[] = []
-  for (let at = 0; at < all.length; at += atOnce) {
-    found.push(...(await Promise.all(all.slice(at, at + atOnce).map(work))).flat())
+const batchSize = 6
+/** Asks for the rows below each item, a few at a time. */
+async function inBatches<Item, Row>(items: readonly Item[], ask: (item: Item) => Promise<Row[]>) {
+  const rows: Row[] = []
+  for (let start = 0; start < items.length; start += batchSize) {
+    const answers = await Promise.all(items.slice(start, start + batchSize).map(ask))
+    rows.push(...answers.flat())
   }
-  return found
+  return rows
 }
 
-/** No request hands out the whole library: it is walked level by level. The old one stays unless all has come. */
+/**
+ * No request hands out the whole library: it is walked level by level. The phone keeps its old one until all of the new
+ * one has come.
+ */
 export async function downloadPartLibrary(run: Download) {
   const rowsOf = (entries?: AssumedEntry[]) =>
     listOf(entries).map(({ id, name, typeName, code, sort }) => {
@@ -67,7 +73,7 @@ export async function downloadPartLibrary(run: Download) {
     thirds.flatMap(({ id, lists }) => rowsOf(lists[list]).map(row => ({ ...row, different_parts_id: id })))
 
   await qavdb.transaction([
-    ...[partTypes, partKinds, defectiveParts, defectLocation, defectCategory].map(old => old.remove(mine())),
+    ...[partTypes, partKinds, defectiveParts, defectLocation, defectCategory].map(table => table.remove(mine())),
     partTypes.insert(types.map(type => ({ ...type, type_name: type.name }))),
     partKinds.insert(kinds),
     defectiveParts.insert(below('defectiveParts')),

@@ -14,11 +14,11 @@ export const circuitMembers = Object.keys(noCircuit) as (keyof Circuit)[]
 
 type Partner = Record<'lineId' | 'lineName' | 'towerId' | 'towerNo', string>
 /**
- * For the kinds that refuse no tower, and only name the other circuit on it: the members under which a record keeps
- * that one, the two fields that show it, and what asks for it when the tower under `key` has been chosen.
+ * For the kinds that refuse no tower, and only name the other circuit on it. `key` holds the tower, `names` are the
+ * members under which the record keeps its partner.
  */
 export function partnerCircuit<R extends object>(key: Member<R>, names: Record<keyof Partner, Member<R>>) {
-  /** The member that says for which tower the server has answered; a record has it once a tower was chosen here. */
+  /** The member with the tower for which the server has answered. A stored record, whose tower stays, has none. */
   const asked = `${key}Asked`
   const isKnown = (record: R) => [undefined, record[key]].includes(Reflect.get(record, asked))
   const shown = (member: Member<R>, label: string): Field<R> => ({
@@ -36,7 +36,7 @@ export function partnerCircuit<R extends object>(key: Member<R>, names: Record<k
     })
     if (record[key] !== id) return
     Reflect.set(record, asked, id)
-    for (const [theirs, ours] of Object.entries(names)) Reflect.set(record, ours, t?.[theirs as keyof Partner] ?? '')
+    for (const [name, member] of Object.entries(names)) Reflect.set(record, member, t?.[name as keyof Partner] ?? '')
   }
   return {
     members: Object.values(names),
@@ -46,7 +46,7 @@ export function partnerCircuit<R extends object>(key: Member<R>, names: Record<k
   }
 }
 type PartnerCircuit<R extends object> = ReturnType<typeof partnerCircuit<R>>
-/** Right before a save: asks once more for what got lost, or the tower would be stored without its other circuit. */
+/** Right before a save: asks once more where no answer came, or the tower would be stored without its other circuit. */
 export async function partnersKnown<R extends object>(record: R, ...partners: PartnerCircuit<R>[]) {
   for (const partner of partners) if (!partner.isKnown(record)) await loading(() => partner.getTTSH(record))
   return true

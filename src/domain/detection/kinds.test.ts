@@ -9,9 +9,9 @@ beforeEach(() => void signIn('liwei'))
 const view = { id: 'd-1', show: '1' }
 test.each([
   ['JKJC', 'modifyJckyTaiZhangRecode', { item: 'd-1', type: '1' }],
-  ['ZXJC', 'olvuDetectionZxjcForm', { zxItem: view }],
-  ['YHMDJC', 'olvuDetectionYmjcForm', { ymItem: view }],
-  ['JCJLMJKWJC', 'olvuDetectionKwjcForm', { kwItem: view }],
+  ['ZXJC', 'olvuDetectionZxjcForm', { entry: view }],
+  ['YHMDJC', 'olvuDetectionYmjcForm', { entry: view }],
+  ['JCJLMJKWJC', 'olvuDetectionKwjcForm', { entry: view }],
 ])('a record of %s opens at once', (code, name, params) => {
   kindOf(code)!.open('d-1')
   expect(shownScreen()).toMatchObject({ name, params })

@@ -28,9 +28,8 @@ interface DetectionKind {
   results: ResultList<Family>
 }
 
-/** Opens the form of a standard kind: `olvuDetectionZsxjcForm` takes a `zsxItem`. */
-export const enterStandard = (family: string, entry: Entry) =>
-  gotoNamed(`olvuDetection${family}Form`, { [`${family.slice(0, -2).toLowerCase()}Item`]: entry })
+/** Opens the form of a standard kind. */
+export const enterStandard = (family: string, entry: Entry) => gotoNamed(`olvuDetection${family}Form`, { entry })
 /** Asks for a record of a standard kind; without an id, for what a new one begins with. */
 export const standardRequest = (family: string, id?: string): Request => ({
   method: 'post',

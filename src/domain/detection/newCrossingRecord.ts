@@ -3,7 +3,7 @@ import { http } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { TowerPrefill } from './towerPrefill'
 
-/** What a new clearance record begins with; the last two come with a crossing that the ledger has. */
+/** What a new clearance record begins with; the last two are for a crossing that stands in the ledger. */
 export interface CrossingPrefill extends TowerPrefill {
   detectionId?: string
   hwType?: '0'
@@ -16,7 +16,9 @@ const towerOf = ({ voltageGrade, towerId, towerNo, lineId, lineName }: TowerPref
   lineName,
 })
 
-/** Begins a clearance record at the tower of a warning or a task, for its entry in the crossing ledger if it has one. */
+/**
+ * Begins a clearance record at the tower of a warning or a task, for its entry in the crossing ledger if it has one.
+ */
 export async function newCrossingRecord(at: Omit<CrossingPrefill, 'hwType'>): Promise<void> {
   const url = '/olvuDetectionJcky/getTaiZhangRecodeId'
   const { t } = await loading(() =>

@@ -43,9 +43,9 @@ export function toneOf(result = ''): 'good' | 'warn' | 'bad' | undefined {
 
 /** What was washed off each surface of an insulator: the salt and the ash, under the names that the form gives them. */
 export function densitiesOf(details: readonly { esdd?: string; nsdd?: string }[] = []) {
-  const said = (label: string, values: (string | undefined)[]) =>
+  const inWords = (label: string, values: (string | undefined)[]) =>
     values.some(Boolean) ? [`${label} ${values.map(value => value || '—').join(' / ')}`] : []
   const salt = details.map(detail => detail.esdd)
   const ash = details.map(detail => detail.nsdd)
-  return [...said('等值盐密', salt), ...said('灰密', ash)].join(' · ')
+  return [...inWords('等值盐密', salt), ...inWords('灰密', ash)].join(' · ')
 }

@@ -49,13 +49,13 @@ export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; 
   return { taken: true, circuit: circuitOf(t) }
 }
 
-/** The same for the tower that stands in a record already, which loses it when it is refused. */
+/** Checks the tower that a record has already; the record loses it when it is refused. */
 export async function checkTower<R extends { towerId?: string; towerNo?: string }>(
   record: R,
   asMembers: (circuit: Circuit) => object = circuit => circuit,
 ) {
   const { towerId } = record
-  const found = towerId ? await checkCircuit(towerId) : undefined
-  if (!found || record.towerId !== towerId) return
-  Object.assign(record, asMembers(found.circuit), !found.taken && { towerId: '', towerNo: '' })
+  const check = towerId ? await checkCircuit(towerId) : undefined
+  if (!check || record.towerId !== towerId) return
+  Object.assign(record, asMembers(check.circuit), !check.taken && { towerId: '', towerNo: '' })
 }

@@ -80,7 +80,10 @@ const bundles: Record<string, Layout> = {
   1000: '8',
   1100: '8',
 }
-/** Of a grade in words, such as "±800kV". Any that is not among them has one size; without a grade nobody knows. */
+/**
+ * By a grade in words, such as "±800kV". One that is not in the table has a single size; without a grade there is no
+ * layout.
+ */
 export const layoutOfGrade = (grade?: string) =>
   grade ? (bundles[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1') : undefined
 /** The layout in which a stored record was measured: the largest of which it has every size. */

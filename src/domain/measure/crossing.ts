@@ -34,7 +34,10 @@ export interface Crossing
   kywGth?: string
   /** The clearance that a stored record came with, maybe without its readings; it goes when one of them is touched. */
   storedClearance?: string
-  /** The height that was no number: it is not 0, as one that was left empty on purpose is. */
+  /**
+   * The height whose text was no number. It was emptied, and does not count as 0 like one that is left empty on
+   * purpose.
+   */
   refused?: string
   /** Rows that are computed. */
   jcDistance?: string
@@ -43,11 +46,12 @@ export interface Crossing
 
 // ---- the clearance ----------------------------------------------------------------------------------------------
 
-/** Nothing while a part lacks, and for a sight straight up, which meets nothing at that distance. */
+/** Of an angle. Nothing while one of its parts is missing, and for a sight straight up. */
 function tangent(...parts: unknown[]) {
-  const found = Math.tan(((angleSeconds(...parts)?.toNumber() ?? NaN) / 3600) * (Math.PI / 180))
-  // the last digits are the doubles' own: they make tan 45° a little less than 1
-  return Math.abs(found) < 1e12 ? Big(found.toPrecision(15)) : undefined
+  const degrees = (angleSeconds(...parts)?.toNumber() ?? NaN) / 3600
+  const value = Math.tan(degrees * (Math.PI / 180))
+  // the last digits are those of floating point: they make tan 45° a little less than 1
+  return Math.abs(value) < 1e12 ? Big(value.toPrecision(15)) : undefined
 }
 export function calculateDcDistance(crossing: Crossing) {
   const distance = exact(crossing.horDistancesm)
@@ -57,7 +61,7 @@ export function calculateDcDistance(crossing: Crossing) {
 }
 
 const metres = (typed?: string) => (textOf(typed).trim() ? exact(typed) : Big(0))
-/** Once the user has been in either field, an empty one counts as 0: a road has no height. */
+/** As soon as one height is entered, the other counts as 0 while it is empty: a road has no height. */
 export function heightBetween({ ddjl, bkywgd, storedClearance, refused }: Crossing) {
   const [wire, crossed] = [metres(ddjl), metres(bkywgd)]
   const begun = (ddjl ?? bkywgd) !== undefined
@@ -84,8 +88,9 @@ export interface CrossingSource extends Pick<Source, 'dict'> {
 }
 
 /**
- * Judges the crossing of a form by its rule, which is looked up as soon as there is something to judge. The rule is
- * kept with what it was asked for, and not in the draft: so no verdict comes of another crossing's, or of an old one.
+ * Judges the crossing of a form by its rule, which is looked up as soon as there is something to judge. The rule counts
+ * only for the type and level that it was asked for, and is not kept in the draft: no crossing is judged by another's
+ * rule, or by that of last month.
  */
 export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossing) => string) {
   const known = shallowRef<{ key: string; rule?: { protocol?: unknown } }>()
@@ -163,7 +168,9 @@ export function crossedFields({ dict, levels }: CrossingSource) {
   } satisfies Record<string, Field<Crossing>>
 }
 
-const touched = (crossing: Crossing) => void delete crossing.storedClearance
+function touched(crossing: Crossing) {
+  delete crossing.storedClearance
+}
 
 /** Leaves a number of nine digits and two decimals, without a zero before it. */
 export const checknum = (text: string) =>
@@ -211,7 +218,7 @@ export const angleChecks = (crossing: Crossing): Check[] =>
     ]),
   )
 
-/** The field has been filled again, or left empty on purpose. */
+/** A field that is filled again, or left empty on purpose, is refused no more. */
 function forgive(crossing: Crossing, key: string) {
   if (crossing.refused === key) crossing.refused = ''
 }
@@ -231,9 +238,13 @@ export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): 
     left(crossing) {
       const isNumber = !!metres(crossing[key])
       forgive(crossing, key)
-      if (isNumber) return void (crossing[key] = textOf(crossing[key]))
-      enterInto(crossing, { [key]: '', refused: key })
-      noNumber?.(key)
+      if (isNumber) {
+        // a field that was left empty on purpose counts as 0 from here on
+        crossing[key] = textOf(crossing[key])
+      } else {
+        enterInto(crossing, { [key]: '', refused: key })
+        noNumber?.(key)
+      }
     },
   })
   return [

@@ -52,7 +52,7 @@ export function earthingInWords(row: Earthing) {
   ]
 }
 
-/** Without it every leg would convert to nothing, and a sound earthing would fail. */
+/** Without a coefficient all readings convert to 0, and a sound earthing would fail. */
 export const hasCoefficient = ({ jjxs }: Earthing) => !!exact(jjxs)?.gt(0)
 const noCoefficient = '该杆塔没有季节系数，请先用加减按钮设置'
 

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { type BasicEngineering, findings, type Foundation, foundationParts, judgeFoundation } from './foundation'
+import {
+  type BasicEngineering,
+  findings,
+  type Foundation,
+  foundationParts,
+  judgeFoundation,
+  storedParts,
+} from './foundation'
 
 const basicEngineering: BasicEngineering = {
   columnSectiona: 500,
@@ -43,4 +50,20 @@ test('of two sizes of a leg, the one that is off is marked', () => {
   const record = { basicEngineering, columnSectionaRel: '400', columnSectionaRel2: '500' }
   const marked = foundationParts(record)[0].fields.filter(field => field.warns?.(record))
   expect(marked.map(({ label }) => label)).toEqual(['A腿 尺寸1', '判定'])
+})
+
+test.each([
+  ['all of a leg that had failed', undefined, ['B腿 尺寸1mm', 'B腿 尺寸2mm', '不合格']],
+  [
+    'the value that is off its design',
+    { columnSectionb: 800, columnSectionb2: 800 },
+    ['B腿 尺寸1mm（设计 800）', '不合格'],
+  ],
+])('a stored record marks %s', (_what, basicEngineering, texts) => {
+  const readings = { columnSectionaRel: '700', columnSectionbRel: '786', columnSectionbRel2: '799' }
+  const record: Foundation = { ...readings, columnSectionType: 'B腿', basicEngineering }
+  const marked = storedParts(record).flatMap(part =>
+    part.fields.filter(field => field.warns?.(record) && field.when?.(record) !== false),
+  )
+  expect(marked.map(({ label, unit }) => label + (unit ?? ''))).toEqual(texts)
 })

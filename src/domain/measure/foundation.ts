@@ -64,7 +64,9 @@ const rules: Record<Item, Rule> = {
   },
 }
 const items = Object.keys(rules) as Item[]
-export const foundationValues = items.flatMap(item => legs.flatMap(leg => rules[item].values(leg).map(one => one.key)))
+export const foundationValues = items.flatMap(item =>
+  legs.flatMap(leg => rules[item].values(leg).map(({ key }) => key)),
+)
 
 /** A design value of 0 is one that nobody has entered. */
 function designOf({ basicEngineering }: Foundation, key: Designed) {
@@ -113,29 +115,51 @@ export const foundationChecks = (record: Foundation): Check[] => [
 export const faultsOf = (record: Findings) =>
   items.filter(item => record[`${item}Type`]).map(item => `${rules[item].title}：${record[`${item}Type`]}`)
 
-/** A part for each item. Without design values, as in a record that is only shown, it ends in what was found then. */
-export const foundationParts = (record: Foundation, asStored = false): Part<Foundation>[] =>
-  items.map(item => {
+type Look = Partial<Field<Foundation>>
+/** A part for each item: its values at each leg, and below them what they come to. */
+const partsWith = (look: (value: Value, item: Item, leg: Leg) => Look, result: (item: Item) => Field<Foundation>) =>
+  items.map((item): Part<Foundation> => {
     const values = legs.flatMap(leg =>
-      rules[item].values(leg).map((value, at, all) =>
+      rules[item].values(leg).map((value, at, { length }) =>
         reading<Foundation>({
           key: value.key,
-          label: legName(leg) + (all.length > 1 ? ` 尺寸${at + 1}` : ''),
-          unit: value.design && record.basicEngineering && `设计 ${designOf(record, value.design) ?? '未录入'}`,
+          label: legName(leg) + (length > 1 ? ` 尺寸${at + 1}` : ''),
           required: false,
-          warns: now => !asStored && !!valueFails(now, item, value),
+          ...look(value, item, leg),
         }),
       ),
     )
-    const key = `${item}Type` as const
-    const found: Field<Foundation> = asStored
-      ? { key, label: '不合格', when: () => !!record[key], warns: () => true }
-      : {
-          key,
-          label: '判定',
-          computed: now =>
-            failingLegs(now, item) ? `${failingLegs(now, item)}不合格` : isJudged(now, item) ? '合格' : '',
-          warns: now => !!failingLegs(now, item),
-        }
-    return { title: rules[item].title, folded: false, fields: [...values, found] }
+    return { title: rules[item].title, folded: false, fields: [...values, result(item)] }
   })
+
+function unitOf(record: Foundation, { design }: Value) {
+  if (!design || !record.basicEngineering) return 'mm'
+  const designed = designOf(record, design)
+  return `mm（${designed ? `设计 ${designed}` : '设计未录入'}）`
+}
+function resultOf(record: Foundation, item: Item) {
+  if (failingLegs(record, item)) return `${failingLegs(record, item)}不合格`
+  return isJudged(record, item) ? '合格' : ''
+}
+/** The form: each value stands beside its design, and is judged by it. */
+export const foundationParts = (record: Foundation) =>
+  partsWith(
+    (value, item) => ({ unit: unitOf(record, value), warns: now => !!valueFails(now, item, value) }),
+    item => ({
+      key: `${item}Type`,
+      label: '判定',
+      computed: now => resultOf(now, item),
+      warns: now => !!failingLegs(now, item),
+    }),
+  )
+/**
+ * A stored record: of a leg that had failed, the values are marked that are off, or all where its design is not known.
+ */
+export const storedParts = (record: Foundation) =>
+  partsWith(
+    (value, item, leg) => ({
+      unit: unitOf(record, value),
+      warns: () => !!record[`${item}Type`]?.includes(legName(leg)) && valueFails(record, item, value) !== false,
+    }),
+    item => ({ key: `${item}Type`, label: '不合格', when: () => !!record[`${item}Type`], warns: () => true }),
+  )

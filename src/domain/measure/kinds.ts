@@ -77,8 +77,8 @@ export const kinds = {
   '4.2': kind('导线接续管', 'editTubeLinexj', 'editTubeLinexj', 'tubeLinexj', 'olvuTubeLine', having('status', '2')),
   '4.3': kind('地线耐张线夹', 'editTubeLinedn', 'editTubeLinedn', 'tubeLinedn', 'olvuTubeLine', having('status', '3')),
   '4.4': kind('地线接续管', 'editTubeLinedj', 'editTubeLinedj', 'tubeLinedj', 'olvuTubeLine', having('status', '4')),
-  '5': kind('交叉跨越(经纬仪)', 'addDetectionJcky', 'editDetectionJcky', 'detectionJcky', 'detectionJcky', { fits: one => !!one.jckyRanging }),
-  '5.2': kind('交叉跨越(测距仪)', 'addJckyRecord', 'editJckyRecord', 'detectionJcky', 'detectionJcky', { fits: one => !!one.jckyRecord }),
+  '5': kind('交叉跨越(经纬仪)', 'addDetectionJcky', 'editDetectionJcky', 'detectionJcky', 'detectionJcky', { fits: record => !!record.jckyRanging }),
+  '5.2': kind('交叉跨越(测距仪)', 'addJckyRecord', 'editJckyRecord', 'detectionJcky', 'detectionJcky', { fits: record => !!record.jckyRecord }),
   '6': kind('档端法', 'addFacheLine', 'editFacheLine', 'facheLine', 'facheLineApp'),
   '7': kind('隔档法', 'addFallochiLine', 'editFallochiLine', 'fallochiLine', 'fallochiLineApp'),
   '8': kind('螺栓紧固率', 'addBoltRate', 'editBoltRate', 'boltRate', 'boltRate'),
@@ -88,7 +88,10 @@ export const kinds = {
 export type CheckType = keyof typeof kinds
 const checkTypes = (Object.keys(kinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
 
-/** The server's records of a kind, the newest first: on the first page is one whose answer got lost, if it arrived. */
+/**
+ * The server's records of a kind, the newest first. A record whose save got no answer stands on the first page, if it
+ * arrived.
+ */
 export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false } = {}) {
   const { url, params } = kinds[checkType]
   return serverPage<Item>(pageNo, {
@@ -106,9 +109,9 @@ export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false
 
 /** Asks what is to be measured at a task's tower, and opens its form. Foundations are checked in stage "1" only. */
 export async function chooseCheckType(tower: TaskTower, ysStage?: string | number) {
-  const checkTypeList: CheckType[] = checkTypes.filter(one => one !== '9')
+  const checkTypeList: CheckType[] = checkTypes.filter(checkType => checkType !== '9')
   if (String(ysStage) === '1') checkTypeList.push('9')
-  const chosen = await pick('选择检测类型！', checkTypeList, one => kinds[one].label)
+  const chosen = await pick('选择检测类型！', checkTypeList, checkType => kinds[checkType].label)
   if (chosen) gotoNamed(kinds[chosen].add, { type: '5', tower })
 }
 
@@ -116,9 +119,9 @@ export async function chooseCheckType(tower: TaskTower, ysStage?: string | numbe
 
 type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Store['records']]?: TiedRecord[] }
 
-/** Of two kinds that fit, the later is the special one: each 孤立档 (10) would also pass for a 档端法 (6). */
+/** Of two kinds that fit, the later one is meant: each 孤立档 (10) would also pass for a 档端法 (6). */
 export const checkTypeOf = (record: TiedRecord, guage?: string | number) =>
-  checkTypes.findLast(one => kinds[one].guage === String(guage) && kinds[one].fits(record))
+  checkTypes.findLast(checkType => kinds[checkType].guage === String(guage) && kinds[checkType].fits(record))
 
 /** Shows a measurement behind a defect ("3"), or begins its re-check ("4"). */
 export function openMeasurement(
@@ -128,9 +131,10 @@ export function openMeasurement(
   tzType?: string,
 ) {
   const checkType = checkTypeOf(item, guage)
-  if (checkType === '9') {
-    if (type === '3') gotoNamed('basicInspectDetail' satisfies StateName, { item })
-  } else if (checkType) gotoNamed(kinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
+  if (!checkType) return
+  if (checkType !== '9') gotoNamed(kinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
+  // a foundation is never checked again from its defect
+  else if (type === '3') gotoNamed('basicInspectDetail' satisfies StateName, { item })
 }
 
 /** The measurement that a re-check of the defect starts from; nothing for one that came of none, or of a foundation. */

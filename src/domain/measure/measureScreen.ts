@@ -23,7 +23,10 @@ export interface MeasureScreen<R> {
   submit?(): Promise<unknown>
 }
 
-/** Ends the typing, and tells the first thing that is lacking: a required field, in their order, then of `more`. */
+/**
+ * Whether the record can be saved. The first thing that is lacking is told: required fields in their order, then
+ * `more`.
+ */
 export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
   for (const field of visible(fields, record)) field.left?.(record)

@@ -29,7 +29,7 @@ export interface SubSpan {
   sDistance?: string
 }
 
-/** Where a form's choices come from: the server, or the tables on the phone. Each knows more of its towers and spans. */
+/** Where a form's choices come from: the server, or the tables on the phone. */
 export interface Source<T extends Tower = Tower, S extends Span = Span> {
   dict(type: string): Dictionary
   /** The lines under acceptance; with a grade, those of that voltage. */

@@ -12,7 +12,7 @@ export interface Slant extends Measurement {
   pylonHeight?: string
   /** The ledger knows the tower, but not its height. */
   heightLacks?: boolean
-  /** Nor its structure. */
+  /** The ledger knows the tower, but not its structure. */
   typeLacks?: boolean
   lrDirection?: string
   sizeDirection?: string

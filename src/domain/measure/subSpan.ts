@@ -43,7 +43,7 @@ export function judgeSubSpans(record: SubSpans) {
 export const subSpanChecks = (record: SubSpans): Check[] => [
   [!rowsOf(record).length, '没有该档的次档距数据，请重新选择档号！'],
 ]
-/** Said before it is saved as one that has failed: the ledger, not the line, may be at fault. */
+/** Told before such a measurement is saved as failed: the ledger, not the line, may be at fault. */
 export function lackingDesigns(record: SubSpans) {
   const names = rowsOf(record).flatMap(row => (hasDesign(row) ? [] : `次档距${row.sName ?? ''}`))
   return names.length ? `${names.join('、')}没有设计值，按不合格处理。` : ''
@@ -82,17 +82,18 @@ export function subSpanParts(record: SubSpans): Part<SubSpans>[] {
     reading<SubSpans>({
       key: `real${at}`,
       label: `次档距${sName ?? ''}`,
-      unit: textOf(sDistance) ? `设计 ${sDistance} m` : '无设计值',
+      unit: `m（${textOf(sDistance) ? `设计 ${sDistance}` : '无设计值'}）`,
       placeholder: '请输入实测值',
       missing: `请输入次档距${at + 1}的实测值！`,
       warns: now => checkResultOne(now, at) === false,
     }),
   )
-  const first: Field<SubSpans> = {
+  /** Stands there until a span is chosen. */
+  const hint: Field<SubSpans> = {
     key: 'subSpans',
     label: '次档距',
     placeholder: '选择档号后填写各次档距',
     computed: () => '',
   }
-  return [{ title: '实测值（m）', fields: fields.length ? fields : [first] }]
+  return [{ title: '实测值', fields: fields.length ? fields : [hint] }]
 }

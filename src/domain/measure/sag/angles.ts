@@ -12,9 +12,9 @@ const seconds = <Name extends string>(record: Angle<NoInfer<Name>>, name: Name) 
 const isUpright = (angle?: Big) => !!angle?.abs().gte(90 * 3600)
 
 /** False while either is incomplete. */
-export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, one: Name, other: Name) {
-  const [first, second] = [seconds(record, one), seconds(record, other)]
-  return !!first && !!second && first.gt(second)
+export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, angle: Name, limit: Name) {
+  const [size, most] = [seconds(record, angle), seconds(record, limit)]
+  return !!size && !!most && size.gt(most)
 }
 
 /** How far the line of sight at `upper` passes above that at `lower`, for each metre of distance. */

@@ -30,7 +30,7 @@ function guardAngles(record: CrossSpan) {
   else if (exceeds(record, 'contactAngle', 'farAngle')) refuse('切点角度不能大于远挂点角度！')
 }
 
-/** That of the direction which is chosen. */
+/** The near span in the chosen direction. */
 export const nearSpan = ({ direction, nearTowerSpan1, nearTowerSpan2 }: CrossSpan) =>
   (String(direction) === '2' ? nearTowerSpan2 : nearTowerSpan1) ?? ''
 const choosD = (record: CrossSpan) => (record.nearTowerSpan = nearSpan(record))

@@ -25,7 +25,7 @@ export interface Sag extends Measurement {
   /** The span's design sags, in the order of `sagMarks`. */
   designSags?: string[]
   temperature?: string
-  /** What a stored record was judged against: it holds for as long as the temperature stays. */
+  /** The design sag that a stored record was judged by; it holds for as long as the temperature stays. */
   judgedWith?: { temperature?: string; designSag?: string }
   /** Rows that are computed; on an isolated span the measured sag is typed. */
   measuredSag?: string
@@ -46,12 +46,12 @@ const known = (sag?: string) => (exact(sag)?.gt(0) ? exact(sag) : undefined)
 const formula = (upper: Big, lower: Big, bound: number, temperature: Big) =>
   lower.plus(upper.minus(lower).div(5).times(temperature.minus(bound)))
 
-/** Nothing outside the table, and where it has a gap. */
+/** Empty for a temperature outside the table, and where a design sag is missing. */
 export function calculateDDesignSag({ towerId, observationTower, temperature, designSags = [], judgedWith }: Sag) {
   const t = exact(temperature)
   if (!towerId || !observationTower || !t || t.lt(-20) || t.gt(40)) return ''
-  const kept = exact(judgedWith?.temperature)?.eq(t) && known(judgedWith?.designSag)
-  if (kept) return written(kept)
+  const judgedBy = exact(judgedWith?.temperature)?.eq(t) && known(judgedWith?.designSag)
+  if (judgedBy) return written(judgedBy)
   const at = sagMarks.findLastIndex((_, mark) => t.gte(mark * 5 - 20))
   const [bound, lower, upper] = [at * 5 - 20, known(designSags[at]), known(designSags[at + 1])]
   return written(t.eq(bound) ? lower : lower && upper && formula(upper, lower, bound, t))
@@ -62,7 +62,7 @@ const ratings: Verdict[] = [
   { code: '1', text: '合格', tone: 'good' },
   { code: '2', text: '优秀', tone: 'good' },
 ]
-export const ratingByCode = (code: unknown) => ratings.find(one => one.code === String(code))
+export const ratingByCode = (code: unknown) => ratings.find(rating => rating.code === String(code))
 
 /** All that follows from a measured sag; what cannot be told yet is empty. */
 export function compared(sag: Sag, measuredSag = '') {

@@ -49,7 +49,7 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
         notSent: '网络不稳定，请重新录音!',
         wideBars: true,
         to: toRecord({
-          // not the photos' owner: a save waits until its files are there, and a voice note may follow
+          // not the owner of the photos: a save waits for those, and a voice note may follow later
           owner: () => `${draftId()}-voice`,
           when: 'now',
           url: '/user/audioRecorderUpload',

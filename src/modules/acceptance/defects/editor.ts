@@ -20,7 +20,7 @@ import { pickOne } from '@/kit/pick/pickRows'
 import { type Group, library } from './requests'
 
 export interface EditedForm extends DefectForm, Group {
-  /** The group of the tower's line has not been answered yet. */
+  /** The group of the tower's line is still to be asked for. */
   groupOpen?: boolean
 }
 /** A stored defect as its form begins. */
@@ -41,7 +41,7 @@ async function getTeamType(form: EditedForm) {
   const { panelType = '', lName = '', ysStage = '' } = (ok(answer, '1') && answer.t) || {}
   Object.assign(form, { majorType: panelType, graveRemarks: lName, dateSilp: ysStage, groupOpen: false })
 }
-/** The group that he works in there is his from now on. */
+/** The user works for that group from now on. */
 const joinGroup = ({ majorType: teamType, graveRemarks: panelName, dateSilp: ysStage }: EditedForm) =>
   Object.assign(context, { teamType, panelName, ysStage })
 
@@ -56,7 +56,10 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     ask: newTowersNear,
     none: () => toast('附近暂未发现杆塔!', 'bottom'),
   })
-  /** Who corrects the tower need not be out on that line today: the defect stays with the group that answers for it. */
+  /**
+   * A tower that is corrected in the office stays with the group that has reported the defect, while the line is the
+   * same.
+   */
   function storedGroup({ tower }: EditedForm) {
     const { majorType, graveRemarks, dateSilp, lineName } = stored?.() ?? {}
     return majorType && lineName === tower?.lineName ? { majorType, graveRemarks, dateSilp } : undefined
@@ -66,7 +69,10 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     const group = storedGroup(chosen)
     if (group) return void Object.assign(chosen, group, { groupOpen: false })
     Object.assign(chosen, { majorType: '', graveRemarks: '', dateSilp: '', groupOpen: true })
-    await getTeamType(chosen).catch(failure => failure instanceof RequestFailed || Promise.reject(failure))
+    await getTeamType(chosen).catch(failure => {
+      // it is asked for again before the save
+      if (!(failure instanceof RequestFailed)) throw failure
+    })
   }
   async function selectOne(tower?: YsTower) {
     if (!tower) return

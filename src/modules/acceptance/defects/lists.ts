@@ -8,7 +8,6 @@ import { taken } from '@/domain/danger/dangerRecord'
 import { dayRange } from '@/kit/dates/dayRange'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import type { Tab } from '@/kit/list/listTable'
 import { whileFull } from '@/kit/list/serverPage'
 import { defectLook, defectPage, get, ofStep, post } from './requests'
 
@@ -26,33 +25,30 @@ const tabsOf = (labels: string[], first = 0) =>
     label,
     due: label === '待审核' || label === '待复检',
   }))
-/** What a tab says of its defects; "全部" says nothing. */
-export const stateIn = (tabs: readonly Tab[], shown: string) =>
-  tabs.find(({ code, label }) => code === shown && label !== '全部')?.label
-const lookIn = (tabs: readonly Tab[]) => (row: YsDefect, tab: string) => defectLook(row, stateIn(tabs, tab))
 const doneByTen = whileFull(10, { names: ['currentPage', 'pageSize'] })
 const done = () => ({ yjshType: '1', current: context.user.id })
 
 const marks = [
-  { text: '设为典型', type: 1, czType: 1, said: '典型成功!' },
-  { text: '取消典型', type: 1, czType: 2, said: '取消典型成功!' },
-  { text: '设为星标', type: 2, czType: 1, said: '星标成功!' },
-  { text: '取消星标', type: 2, czType: 2, said: '取消星标成功!' },
+  { text: '设为典型', type: 1, czType: 1, done: '典型成功!' },
+  { text: '取消典型', type: 1, czType: 2, done: '取消典型成功!' },
+  { text: '设为星标', type: 2, czType: 1, done: '星标成功!' },
+  { text: '取消星标', type: 2, czType: 2, done: '取消星标成功!' },
 ]
 async function saveTop({ id: relationId }: YsDefect) {
-  const mark = marks[(await choose('标记', marks)) ?? -1]
-  if (!mark || !taken(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
-  showToastTop(mark.said)
+  const chosen = await choose('标记', marks)
+  if (chosen === undefined) return false
+  const mark = marks[chosen]
+  if (!taken(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
+  showToastTop(mark.done)
   return true
 }
 
-const reviews = tabsOf(['待审核', '已审核'], 1)
 export const lineYsDangerShListCtrl = () =>
   listScreen<YsDefect>({
     title: '我的审核',
     tabs: {
       kept: 'shenheType',
-      items: reviews,
+      items: tabsOf(['待审核', '已审核'], 1),
       async counts() {
         const [dcount, ycount] = await Promise.all([
           get<number>('getshCount', ofStep('1')),
@@ -65,7 +61,7 @@ export const lineYsDangerShListCtrl = () =>
       tab === '2'
         ? defectPage('dangerYsYshList', pageNo, done(), doneByTen)
         : defectPage('dangerYsList', 1, { pageSize: 10, pageNo: 1, ...ofStep('1') }, undefined, '1'),
-    row: lookIn(reviews),
+    row: defect => defectLook(defect, true),
     open: (item, tab) => goto(tab === '2' ? 'lineYsDetail' : 'lineYsShenhe', { item }),
     actions: (item, tab) => [
       { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
@@ -74,14 +70,13 @@ export const lineYsDangerShListCtrl = () =>
     renewsOnReturn: true,
   })
 
-const rechecks = tabsOf(['待复检', '已消缺', '未消缺'])
 export function lineYsDangerFJListCtrl() {
   const ofGroup = () => ({ ...done(), dangerRecordType: '2', majorType: context.teamType })
   return listScreen<YsDefect>({
     title: '缺陷复检',
     tabs: {
       kept: 'xiaoqueType',
-      items: rechecks,
+      items: tabsOf(['待复检', '已消缺', '未消缺']),
       async counts() {
         const [dcount, { t }] = await Promise.all([
           get<number>('getshCount', ofStep('2')),
@@ -95,7 +90,7 @@ export function lineYsDangerFJListCtrl() {
         ? defectPage('dangerYsList', pageNo, ofStep('2'), whileFull(10))
         : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, doneByTen),
     key: row => row.id,
-    row: lookIn(rechecks),
+    row: defect => defectLook(defect, true),
     open: (item, tab) => goto(tab === '0' ? 'lineYsFujian' : 'lineYsDetail', { item }),
     renewsOnReturn: true,
   })
@@ -105,7 +100,7 @@ export interface Day {
   recordTimeId: string
   recordTime?: string
 }
-/** Nobody says what such a row calls its name: without one it shows its id, rather than nothing. */
+/** A line or a tower to choose. It is not known which member holds its name; without any, its id is shown. */
 interface Named {
   id: string
   lineName?: string

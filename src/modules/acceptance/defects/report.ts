@@ -59,13 +59,18 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
     },
     { start: onclickType === '2', key: row => row.id },
   )
-  const getMyDangerCount = async () => void (state.count = Number((await get('getMyDangerCount', mine())).t) || 0)
+  async function getMyDangerCount() {
+    const { t } = await get('getMyDangerCount', mine())
+    state.count = Number(t) || 0
+  }
   void getMyDangerCount()
   async function defects() {
     state.onclickType = '2'
     await Promise.all([list.restart(), getMyDangerCount()])
-    // whoever sees it here, though its answer got lost, writes the next one over it
-    if (state.onclickType !== '2' || !((await save.hasArrived('1')) || (await save.hasArrived('2')))) return
+    if (state.onclickType !== '2') return
+    // a defect whose save got no answer stands in this list: the form is free for the next one
+    const hasArrived = (await save.hasArrived('1')) || (await save.hasArrived('2'))
+    if (!hasArrived) return
     draft.recordFiled()
     void draft.sendFiles()
     beginNext()
@@ -76,10 +81,12 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
   }
   function report() {
     state.onclickType = '1'
-    // the next one is found elsewhere
+    // after a save the user may stand at another tower
     if (!editor.near.at) void editor.near.look()
   }
-  onShown(() => void (state.onclickType === '2' && Promise.all([list.renew(), getMyDangerCount()])))
+  onShown(() => {
+    if (state.onclickType === '2') void Promise.all([list.renew(), getMyDangerCount()])
+  })
 
   async function addDanger(saveType: SaveType) {
     await editor.groupKnown()
@@ -90,32 +97,32 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
       startTimeStr: getNowFormatDate(),
       ...placeOfReport(place()),
     }
-    // the request that takes a defect from the phone's own store takes any; it wants the labels as they are
+    // the request for defects that were kept on the phone takes any; it wants the labels unencoded
     const answer = await (saveType === '2'
       ? post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...params })
       : http({ method: 'post', url: saveOnly, params: { ...defectParams(draft.id, form()), ...params } }))
-    const taken = saveType === '2' ? ok(answer, '0') : !refusedInWords(answer) && (await isThere())
+    const taken = saveType === '2' ? ok(answer, '0') : !refusedInWords(answer) && (await isStored())
     if (!taken) void confirm('缺陷上报失败', wordsOf(answer) || '请稍后重试', { ok: '确认' })
     return taken
   }
   /** No status says that a defect was saved: it can then be read. */
-  async function isThere() {
-    const found = await findDefect(draft.id)
-    if ('refused' in found) {
+  async function isStored() {
+    const defects = await findDefect(draft.id)
+    if ('refused' in defects) {
       tellFailure(200)
       throw new RequestFailed(saveOnly, 200)
     }
-    return found.rows.length > 0
+    return defects.rows.length > 0
   }
   const save = draft.saving({
     name: '缺陷',
     wait: (saveType: SaveType) => (saveType === '2' ? '缺陷提交中...' : '缺陷保存中...'),
     send: addDanger,
     lookUp: byId(() => findDefect(draft.id)),
-    async change(there: YsDefect, saveType) {
+    async change(stored: YsDefect, saveType) {
       if (saveType === '2') {
         await editor.groupKnown()
-        return updateDangerous(there, form())
+        return updateDangerous(stored, form())
       }
       // a change submits
       showToastTop('该缺陷已保存过，之后的修改请点击提交')
@@ -141,6 +148,8 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
     report,
     defects,
     open: (item: YsDefect) => goto('lineYsMyDetail', { item }),
-    nextDel: once(async (id: string) => void ((await nextDel(id)) && (await defects()))),
+    nextDel: once(async (id: string) => {
+      if (await nextDel(id)) await defects()
+    }),
   }
 }

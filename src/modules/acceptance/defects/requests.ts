@@ -5,12 +5,13 @@ import { back } from '@/core/screens'
 import { levels, showRemarks, type YsDefect, type YsFlow } from '@/domain/acceptance/defect'
 import type { DefectForm, Library, ThirdLevel } from '@/domain/acceptance/defectForm'
 import { uriText, whoTook } from '@/domain/danger/dangerRecord'
+import { gradeNamed } from '@/domain/danger/grades'
 import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
+import { allPages, recordIn, type Rows, step as stepOf } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
-import { allPages, recordIn, type Rows, step as stepOf } from '@/kit/draft/lookUps'
 import { partKinds, partTypes } from './assumed'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
@@ -44,8 +45,8 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
  * only an id or a tower makes it the defect.
  */
 export async function findDefect(id: string, quiet?: boolean): Promise<Rows<YsDefect>> {
-  const found = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
-  return 'refused' in found ? found : { rows: found.rows.filter(one => one.id === id || one.recordTower) }
+  const list = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
+  return 'refused' in list ? list : { rows: list.rows.filter(defect => defect.id === id || defect.recordTower) }
 }
 
 /** The group that answers for a defect: its type and name, and the stage. */
@@ -99,13 +100,17 @@ export async function nextDel(id: string) {
   return ok(answer, '1')
 }
 
-/** `state` is what its list says of all its defects; elsewhere the step of the workflow tells how far it is. */
-export const defectLook = (defect: YsDefect, state = defect.task?.name): RowLook => ({
-  title: towerText(defect),
-  right: String(defect.onFinish) === '0' ? '未提交' : state,
-  tone: state === '已消缺' || state === '已审核' ? 'good' : state === '已核销' ? undefined : 'warn',
-  lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
-})
+/** With the step that it waits for, unless its list says that of all its defects. */
+export function defectLook(defect: YsDefect, isStepSaid = false): RowLook {
+  const step = isStepSaid ? undefined : defect.task?.name
+  return {
+    title: towerText(defect),
+    grade: gradeNamed(defect.defectTypeStr),
+    right: String(defect.onFinish) === '0' ? '未提交' : step,
+    tone: 'warn',
+    lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
+  }
+}
 export const defectPage = (
   name: string,
   pageNo: number,
@@ -127,14 +132,14 @@ export const ofStep = (ysSheheType: Step): Params => ({
 /** The row of a defect that waits for the user, with its task; nothing where the server refuses to say. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
   const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(10))
-  const found = await allPages(pages, row => row.id === id)
-  return 'refused' in found ? found : { rows: found.rows.filter(row => row.id === id) }
+  const list = await allPages(pages, row => row.id === id)
+  return 'refused' in list ? list : { rows: list.rows.filter(row => row.id === id) }
 }
 
 /** A step that has not ended stands behind all that have. */
 const endOf = ({ endTime }: YsFlow) => endTime || '9'
 /** The history as it went, in whatever order a server lists it. */
-const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((one, other) => endOf(one).localeCompare(endOf(other)))
+const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((a, b) => endOf(a).localeCompare(endOf(b)))
 
 interface StepForm {
   defect: () => YsDefect
@@ -150,19 +155,21 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
     from: passed,
     async now() {
       const { id, task } = defect()
-      const found = await defectDetail('getYsDanger', id)
-      const [flows, before] = [found?.ysFlowList, passed()]
+      const stored = await defectDetail('getYsDanger', id)
+      const flows = stored?.ysFlowList
+      const before = passed()
       if (!flows || before === undefined) return
-      return { record: found, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
+      return { record: stored, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
     },
     leave: back,
   })
   /** False where the history says that nobody, or somebody else, has taken the step. */
   async function isTaken() {
-    const found = await lookUp.find([]).catch(failure => {
+    const standing = await lookUp.find([]).catch(failure => {
       if (!(failure instanceof RequestFailed)) throw failure
     })
-    return found?.is !== 'absent' && !(found?.is === 'moved' && found.by)
+    if (standing?.is === 'moved') return !standing.by
+    return standing?.is !== 'absent'
   }
   return {
     wait: '提交中...',

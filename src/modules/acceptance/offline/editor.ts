@@ -47,10 +47,12 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
   }
   const fields: Field<KeptForm>[] = [towerField, ...(defectFields(localLibrary, () => draft.form) as Field<KeptForm>[])]
   const lacksLibrary = ref(false)
-  const look = () => void havePartLibrary().then(has => (lacksLibrary.value = !has))
-  look()
+  async function lookForLibrary() {
+    lacksLibrary.value = !(await havePartLibrary())
+  }
+  void lookForLibrary()
   // the hint leads to its download, and from there back to the form
-  onShown(look)
+  onShown(lookForLibrary)
 
   /** What is only saved needs no more than its tower. */
   async function checked(submitted: boolean) {

@@ -3,6 +3,7 @@ import type { YsTower } from '@/domain/acceptance/defect'
 import { type DefectForm, defectForm } from '@/domain/acceptance/defectForm'
 import type { DangerFile, LocalDanger } from '@/domain/local/dangers'
 import type { LocalTower } from '@/domain/local/towers'
+import { gradeNamed } from '@/domain/danger/grades'
 import type { Attached } from '@/domain/offlineReport/keptFiles'
 
 // From the form of a defect to its rows on the phone, and back.
@@ -13,7 +14,7 @@ interface KeptTower extends YsTower {
   latitude_gps?: string
 }
 export interface KeptForm extends DefectForm<KeptTower> {
-  /** The files of a kept defect that are left, as they are now: some were taken out or drawn on, and nothing is saved. */
+  /** The stored files that the user has left in the defect, once he has taken one out or drawn on it. */
   left?: string[]
 }
 
@@ -75,8 +76,15 @@ export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumn
 
 /** The name of the draft that holds what was changed and not submitted. */
 export const changeDraft = ({ id }: LocalDanger) => `myDangerUpdate_offline_${id}`
-export const stateOf = ({ posted, dangerRange }: LocalDanger) =>
-  posted ? '已上传' : dangerRange === '2' ? '待上传' : '未提交'
+const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
+export function stateOf(row: LocalDanger) {
+  if (row.posted) return '已上传'
+  return isSubmitted(row) ? '待上传' : '未提交'
+}
+export function toneOf(row: LocalDanger) {
+  if (row.posted) return 'good'
+  return isSubmitted(row) ? undefined : 'warn'
+}
 
 export const placeOf = ({ recordLineName = '', towerNo = '' }: LocalDanger) => recordLineName + towerNo
 export const factsOf = (row: LocalDanger) =>
@@ -90,9 +98,9 @@ export const factsOf = (row: LocalDanger) =>
     ['塔材编号', row.danger_area],
     ['具体点位', row.sdssstr],
     ['缺陷类别', row.qxlbstr],
-    ['缺陷性质', row.defectTypeStr],
+    ['缺陷性质', gradeNamed(row.defectTypeStr)],
     ['缺陷标准描述', row.recordFinishRemarks],
-    ['状态', stateOf(row)],
+    ['状态', stateOf(row), toneOf(row)],
   ] as const
 
 /** Voice notes first. A file that the record had keeps its id, by which the server may know it already. */

@@ -1,10 +1,11 @@
 import { goto, gotoDetail } from '@/core/screens'
+import { gradeNamed } from '@/domain/danger/grades'
 import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
 import type { LocalDanger } from '@/domain/local/dangers'
 import { spokenTime } from '@/kit/dates/format'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { uploadList } from '@/kit/upload/uploadList'
-import { changeDraft, placeOf, stateOf } from './keptDefect'
+import { changeDraft, placeOf, stateOf, toneOf } from './keptDefect'
 import { uploadDefects } from './upload'
 
 const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
@@ -23,8 +24,9 @@ export const myDangerRecord_offlineCtrl = () =>
     renewsOnReturn: true,
     row: row => ({
       title: placeOf(row),
+      grade: gradeNamed(row.defectTypeStr),
       right: stateOf(row),
-      tone: row.posted ? 'good' : row.dangerRange === '2' ? undefined : 'warn',
+      tone: toneOf(row),
       lines: [
         showRemarks(row),
         spokenTime(row.startTimeStr),
@@ -33,7 +35,7 @@ export const myDangerRecord_offlineCtrl = () =>
     }),
     open: row => gotoDetail('myDangerDetail_offline', row),
     actions: row => [
-      // one that the server has taken is not posted again, and a change would be lost
+      // a defect that the server has taken is not posted again: a change would be lost
       !row.posted && { label: '修改', look: 'minor', run: () => updateAction(row) },
       {
         label: '删除',

@@ -16,44 +16,47 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
   const { draft } = editor
   const { photos, voices } = draft
 
-  const stored = () => [...photos.photos, ...voices.notes].filter(one => one.stored).map(one => one.file)
-  /** The files as the phone has them; nothing while they are being shown. */
-  let had: string | undefined
+  const storedFiles = () => [...photos.photos, ...voices.notes].filter(({ stored }) => stored).map(({ file }) => file)
+  /** All files that the defect has on the phone; nothing while they are being shown. */
+  let allFiles: string | undefined
+  /** Shows them, but for those that the draft has taken out. */
   async function showLeft() {
-    had = undefined
+    allFiles = undefined
     await showFiles(id, draft)
-    const [all, { left }] = [stored(), draft.form]
+    const all = storedFiles().join()
+    const { left } = draft.form
     if (left) {
       const notes = voices.notes.filter(note => note.stored && left.includes(note.file))
       const pictures = left.filter(file => !notes.some(note => note.file === file))
       await voices.showStored(notes)
       await photos.showStored(pictures.map(file => ({ file })))
     }
-    had = all.join()
+    allFiles = all
   }
   const loading = loadOnce(showLeft)
-  // who throws his changes away gets back the files that he had taken out
+  // when the user throws his changes away, the files that he had taken out come back
   watch(() => draft.resumed, showLeft)
   watch(
-    () => stored().join(),
+    () => storedFiles().join(),
     now => {
-      if (had !== undefined) draft.entered.left = now === had ? undefined : stored()
+      if (allFiles !== undefined) draft.entered.left = now === allFiles ? undefined : storedFiles()
     },
   )
 
   async function addDanger() {
     const columns = columnsOf(draft.form)
-    // a file that went up in a run that was cut lies on the server under the old tower and part: it goes again
-    const refiled = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
-    const had = (await dangerFiles.all({ record_id: id })).map(file => (refiled ? { ...file, sent: undefined } : file))
+    const files = await dangerFiles.all({ record_id: id })
+    // what an earlier upload has sent is filed under the old tower and part: it goes again
+    const isMoved = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
+    const before = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
     if (await happened(id, 'unanswered')) await note([id], 'changedSince')
-    await saveYsDefect({ ...item, ...columns, dangerRange: '2' }, fileRows(id, draft, had))
+    await saveYsDefect({ ...item, ...columns, dangerRange: '2' }, fileRows(id, draft, before))
   }
   const next = once(async () => {
-    // the save replaces all files, so it must have seen them
+    // the save replaces all files of the defect: they must have been loaded
     if (!loading.ready || !(await editor.checked(true))) return
     await busy('缺陷提交中...', 60_000, addDanger)
-    had = undefined
+    allFiles = undefined
     draft.renew(draft.form)
     showToastTop('修改成功！')
     returnTo('myDangerRecord_offline')

@@ -13,7 +13,7 @@ import {
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { happened } from '@/kit/upload/attempts'
-import type { FileStep } from '@/kit/upload/sending'
+import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { changeParams, findDefect } from '../defects/requests'
 import { formOf } from './keptDefect'
@@ -43,7 +43,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
     accepted: 'anyRecord',
     async strikeOff(answer) {
       if (!refusedInWords(answer)) return markDangerFileSent(id)
-      // the defect goes all the same; should it stay here after all, the file is tried again with it
+      // the defect goes up without it; where that fails too, the next upload tries both again
       void alert('图片上传', '上传出错了，请联系管理员？')
     },
     failed(trouble, failure) {
@@ -53,10 +53,17 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-/** Nothing also where the server cannot say: a defect that goes up twice is better than one that never does. */
+/**
+ * The defect as the server has it. Where the server cannot say, it counts as missing: going up twice is better than
+ * never.
+ */
 async function onServer(id: string) {
-  const found = await findDefect(id, true)
-  return 'refused' in found ? undefined : found.rows[0]
+  const defects = await findDefect(id, true)
+  return 'refused' in defects ? undefined : defects.rows[0]
+}
+function failed(trouble: Trouble) {
+  tellRefusal(trouble)
+  return goOn(trouble)
 }
 function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
@@ -85,15 +92,15 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
     accepted: answer => ok(answer, '0'),
     lookUp: async () => !changed && !!(await onServer(id)),
     strikeOff: () => markDangerPosted(id),
-    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    failed,
   })
 }
 
-/** A post without an answer may have arrived before the user changed the defect: the change then follows it. */
+/** For a defect that was posted without an answer and changed since: if it has arrived, the change is sent after it. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))
-  // also where the server cannot say: it would be held for ever
+  // also where the server cannot say: the defect must not wait for ever
   if (!stored) return uploadYsDangerRecod(defect, run, true)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })
   return run.post({
@@ -103,7 +110,7 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
     // the same change does no harm a second time
     lookUp: async () => false,
     strikeOff: () => markDangerPosted(id),
-    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    failed,
   })
 }
 
@@ -117,7 +124,7 @@ async function send(id: string, run: Sending) {
   return (await run.files('文件数量', steps)) && upload(defect, run)
 }
 
-/** Sends defects in that order; they leave the phone together, when the server has the last. */
+/** Sends the defects one by one; they leave the phone together, when the server has the last. */
 export async function uploadDefects(chosen: LocalDanger[]) {
   const ids = chosen.map(defect => defect.id)
   const jobs = ids.map((id): Job => ({ id, send: run => send(id, run) }))

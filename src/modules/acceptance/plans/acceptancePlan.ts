@@ -9,17 +9,17 @@ export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
   const { work, groupPrefix, add, edit } = planKinds[planType]
   const goToAdd = () => goto(add)
   const goToDetailsPage = (item: Plan, type: '1' | '2') => goto(edit, { item, type })
-  // a plan has the ids of its lines alone
+  // a plan names its lines by their ids alone
   const lines = shallowRef<Awaited<ReturnType<typeof initLine>>>([])
-  const named = orNone(initLine()).then(found => (lines.value = found))
+  const linesLoaded = orNone(initLine()).then(answer => (lines.value = answer))
   const linesOf = ({ lineIds = '' }: Plan) =>
     lines.value.filter(({ xlid }) => lineIds.split(',').includes(xlid)).map(({ lineName }) => lineName)
   return listScreen<Plan>({
     title: `${work}计划`,
     async pages({ pageNo }) {
       const page = await planPage(planType, pageNo)
-      // a line of names that came later would move all below it
-      await named
+      // names that came after the rows would push them down
+      await linesLoaded
       return page
     },
     row: plan => ({
@@ -33,7 +33,7 @@ export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
       ],
     }),
     open: plan => goToDetailsPage(plan, '1'),
-    actions: plan => [{ label: '修改', look: 'minor', run: () => goToDetailsPage(plan, '2') }],
+    actions: plan => [{ label: '修改', look: 'aside', run: () => goToDetailsPage(plan, '2') }],
     buttons: () => [{ label: `新增${work}计划`, look: 'main', run: goToAdd }],
     renewsOnReturn: true,
   })

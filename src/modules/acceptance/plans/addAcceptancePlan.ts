@@ -12,7 +12,7 @@ import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { groupTypes } from './assumed'
-import { crewOf, groupsOf, listed, type PlanForm, planSections, say, type Stretch } from './planFields'
+import { crewOf, groupsOf, split, type PlanForm, planSections, say, type Stretch } from './planFields'
 import {
   dictionary,
   getOlvuLinePlan,
@@ -34,8 +34,8 @@ export interface PlanParams {
 
 function formOf(plan: Plan): PlanForm {
   const { panelType, panelName, acceptanceDate, remarks } = plan
-  const [starts, ends] = [listed(plan.startTowers), listed(plan.endTowers)]
-  const sections = listed(plan.lineIds).map((lineId, at) => ({ lineId, startTower: starts[at], endTower: ends[at] }))
+  const [starts, ends] = [split(plan.startTowers), split(plan.endTowers)]
+  const sections = split(plan.lineIds).map((lineId, at) => ({ lineId, startTower: starts[at], endTower: ends[at] }))
   return { ...crewOf(plan), panelType, panelName, acceptanceDate: acceptanceDate?.slice(0, 10), remarks, sections }
 }
 
@@ -49,10 +49,10 @@ function nameIds(planType: PlanType, form: PlanForm) {
   const lines = initLine()
   async function nameStretch(stretch: Stretch) {
     const { lineId } = stretch
-    const [known, towers] = await Promise.all([lines, towersOf(lineId)])
+    const [allLines, towers] = await Promise.all([lines, towersOf(lineId)])
     if (stretch.lineId !== lineId) return
     const numberOf = (id?: string) => towers.find(tower => tower.id === id)?.towerNo
-    stretch.lineName = known.find(({ xlid }) => xlid === lineId)?.lineName
+    stretch.lineName = allLines.find(({ xlid }) => xlid === lineId)?.lineName
     Object.assign(stretch, { startTowerNo: numberOf(stretch.startTower), endTowerNo: numberOf(stretch.endTower) })
   }
   return Promise.allSettled([lines, nameGroup(), ...form.sections.map(nameStretch)])
@@ -83,7 +83,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const form = reactive<PlanForm>(item ? formOf(item) : { acceptanceDate: getNowDate(), sections: [{ lineId: '' }] })
   const fields = () => sections.flatMap(section => section.fields)
   const entered = () => planOf(planType, form)
-  /** Nobody has entered the leader whom the server suggests. */
+  /** The leader whom the server suggests: the user has not entered him, so he is no change to be lost. */
   const suggested = ref<string>()
   guardUnsaved(() => ({
     ...entered(),
@@ -104,12 +104,12 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
     if (!ok(answer, '1')) void alert('温馨提示', answer.token || '保存失败，请重新提交！')
     return ok(answer, '1')
   }
-  /** The plan as colleagues have left it: it goes back whole. */
+  /** The plan as colleagues have left it since: a change sends all of it. */
   async function load() {
     const isThis = ({ id }: Plan) => id === item!.id
-    const found = await allPages(pageNo => planPage(planType, pageNo), isThis)
-    if ('refused' in found) return void alert('温馨提示', found.refused || '保存失败，请重新提交！')
-    const plan = found.rows.find(isThis)
+    const plans = await allPages(pageNo => planPage(planType, pageNo), isThis)
+    if ('refused' in plans) return void alert('温馨提示', plans.refused || '保存失败，请重新提交！')
+    const plan = plans.rows.find(isThis)
     return plan ? formOf(plan) : void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')
   }
   async function sendChange(id: string) {

@@ -38,7 +38,7 @@ export interface PlanForm extends Crew {
 }
 
 export const say = (text: string) => void notice(text, 1100)
-export const listed = (joined?: string) => (joined ? joined.split(',') : [])
+export const split = (joined?: string) => (joined ? joined.split(',') : [])
 
 export function crewOf(plan: Crew): Crew {
   const { teamLeader, teamLeaderName, teamMembers, teamMemberNames, driverName, licensePlate, driverTel } = plan
@@ -53,15 +53,26 @@ export const groupsOf = async (planType: PlanType, panelType: string) =>
     label: planKinds[planType].groupPrefix + label,
   }))
 
-const people = { pages: loadEmps, label: (one: Person) => one.empName, placeholder: '请输入姓名' }
+const people = { pages: loadEmps, label: (person: Person) => person.empName, placeholder: '请输入姓名' }
 async function chooseLeader() {
   const leader = await pickOne({ title: '小组组长', ...people })
   return leader && { teamLeader: leader.id, teamLeaderName: leader.empName }
 }
 async function chooseMemberList({ teamMembers, teamMemberNames }: PlanForm) {
-  const chosen = listed(teamMembers).map((id, at) => ({ id, empName: listed(teamMemberNames)[at] }))
-  const rows = await pickMany({ title: '小组组员', ...people, idOf: one => String(one.id), chosen, least: false })
-  return rows && { teamMembers: rows.map(one => one.id).join(','), teamMemberNames: rows.map(people.label).join(',') }
+  const chosen = split(teamMembers).map((id, at) => ({ id, empName: split(teamMemberNames)[at] }))
+  const members = await pickMany({
+    title: '小组组员',
+    ...people,
+    idOf: person => String(person.id),
+    chosen,
+    least: false,
+  })
+  return (
+    members && {
+      teamMembers: members.map(({ id }) => id).join(','),
+      teamMemberNames: members.map(people.label).join(','),
+    }
+  )
 }
 
 const towerField = (key: 'startTower' | 'endTower', label: string): Field<Stretch> => ({

@@ -50,11 +50,11 @@ export interface Person {
   empName: string
 }
 
-async function rows<R>(url: string, params: Params) {
+async function listOf<R>(url: string, params: Params) {
   const { t } = await http<R[]>({ method: 'get', url, params })
   return Array.isArray(t) ? t : undefined
 }
-export const dictionary = (dictType: string) => rows<DictItem>('/olvuLineResistance/getDictByType', { dictType })
+export const dictionary = (dictType: string) => listOf<DictItem>('/olvuLineResistance/getDictByType', { dictType })
 /** For names that a screen can do without: the user has been told that they did not come. */
 export const orNone = <R>(asked: Promise<R[]>) =>
   asked.catch((failure): R[] => {
@@ -62,11 +62,11 @@ export const orNone = <R>(asked: Promise<R[]>) =>
     throw failure
   })
 export const initLine = async () =>
-  (await rows<{ xlid: string; lineName: string }>('/olvuLineResistance/chooseLineNew', { status: '3' })) ?? []
+  (await listOf<{ xlid: string; lineName: string }>('/olvuLineResistance/chooseLineNew', { status: '3' })) ?? []
 export const towersOf = async (lineId: string) =>
-  (await rows<{ id: string; towerNo: string }>('/olvuLineResistance/chooseTowerNew', { lineId })) ?? []
+  (await listOf<{ id: string; towerNo: string }>('/olvuLineResistance/chooseTowerNew', { lineId })) ?? []
 export const offices = async () =>
-  (await rows<{ id: string; name: string }>('/acceptancePlan/getOffice', { type: '1' })) ?? []
+  (await listOf<{ id: string; name: string }>('/acceptancePlan/getOffice', { type: '1' })) ?? []
 
 export const loadEmps = (pageNo: number, search: string) =>
   serverPage<Person>(pageNo, {
@@ -86,17 +86,18 @@ export const planPage = (planType: PlanType, pageNo: number) =>
     paging: counted(6),
   })
 
-async function found<T>(url: string, params?: Params) {
+/** What the server knows of it; nothing where it has none. */
+async function lookUp<T>(url: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url, params })
   if (ok(answer, '1')) return answer.t
-  // what else the server may say when there is none is not known
+  // it is not known which status says that there is none: only words are a refusal
   if (refusedInWords(answer)) throw new RequestFailed(url, 200)
 }
 /** The last plan of that kind that a group has made. */
 export const findPlanByName = ({ planType, panelType, panelName }: Params) =>
-  found<Plan>('/acceptancePlan/findPlanByName', { planType, panelType, panelName })
+  lookUp<Plan>('/acceptancePlan/findPlanByName', { planType, panelType, panelName })
 /** The leader whom the server suggests to the user. */
-export const getOlvuLinePlan = () => found<Crew>('/acceptancePlan/getOlvuLinePlan')
+export const getOlvuLinePlan = () => lookUp<Crew>('/acceptancePlan/getOlvuLinePlan')
 
 /** A refusal has its words in `token`. */
 export const savePlan = (params: Params) => http({ method: 'post', url: '/acceptancePlan/save', params })

@@ -35,15 +35,18 @@ export const ledgerOf = (tower: TaskTower) => ({
   name: nameOfTower(tower),
 })
 
-const all = <R>(url: string, params: Params) => serverPage<R>(1, { method: 'get', url, params, success: null })
+/** These lists come whole. */
+const list = <R>(url: string, params: Params) => serverPage<R>(1, { method: 'get', url, params, success: null })
 
 export const getMyRenWuData = (search: string) =>
-  all<Task>('/woderenwu/findRenwuForIndex', { userId: context.user.id, towerno: uriText(search) })
+  list<Task>('/woderenwu/findRenwuForIndex', { userId: context.user.id, towerno: uriText(search) })
 export async function getMyRenWuTowerData({ id: planId, planType }: Task, search: string) {
-  const found = await all<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
-  return 'rows' in found ? { ...found, rows: await withNames(found.rows) } : found
+  const towers = await list<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
+  return 'rows' in towers ? { ...towers, rows: await withNames(towers.rows) } : towers
 }
-/** A task may bring the ids of its towers alone: their numbers and lines are those that the measurements choose from. */
+/**
+ * A task may bring the ids of its towers alone: their numbers and lines are those that the measurements choose from.
+ */
 async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
   const unnumbered = new Set(towers.flatMap(({ towerNo, lineId }) => (towerNo ? [] : lineId)))
   const numbers = (await Promise.all([...unnumbered].map(lineId => orNone(towersOf(lineId))))).flat()
@@ -55,7 +58,7 @@ async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
   }))
 }
 export const getqxlistbylineid = ({ towerId }: TaskTower) =>
-  all<YsDefect>('/woderenwu/findqxlistbylineId', { towerId, teamType: context.teamType })
+  list<YsDefect>('/woderenwu/findqxlistbylineId', { towerId, teamType: context.teamType })
 
 export function endTower({ id: planId }: Task, towers: TaskTower[]) {
   const towerIds = towers.map(tower => tower.towerId).join(',')

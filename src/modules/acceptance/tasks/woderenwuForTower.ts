@@ -13,11 +13,12 @@ import { endTower, getMyRenWuTowerData, ledgerOf, type Task, type TaskTower } fr
 export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   const ending = String(task.ysStatus) === '1'
   const isEnded = (tower: TaskTower) => tower.ysStatus === task.id
-  /** The one that was tapped last. */
+  /** The tower that was tapped last. */
   const current = shallowRef<TaskTower>()
   const joinGroup = () =>
     Object.assign(context, { teamType: task.panelType, panelName: task.lName, ysStage: task.ysStage })
 
+  /** A button that is about the chosen tower. */
   const jumpWant = (label: string, look: Action['look'], go: (tower: TaskTower) => unknown): Action => ({
     label,
     look,
@@ -33,10 +34,14 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     else void alert('提示', answer.flag || '操作失败，请重试！')
   }
 
+  /** Names the chosen tower: a search may have hidden its row. */
+  function title() {
+    if (current.value) return nameOfTower(current.value)
+    return ending ? '结束验收' : '请选择杆塔'
+  }
   joinGroup()
   const screen = listScreen<TaskTower>({
-    // a search may hide the tower that the buttons are about
-    title: () => (current.value ? nameOfTower(current.value) : ending ? '结束验收' : '请选择杆塔'),
+    title,
     search: { placeholder: '请输入杆塔号' },
     pages: ({ text }) => getMyRenWuTowerData(task, text),
     row: tower => ({ title: nameOfTower(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
@@ -59,7 +64,10 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   function tickUnfinished(towers: TaskTower[]) {
     const tapped = current.value
     screen.ticks!.clear()
-    for (const tower of towers) if (!isEnded(tower) && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
+    for (const tower of towers) {
+      if (!isEnded(tower) && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
+    }
+    // each of these taps has made its tower the chosen one, and the user has tapped none of them
     current.value = tapped
   }
   if (ending) watch(() => screen.list.rows, tickUnfinished)

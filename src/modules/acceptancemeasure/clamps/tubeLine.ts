@@ -40,12 +40,12 @@ const read = (row: StoredClamp): Clamp => ({
   examinerName: row.testingPersonnelName,
 })
 
-/** In what the four differ: where a span has their S, and what is saved beside the sizes. */
+/** In what the four differ: the member of a span that holds their S, and what is saved beside the sizes. */
 const variants = {
-  '1': { most: 'wireTubeValue', sent: ['seat', 'oppositeCrimping'] },
-  '2': { most: 'wireTubeValue', sent: ['installLine', 'spacerDistance', 'oppositeCrimping'] },
-  '3': { most: 'groundTubeValue', sent: ['installLine', 'weldingSize', 'oppositeCrimping'] },
-  '4': { most: undefined, sent: ['spacerDistance'] },
+  '1': { limit: 'wireTubeValue', sent: ['seat', 'oppositeCrimping'] },
+  '2': { limit: 'wireTubeValue', sent: ['installLine', 'spacerDistance', 'oppositeCrimping'] },
+  '3': { limit: 'groundTubeValue', sent: ['installLine', 'weldingSize', 'oppositeCrimping'] },
+  '4': { limit: undefined, sent: ['spacerDistance'] },
 } as const
 
 export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
@@ -61,11 +61,11 @@ export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
     views: true,
   })
 
-// a line without one must not keep the grade of the line before
+/** A line without a grade takes away that of the line chosen before. */
 const linesWithGrades = async () =>
   (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
 
-/** A request that fails leaves no layout: one size must not stand in for a whole bundle. */
+/** Where the grade cannot be asked for, there is no layout: one size must not stand in for those of a whole bundle. */
 async function setWeldingSizeHtml(record: Clamp) {
   const { lineId } = record
   const grade = record.voltageGrade || (await gradeOfLine(lineId))
@@ -74,7 +74,7 @@ async function setWeldingSizeHtml(record: Clamp) {
 }
 
 const seat: Field<Clamp> = { key: 'seat', label: '位置', dict: server.dict('ysxl_seat') }
-/** Its choices are fetched as the form opens; where there are none, no sheet opens. */
+/** The choices of a field are fetched as the form opens; where there are none, no list opens. */
 function intDictValue(field: Field<Clamp>): Field<Clamp> {
   if (!field.dict) return field
   void orNothing(itemsOf(field))
@@ -82,11 +82,11 @@ function intDictValue(field: Field<Clamp>): Field<Clamp> {
 }
 
 export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> & { status: Fitting }) {
-  const { most, sent } = variants[status]
+  const { limit, sent } = variants[status]
   const name = fittings[status]
   const judged = status !== '4'
   const mounting = [...mountingFields(status, server), ...(status === '1' ? [seat] : [])].map(intDictValue)
-  const ofSpan = (span: ServerSpan): Clamp => (most ? { oppositeCrimping: textOf(span[most]) } : {})
+  const ofSpan = (span: ServerSpan): Clamp => (limit ? { oppositeCrimping: textOf(span[limit]) } : {})
   async function layOutByLine(record: Clamp) {
     if (onConductor(status) && record.lineId && !record.checkType) await loading(() => setWeldingSizeHtml(record))
   }

@@ -47,7 +47,7 @@ export const detectionJckyListCtrl = () =>
     ],
     stored,
     kindOf: row => checkTypeOf(row, '9'),
-    kindToAdd: async () => (await pick('新建交叉跨越测量', instruments, one => one.label))?.kind,
+    kindToAdd: async () => (await pick('新建交叉跨越测量', instruments, ({ label }) => label))?.kind,
   })
 
 type Table = FormTable<CrossingForm, StoredCrossing>
@@ -72,7 +72,7 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
         await own.ofTask?.(record)
       },
       judge: result.judge,
-      // today's rule holds over the verdict that was kept
+      // the verdict by today's rule goes before the stored one
       stored: row => result.judge(flat(row)) ?? stored(row),
       async prepare(record) {
         await own.prepare?.(record)
@@ -166,7 +166,7 @@ export const addJckyRecordCtrl = (params: FormParams<StoredCrossing>) =>
     place: [chooseDianYaLevel, getLineDatas, changeTower, ...circuitFields],
     parts: () => ranged,
     ofTask: record => orNothing(getTTSH(record)),
-    /** What got lost as the tower was chosen: whether it carries a second circuit. */
+    /** Asks again whether the tower carries a second circuit, where no answer came when it was chosen. */
     async prepare(record) {
       if (!record.id && !record.isSameTower) await loading(() => orNothing(getTTSH(record)))
     },

@@ -63,8 +63,8 @@ export const crossingSource: CrossingSource = {
 /** The second circuit's tower is taken like any other here. */
 export async function getTTSH(record: CrossingForm) {
   const { towerId } = record
-  const found = await askCircuit(towerId)
-  if (found && record.towerId === towerId) Object.assign(record, circuitOf(found))
+  const answer = await askCircuit(towerId)
+  if (answer && record.towerId === towerId) Object.assign(record, circuitOf(answer))
 }
 
 /** The crossing, and under the name of their `part` the readings. */
@@ -74,7 +74,7 @@ export function saveParams(part: 'jckyRanging' | 'jckyRecord', record: CrossingF
     jckyid: record.id ?? '',
     remarks: uriText(record.remarks),
     ...own,
-    // there is none where the server knows no rule at all for the crossing
+    // there is no verdict where the server has no rule for the crossing
     ifhg: (verdict ?? noRule).code,
     surveyuser: record.examiner ?? '',
     surveydateStr: record.inspectionDate,

@@ -44,24 +44,27 @@ export const lineResistanceListCtrl = () =>
     lines: earthingInWords,
     stored,
     took({ flag }, rows) {
-      if (flag === 'deleteTrue') for (const row of rows) row.deleteFlag = '1'
+      if (flag !== 'deleteTrue') return
+      for (const row of rows) row.deleteFlag = '1'
     },
   })
 
 /** The tower's design value and its season's coefficient; nothing where the server has none. */
 async function getDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
-  const asked = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
-  const found = await orNothing(asked)
-  if (found === undefined) showToastTop('设计值和季节系数获取失败，请手动填写')
-  return found ? { design: textOf(found.jdDz), jjxs: textOf(found.jjxs) || noTower.jjxs } : undefined
+  const request = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
+  const answer = await orNothing(request)
+  if (answer === undefined) showToastTop('设计值和季节系数获取失败，请手动填写')
+  return answer ? { design: textOf(answer.jdDz), jjxs: textOf(answer.jjxs) || noTower.jjxs } : undefined
 }
 const noTower = { design: '', jjxs: '0.0', towerType: '' }
 
 /** Each answer writes its own rows as it comes, unless another tower has been chosen since. */
 function addTowerData(record: Earthing, design = getDzValue(record.towerId), family?: 'appTowerModify') {
   const { towerId } = record
-  const take = (found?: Earthing) => record.towerId === towerId && Object.assign(record, found)
+  function take(values?: Earthing) {
+    if (record.towerId === towerId) Object.assign(record, values)
+  }
   Object.assign(record, noTower)
   const structure = orNothing(getTowerData(towerId, family)).then(data => data && { towerType: textOf(data.towerProp) })
   return Promise.all([design.then(take), structure.then(take)])

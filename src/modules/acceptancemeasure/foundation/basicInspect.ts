@@ -10,6 +10,7 @@ import {
   foundationValues,
   foundationVerdicts,
   judgeFoundation,
+  storedParts,
 } from '@/domain/measure/foundation'
 import type { FormParams } from '@/domain/measure/kinds'
 import { shown } from '@/domain/measure/measurement'
@@ -33,19 +34,20 @@ const stored = ({ result }: StoredFoundation) => foundationVerdicts.byCode(resul
 export const basicInspectListCtrl = () =>
   measureList<StoredFoundation>({ kind: '9', title: '基础检查', lines: faultsOf, stored })
 
-const askDesign = ({ lineId, towerId }: Foundation) =>
+const askDesign = ({ lineId, towerId }: Foundation, quiet?: boolean) =>
   unrefused<BasicEngineering>({
     method: 'get',
     url: '/basicInspect/getBasicEngineering',
     params: { lineId, towerId },
+    quiet,
   })
 async function getBasicEngineering(record: Foundation) {
   const { towerId } = record
   delete record.basicEngineering
-  const t = await askDesign(record)
+  const design = await askDesign(record)
   if (record.towerId !== towerId) return
-  record.basicEngineering = t || {}
-  if (!t) void alertPopup('所选杆塔未录入基础工程信息！')
+  record.basicEngineering = design || {}
+  if (!design) void alertPopup('所选杆塔未录入基础工程信息！')
 }
 
 async function chooseNearTower(record: Foundation) {
@@ -88,15 +90,15 @@ export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): Me
   const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)
   const numbers = foundationValues.map(key => [key, exact(item[key])?.toFixed() ?? ''])
   const record: Foundation = { ...item, inspectionDate, ...Object.fromEntries(numbers) }
-  const where = {
-    title: '测量位置',
-    fields: [shown<Foundation>('lineName', '线路名称'), shown<Foundation>('towerNo', '杆塔编号')],
-  }
+  const tower = [shown<Foundation>('lineName', '线路名称'), shown<Foundation>('towerNo', '杆塔编号')]
   return {
     title: '基础检查记录',
-    loading: loadOnce(() => addNames(record)),
+    loading: loadOnce(async () => {
+      const [design] = await Promise.all([orNothing(askDesign(record, true)), addNames(record)])
+      if (design) record.basicEngineering = design
+    }),
     record,
-    parts: () => [where, ...foundationParts(record, true), closing],
+    parts: () => [{ title: '测量位置', fields: tower }, ...storedParts(record), closing],
     verdict: () => stored(item),
   }
 }

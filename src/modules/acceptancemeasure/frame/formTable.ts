@@ -25,7 +25,7 @@ export interface FormTable<R extends Measurement, Item = R> {
   /** Adds what has to be asked for, to a stored record and to one that has a task's tower, before it is shown. */
   ofStored?(record: R): Promise<unknown>
   ofTask?(record: R): Promise<unknown>
-  /** What a re-check measures anew. By these, its place and its time a record is known when its answer got lost. */
+  /** What a re-check measures anew. By these, its place and its time a record is looked up whose save got no answer. */
   measured(record: R): readonly Member<R>[]
 
   /** A kind without it has no verdict and no re-check. */

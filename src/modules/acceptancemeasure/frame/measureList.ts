@@ -22,7 +22,7 @@ export interface MeasureListTable<Item> {
   kindOf?(row: Item): CheckType | undefined
   kindToAdd?(): Promise<CheckType | undefined>
   took?(answer: Answer, rows: Item[]): void
-  /** What its rows also need, the names of codes say: a line that came later would move all below it. */
+  /** What the rows wait for, the names of codes say: a line that came after them would push them down. */
   beside?: Promise<unknown>
 }
 
@@ -53,7 +53,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
   function look(row: Item): RowLook {
     const { lineName, towerNo, examinerName, inspectionDate, dangerId } = read(row)
     const verdict = table.stored?.(row)
-    const words = (...all: unknown[]) => all.filter(Boolean).join(' ')
+    const words = (...parts: unknown[]) => parts.filter(Boolean).join(' ')
     const when = spokenTime(inspectionDate)
     const lines = [...table.lines(row), words(examinerName, when, dangerId && '复检')]
     return { title: words(lineName, towerNo), right: verdict?.text, tone: verdict?.tone, lines }
@@ -81,7 +81,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
     buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
   })
 
-  // who has only looked at a record stays where he was
+  // the list begins anew only after a save: who has only looked at a record stays where he was
   let seen = saves.count
   onShown(() => {
     if (seen !== saves.count) void screen.show('0')

@@ -52,8 +52,8 @@ export async function gradeEntry(grade?: string) {
  * spacer rods has that under which the server lists it.
  */
 export async function gradeOfTask({ voltageGrade, lineId }: Measurement) {
-  const known = await gradeEntry(voltageGrade || (await gradeOfLine(lineId)))
-  if (known) return known
+  const entry = await gradeEntry(voltageGrade || (await gradeOfLine(lineId)))
+  if (entry) return entry
   const grades = (await server.dict('VOLTAGE_GRADE')()) ?? []
   const lines = await Promise.all(grades.map(({ value }) => server.lines(String(value))))
   return grades.find((_, at) => lines[at].some(line => line.lineId === lineId))
@@ -72,7 +72,7 @@ export async function unrefused<T>(request: Request) {
   if (!taken(answer)) throw new RequestFailed(request.url, 200)
   return answer.t
 }
-/** A tower that the server knows nothing of has none of it. */
+/** Empty for a tower that the server knows nothing of. */
 export async function getTowerData(
   id?: string,
   family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant',
@@ -82,8 +82,8 @@ export async function getTowerData(
 }
 
 /** For what a form can open without: the user has been told that it did not come. */
-export const orNothing = <T>(asked: Promise<T>) =>
-  asked.catch(failure => {
+export const orNothing = <T>(request: Promise<T>) =>
+  request.catch(failure => {
     if (!(failure instanceof RequestFailed)) throw failure
     return undefined
   })
@@ -92,12 +92,15 @@ export const orNothing = <T>(asked: Promise<T>) =>
 export const pickNearTower = () => nearTowers({ ask: newTowersNear, none: () => refuse('附近没有杆塔！') }).choose()
 /** The circuits of such a tower; nothing when it cannot be taken, and the user has been told why. */
 export async function checkNearTower({ id }: Tower) {
-  const found = await checkCircuit(id)
-  if (!found) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
-  return found.taken ? found.circuit : undefined
+  const check = await checkCircuit(id)
+  if (!check) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
+  return check.taken ? check.circuit : undefined
 }
 
-/** A record behind a defect may bring the ids of its place alone. `placeOf` names one that is no tower. */
+/**
+ * Names the place of a record that has its ids alone, as one behind a defect may. `placeOf` is for places that are no
+ * tower.
+ */
 export async function addNames<R extends Measurement>(
   record: R,
   placeOf: (record: R) => Promise<Partial<R> | undefined> = towerOf,

@@ -33,7 +33,10 @@ async function lengths({ towerId }: SpanEnd) {
   return ofLedger(tower.spanLength, tower.nominalHeight)
 }
 /** What was typed for want of a length in the ledger can be corrected. */
-const ofStored = async (record: SpanEnd) => void (record.lacks = (await orNothing(lengths(record)))?.lacks)
+async function ofStored(record: SpanEnd) {
+  const ofLedger = await orNothing(lengths(record))
+  record.lacks = ofLedger?.lacks
+}
 function results<R extends SpanEnd>(method: Method<R>, record: R) {
   const { measuredSag, designSag, deviation, deviationRate } = method.compare(record)
   return {
@@ -63,11 +66,11 @@ export const addFacheLineCtrl = (params: FormParams<StoredSag>) =>
     params,
   )
 
-/** Its sag is measured in some other way, and typed. */
+/** An isolated span. Its sag is measured in some other way, and typed. */
 type Solitary = SpanEnd & { phaseSeq?: string }
 const compare = (record: Solitary) => compared(record, textOf(record.measuredSag))
 const [designSag, ...deviations] = comparison(compare)
-/** It may be saved all the same. */
+/** A span without a design sag can be saved all the same. */
 const unjudged = (record: Solitary) =>
   record.observationTower && exact(record.temperature) && !outsideTable(record) && !compare(record).designSag
     ? '没有设计弧垂，未判定'
@@ -107,7 +110,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       checks: record => [
         [!exact(record.temperature), '请输入实测温度！'],
         temperatureCheck(record),
-        // nobody can add them later
+        // they cannot be typed, neither now nor later
         [!record.id && awaitsLengths(solitary, record), '未取得观测档距和铁塔呼高，请重新提交！'],
       ],
       dayLimit: true,

@@ -21,7 +21,7 @@ async function getTowerData(record: CrossSpan, span: ServerSagSpan): Promise<Cro
 /** A stored record keeps its lengths, until its direction is changed. */
 async function ofStored(record: CrossSpan) {
   const spans = await orNothing(sagSpans(record.lineId, record.phase))
-  const span = spans?.find(one => textOf(one.startTowerId) === record.towerId)
+  const span = spans?.find(({ startTowerId }) => textOf(startTowerId) === record.towerId)
   if (span) Object.assign(record, await neighbours(record, span))
 }
 
@@ -39,14 +39,15 @@ export const addFallochiLineCtrl = (params: FormParams<StoredSag>) =>
       url: crossSpanSave,
       sent: ['direction', 'nearTowerSpan', 'farTowerSpan', ...crossSpan.readings.filter(key => key !== 'temperature')],
       params(record) {
-        const {
+        const { measuredSag, designSag, deviation, deviationRate } = crossSpan.compare(record)
+        return {
+          obsTemperature: record.temperature,
+          testingPersonne: record.examiner ?? '',
           measuredSag,
           designSag,
-          deviation: slipError,
-          deviationRate: ratioDeviation,
-        } = crossSpan.compare(record)
-        const own = { obsTemperature: record.temperature, testingPersonne: record.examiner ?? '' }
-        return { ...own, measuredSag, designSag, slipError, ratioDeviation }
+          slipError: deviation,
+          ratioDeviation: deviationRate,
+        }
       },
     },
     params,

@@ -57,7 +57,7 @@ export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title
   const beside = orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
   const lines = (row: StoredSag) => [
     phases.value?.find(item => textOf(item.value) === textOf(row.phase))?.label,
-    sagInWords(row.measuredSag, row.designSag, row.deviationRate ?? row.ratioDeviation),
+    ...sagInWords(row.measuredSag, row.designSag, row.deviationRate ?? row.ratioDeviation),
   ]
   return measureList<StoredSag>({ ...table, read, stored, lines, beside })
 }
@@ -86,23 +86,26 @@ export function sagForm<R extends Sag>(
   }
   const { grade, line, phase, towers, takeSpan } = sagPlace(method, { ...server, sagSpans, take })
 
-  // each wire has its own spans: that at a task's tower is known once the phase is
+  // each wire has its own spans: the one at a task's tower is known once the phase is chosen
   const { tower } = params
   async function takeTaskSpan(record: R) {
     const { lineId, phase } = record
     if (!tower || record.towerId || lineId !== tower.lineId) return
     const spans = await loading(() => sagSpans(lineId, phase))
-    const span = spans.find(one => ofSagSpan(one).towerId === textOf(tower.towerId ?? tower.id))
+    const span = spans.find(candidate => ofSagSpan(candidate).towerId === textOf(tower.towerId ?? tower.id))
     if (span && !record.towerId && record.lineId === lineId && record.phase === phase) await takeSpan(record, span)
   }
   async function renewLengths(record: R) {
     const { lineId, phase, observationTower } = record
     const spans = await orNothing(sagSpans(lineId, phase))
-    const span = spans?.find(one => ofSagSpan(one).observationTower === observationTower)
-    const found = span && (await orNothing(lengths(record, span)))
-    if (found && record.observationTower === observationTower) addLengths(method, record, found)
+    const span = spans?.find(candidate => ofSagSpan(candidate).observationTower === observationTower)
+    const ofLedger = span && (await orNothing(lengths(record, span)))
+    if (ofLedger && record.observationTower === observationTower) addLengths(method, record, ofLedger)
   }
-  /** What got lost on the way must not pass for missing: a sag that fails would be saved without its defect. */
+  /**
+   * Asks again for what did not come when the span was chosen. Taken for missing in the ledger, it would leave the sag
+   * unjudged, and one that fails without its defect.
+   */
   async function prepare(record: R) {
     if (!record.observationTower) return
     if (awaitsLengths(method, record)) await loading(() => renewLengths(record))
@@ -118,8 +121,9 @@ export function sagForm<R extends Sag>(
       read,
       async placeOf({ lineId, phase, towerId, observationTower }) {
         const places = (await sagSpans(lineId, phase)).map(ofSagSpan)
-        const found = places.find(one => one.towerId === towerId && one.observationTower === textOf(observationTower))
-        return found && ({ towerNo: found.towerNo } as Partial<R>)
+        const ends = [towerId, textOf(observationTower)].join()
+        const place = places.find(sag => [sag.towerId, sag.observationTower].join() === ends)
+        return place && ({ towerNo: place.towerNo } as Partial<R>)
       },
       async ofStored(record) {
         if (params.type === '4') delete record.judgedWith

@@ -26,7 +26,7 @@ export const towerSlantListCtrl = () =>
   measureList<StoredSlant>({
     kind: '2',
     title: '杆塔倾斜',
-    lines: row => [`总偏移量 ${row.totalOffset || '—'} mm，倾斜率 ${row.offsetRate || '—'}‰`],
+    lines: row => [`总偏移量 ${row.totalOffset || '—'} mm`, `倾斜率 ${row.offsetRate || '—'}‰`],
     stored,
   })
 

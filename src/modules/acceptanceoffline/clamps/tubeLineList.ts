@@ -65,7 +65,7 @@ const forms = {
   '3': 'offline_addTubeLinedn',
   '4': 'offline_addTubeLinedj',
 } as const
-/** What is none of the first three counts as the last. */
+/** A status that is none of the first three counts as the last. */
 const fittingOf = (status: unknown) => (String(status) in fittings ? String(status) : '4') as Fitting
 const spanOfRow = (row: ClampRow) => row.start_tower_no && row.start_tower_no + spanJoint + row.end_tower_no
 const asClamp = (row: ClampRow): Clamp => ({

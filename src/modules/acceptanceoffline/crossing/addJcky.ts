@@ -27,14 +27,14 @@ import { localForm } from '../frame/localForm'
 import { phone, type PhoneTower, towerOf } from '../frame/source'
 
 interface LocalCrossing extends Crossing {
-  /** Of the chosen tower: "1" when it carries a second circuit, and the towers of that one. */
+  /** Of the chosen tower: "1" when it carries a second circuit, and the ids of that circuit's towers. */
   ttshFlag?: string
   ttshIds?: string
 }
 
 const source: CrossingSource = {
   dict: phone.dict,
-  /** A level's value has its type's in it, and something after that. */
+  /** The value of a level is that of its type with one more character. */
   async levels(kywType) {
     const all = await localDictItems('JCGL_KYW_LEVEL')
     const levels = all.filter(({ value }) => value.slice(0, -1).toLowerCase().includes(kywType.toLowerCase()))
@@ -71,7 +71,7 @@ const towerWithPartner: Field<LocalCrossing> = {
   changed: findPartner,
 }
 
-/** What the header says of a crossing; a rangefinder's readings say it again. */
+/** The columns that a crossing has, and that a rangefinder's readings repeat. */
 const columnsOf = (record: LocalCrossing) => ({
   line_id: record.lineId,
   tower_id: record.towerId,

@@ -55,17 +55,26 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     return 'stop' as const
   }
 
-  /** Strikes off what an earlier upload has delivered without hearing of it, and answers the rest. */
+  /**
+   * Takes off the phone what an earlier upload has delivered without an answer. The other rows are still to be sent.
+   */
   async function stillWaiting(chosen: Row[], run: Sending) {
     const { isListed = (row: Row, listed: Listed) => (listed as { id?: string }).id === row.id } = table
-    let asked: ReturnType<typeof latestOf<Listed>> | undefined
-    const there: Row[] = []
-    for (const row of chosen) {
-      const listed = await run.found(row.id, () => (asked ??= latestOf<Listed>(table.kind, { quiet: true })))
-      if (listed && 'rows' in listed && listed.rows.some(one => isListed(row, one))) there.push(row)
+    let list: ReturnType<typeof latestOf<Listed>> | undefined
+    function askOnce() {
+      list ??= latestOf<Listed>(table.kind, { quiet: true })
+      return list
     }
-    if (there.length) await deleteRecord(there).then(() => forget(idsOf(there), ['unanswered', 'notTaken']))
-    return chosen.filter(row => !there.includes(row))
+    const delivered: Row[] = []
+    for (const row of chosen) {
+      const latest = await run.found(row.id, askOnce)
+      if (latest && 'rows' in latest && latest.rows.some(listed => isListed(row, listed))) delivered.push(row)
+    }
+    if (delivered.length) {
+      await deleteRecord(delivered)
+      forget(idsOf(delivered), ['unanswered', 'notTaken'])
+    }
+    return chosen.filter(row => !delivered.includes(row))
   }
   async function send(chosen: Row[], run: Sending) {
     const rows = await stillWaiting(chosen, run).catch(failure => {
@@ -119,7 +128,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     ticks: {
       tapped(row) {
         if (row) tickedByAll.delete(row.id)
-        else screen.ticks!.chosen.forEach(one => tickedByAll.add(one.id))
+        else for (const { id } of screen.ticks!.chosen) tickedByAll.add(id)
       },
     },
     noneTicked: '请选择需要上传的记录？',

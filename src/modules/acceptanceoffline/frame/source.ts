@@ -22,8 +22,8 @@ export const asSpan = (row: RowOf<typeof spans>): Span => ({
 })
 
 /** Says why there is nothing to choose from. */
-export async function orSay<T>(found: Promise<T[]>, hint: string) {
-  const rows = await found
+export async function orSay<T>(request: Promise<T[]>, hint: string) {
+  const rows = await request
   if (!rows.length) refuse(hint)
   return rows
 }

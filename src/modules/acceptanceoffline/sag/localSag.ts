@@ -106,9 +106,11 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
 }
 
 async function loadData<R extends Sag>(sag: LocalSag<R>) {
-  const [gradeName, phaseName] = [await labelsOf('VOLTAGE_GRADE'), await labelsOf('olvu_xs_log_climax')]
+  const gradeName = await labelsOf('VOLTAGE_GRADE')
+  const phaseName = await labelsOf('olvu_xs_log_climax')
   async function listed(row: SagRow): Promise<SagRow> {
-    const [start, end] = [await towerOf(row.observatory_tower), await towerOf(row.observation_tower)]
+    const start = await towerOf(row.observatory_tower)
+    const end = await towerOf(row.observation_tower)
     return {
       id: row.id,
       ...Object.fromEntries(columnsOf(sag).map(([column, key]) => [key, row[column] ?? ''])),
@@ -126,7 +128,7 @@ function read<R extends Sag>(sag: LocalSag<R>, row: SagRow) {
   const members = columnsOf(sag).flatMap(([, key, member]) => (member ? [[member, row[key]]] : []))
   return { ...row, ...Object.fromEntries(members), towerNo: spanName(row, ' - ') } as R
 }
-/** What has no rating has not passed. */
+/** A sag without a rating has not passed. */
 const rating = (row: SagRow) => ratingByCode(row.testResults) ?? ratingByCode(0)!
 
 export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
@@ -139,7 +141,7 @@ export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
       return {
         title: lineName ? `${lineName} ${towerNo} ${phaseStr}` : '杆塔已不在本机',
         right: rating(row).text,
-        lines: [sagInWords(measuredSag, designSag, deviationRate), spokenTime(row.createDate)],
+        lines: [...sagInWords(measuredSag, designSag, deviationRate), spokenTime(row.createDate)],
       }
     },
     add: () => gotoNamed(sag.states.add),
@@ -162,7 +164,7 @@ export function localSagDetail<R extends Sag>(sag: LocalSag<R>, item: SagRow) {
         shown('towerNo', '桩号'),
       ],
     },
-    // the values are those that were saved, and go up
+    // a stored record shows the values that were saved, and reckons none anew
     ...sag.method.parts.map(part => ({
       ...part,
       fields: part.fields.map(field => ({ ...field, computed: undefined })),

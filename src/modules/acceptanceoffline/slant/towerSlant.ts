@@ -104,7 +104,8 @@ export const offline_towerSlantListCtrl = () =>
       title: nameOfTower({ lineName: row.line_name, towerNo: row.tower_no }) || '杆塔已不在本机',
       right: verdicts().byCode(row.result)?.text,
       lines: [
-        `总偏移量 ${row.totalOffsetStr || '—'} mm，倾斜率 ${row.offsetRateStr || '—'}‰`,
+        `总偏移量 ${row.totalOffsetStr || '—'} mm`,
+        `倾斜率 ${row.offsetRateStr || '—'}‰`,
         spokenTime(row.createDateStr),
       ],
     }),

@@ -40,7 +40,7 @@ export const offline_addTimeSpanCtrl = () =>
 
 /** One measurement: the rows of one span that were saved at the same time. */
 interface TimeSpanEntry extends SubSpans {
-  /** That of one of its rows. */
+  /** The id of one of its rows. */
   id: string
   time_span_id?: string
   create_date?: string
@@ -52,9 +52,7 @@ const realsIn = (entry: TimeSpanEntry) => spanReals.all(rowsOf(entry), { order: 
 async function loadData() {
   const entries = new Map<string, TimeSpanEntry>()
   for (const { id, time_span_id, create_date = '', result, remarks } of await spanReals.all(mine(), newestFirst())) {
-    const timeId = create_date.replace(/[-: ]/g, '')
-    // the time alone might be that of another span's measurement too
-    const key = `${time_span_id} ${timeId}`
+    const key = `${time_span_id} ${create_date}`
     if (entries.has(key)) continue
     const span = await spanOf(time_span_id)
     const named = span && { ...ofSpan(asSpan(span)), lineName: span.line_name }
@@ -97,7 +95,7 @@ export const offline_timeSpanDetailCtrl = ({ item }: { item: TimeSpanEntry }) =>
     title: '次档距测量详情',
     async load() {
       const [reals, designs] = await Promise.all([realsIn(item), phone.subSpans(item.time_span_id ?? '')])
-      const subSpans = reals.map(({ s_name: sName }) => designs.find(one => one.sName === sName) ?? { sName })
+      const subSpans = reals.map(({ s_name: sName }) => designs.find(design => design.sName === sName) ?? { sName })
       return { ...item, inspectionDate: item.create_date, subSpans, ...asReals(reals.map(row => row.s_distance)) }
     },
     parts: record => [

@@ -3,7 +3,9 @@ interface Heights {
   ddjl?: string
   bkywgd?: string
 }
-export type Clearance = { jkjj: string; bad?: undefined } | { bad: keyof Heights; says: string }
+/** The gap, or the height that is no number, with what the user is told of it. */
+export type Clearance =
+  { jkjj: string; bad?: undefined; says?: undefined } | { jkjj?: undefined; bad: keyof Heights; says: string }
 
 const decimal = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 /** An empty height counts as none at all. */

@@ -18,7 +18,7 @@ import { type Earthing, earthingDict } from './requests'
 
 type Fields = Field<Earthing>[]
 
-/** Neither end of the range: whoever overlooks the field is not favoured by it. */
+/** The middle of the range: a field that is overlooked makes no tower pass. */
 export const usualCoefficient = '1.6'
 
 /** The place of a record that exists already. */
@@ -84,7 +84,13 @@ export const pointFields = ({ stored, extra }: PointOptions = {}) =>
     const row = { unit: 'Ω', when: (record: Earthing) => shownPoints(record).includes(point) }
     const reading: Field<Earthing> = { ...row, key: `gauged${point}`, label: `接地电阻值${name}`, type: 'number' }
     const result: Field<Earthing> = { ...row, key: `gauged${point}2`, label: `换算值${name}` }
-    const third = extra && { ...row, key: `note${point}` as const, label: extra.label + name, unit: extra.unit }
+    const note = extra && {
+      ...row,
+      key: `note${point}` as const,
+      label: extra.label + name,
+      unit: extra.unit,
+      computed: (record: Earthing) => extra.text(record, point) || '—',
+    }
     return [
       { ...reading, placeholder: '实测值', fault: record => readingFault(record, point) },
       stored
@@ -94,7 +100,7 @@ export const pointFields = ({ stored, extra }: PointOptions = {}) =>
             computed: record => corrected(record[`gauged${point}`], record.jjxs),
             fault: record => failureAt(record, point),
           },
-      ...(third ? [{ ...third, computed: (record: Earthing) => extra.text(record, point) || '—' }] : []),
+      ...(note ? [note] : []),
     ]
   })
 

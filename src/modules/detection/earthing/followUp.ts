@@ -49,7 +49,7 @@ function anew(item: Earthing): Earthing {
   }
 }
 
-/** What tells one step of a record from the next; of a failed retrofit that failed again only the time. */
+/** By these a record shows that a step has been taken since: a retrofit that fails once more changes only the time. */
 const standing = ['type', 'states', 'examineTime'] as const
 const isWhereItWas = (now: Earthing, listed: Earthing) =>
   standing.every(key => listed[key] === undefined || textOf(listed[key]) === textOf(now[key]))
@@ -57,13 +57,13 @@ const isWhereItWas = (now: Earthing, listed: Earthing) =>
 function followUp(step: FollowUp, item: Earthing) {
   const { name, list, form } = steps[step]
   const retrofit = step === '2'
-  /** As the release before named its draft. */
-  const former = [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_')
+  /** The name that its draft had in the release before. */
+  const formerName = [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_')
   const before = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
   return detectionForm<Earthing>({
     title: `接地电阻${name}`,
     // a tower can come to the same step again: what was measured in an earlier round must not pass it in this one
-    draft: hasDraft(former) ? former : [form, item.id, item.type, item.examineTime].join('_'),
+    draft: hasDraft(formerName) ? formerName : [form, item.id, item.type, item.examineTime].join('_'),
     async load() {
       const now = await storedMeasurement(item.id)
       if (!now) return

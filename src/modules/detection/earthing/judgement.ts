@@ -29,7 +29,7 @@ export function ohms(typed?: string) {
   return value?.gte(0) ? value : undefined
 }
 
-/** A tower whose design value nobody knows has none to pass by: it counts as 0. */
+/** An unknown design value counts as 0: no tower passes by it. */
 const designOf = ({ design }: Readings) => ohms(textOf(design).trim() || '0')
 
 export const isCoefficient = (jjxs?: string) => Number(jjxs) >= coefficients.min && Number(jjxs) <= coefficients.max
@@ -40,7 +40,9 @@ export function corrected(measured?: string, jjxs?: string) {
   return value && coefficient ? fixed(value.times(coefficient), 2) : ''
 }
 
-/** Why a point fails; nothing when it passes or cannot be judged. A stored record is judged by the `value` that it has. */
+/**
+ * Why a point fails; nothing when it passes or cannot be judged. A stored record is judged by the `value` that it has.
+ */
 export function failureAt(
   readings: Readings,
   point: Point,

@@ -1,3 +1,5 @@
+import { detectionsOf } from '../../../../demo/detection/store'
+import type { World } from '../../../../demo/world'
 import type { Samples } from '../../../../test/samples'
 import type { Earthing } from './requests'
 import type { screens } from './screens'
@@ -21,11 +23,16 @@ const failed: Earthing = {
 }
 const retrofitted: Earthing = { ...failed, gaugedb: '5', gaugedb2: '7.50', gaugeflag: '0', stantanceStates: '2' }
 
+/** A step opens only on a record that still waits for it. */
+const waiting = (id: string) => (world: World) => ({
+  item: detectionsOf<Earthing>(world, 'GPJDDZCL').find(detection => detection.id === id)!.record,
+})
+
 export const samples: Samples<typeof screens> = {
   addDetectionClresistanceReadonly: { params: { item: failed } },
   updateClDetectionClresistance: { params: { item: 'jd-2' } },
-  gzDetectionClresistance: { params: { item: failed } },
+  gzDetectionClresistance: { params: waiting('jd-2') },
   gzDetectionClresistanceReadonly: { params: { item: failed } },
-  ysDetectionClresistance: { params: { item: retrofitted } },
+  ysDetectionClresistance: { params: waiting('jd-5') },
   ysDetectionClresistanceReadonly: { params: { item: retrofitted } },
 }

@@ -19,7 +19,8 @@ async function towersOf(lineId: string) {
 /** As a form's `placeFields` takes them. */
 export const companyPlaces = (url = usualLines) => ({
   lines: () => linesOf(url),
-  towers: async (lineId: string) => (await towersOf(lineId)).map(one => ({ value: one.id, label: one.towerNo ?? '' })),
+  towers: async (lineId: string) =>
+    (await towersOf(lineId)).map(({ id, towerNo = '' }) => ({ value: id, label: towerNo })),
 })
 
 interface LineSearch {

@@ -35,13 +35,13 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
       if (all.length) locals.setObject(key, all)
       else locals.remove(key)
     } catch {
-      // the phone's store is full: he is asked as long as the form is open
+      // the phone's store is full: the question is asked only while the form is open
     }
   }
-  const others = ({ id }: Detection) => storedList(key).filter(({ record }) => record.id !== id)
-  const forget = (record: Detection) => write(others(record))
+  const allBut = ({ id }: Detection) => storedList(key).filter(({ record }) => record.id !== id)
+  const forget = (record: Detection) => write(allBut(record))
 
-  /** Asks what is to become of it; `neither` follows when it makes no problem. */
+  /** Asks what is to become of a record; `neither` runs when it becomes no problem and no defect. */
   async function settle(record: R, corrected: boolean, neither: () => unknown) {
     let attempts = storedList(key).find(known => known.record.id === record.id)?.attempts ?? []
     const memory: Memory = {
@@ -50,7 +50,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
       },
       set attempts(all) {
         attempts = all
-        write([...others(record), { record, corrected, attempts }])
+        write([...allBut(record), { record, corrected, attempts }])
       },
     }
     memory.attempts = attempts
@@ -64,7 +64,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
   return {
     settle,
     forget,
-    /** Those that a form was closed over, or the client, before their user could say it. */
+    /** Asks about those whose form, or the whole client, was closed before their user had answered. */
     async settleEarlier() {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return

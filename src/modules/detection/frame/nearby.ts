@@ -18,7 +18,9 @@ export const placeOf = ({ id, towerNo, lineId, lineName, voltageGrade, voltageGr
 export function nearbyTowers<R extends Detection>(options: NonNullable<FormTable<R>['nearby']>) {
   const { take, label = tower => tower.towerName, noticeMs } = options
   let towers: Tower[] = []
-  const initNearTower = async () => void (towers = await towersNear(await getPosition()))
+  async function initNearTower() {
+    towers = await towersNear(await getPosition())
+  }
   void initNearTower()
 
   return async (record: R) => {

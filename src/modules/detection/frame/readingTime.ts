@@ -13,7 +13,10 @@ interface Reading<R> {
   /** Whether the time is that of the form, not of a stored measurement. */
   isOwn: () => boolean
 }
-/** Once something has been read, its time is the user's, whenever the form is opened again. */
+/**
+ * Keeps the time of a detection in its draft, once something has been measured: it is no other when the draft comes
+ * back.
+ */
 export function keepReadingTime<R extends Detection>({ fields, record, loaded, hasMore, isOwn }: Reading<R>) {
   const isTower = ({ key }: Field<R>) => /towerId$/i.test(key)
   /** What comes with a tower, such as its design value: a number there is no reading. */

@@ -11,7 +11,7 @@ import { type PageRequest, serverPage } from '@/kit/list/serverPage'
 export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | 'buttons' | 'renewsOnReturn'> {
   /** What asks for a page, under the conditions and the value of the chosen order. */
   request(conditions: Params, order: string): PageRequest<R>
-  /** Where a page is more than `serverPage` makes of that request. */
+  /** Asks for a page in another way than `serverPage`. */
   page?(pageNo: number, request: PageRequest<R>): Promise<Brought<R>>
   /** The orders that the server knows; the list opens in the first. */
   orders?: readonly DictItem[]
@@ -34,7 +34,7 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
   const flags = new Map<string, string | undefined>()
 
   async function sort() {
-    const chosen = await pick('排序', orders!, one => one.label)
+    const chosen = await pick('排序', orders!, ({ label }) => label)
     if (chosen) order.value = chosen
     return !!chosen
   }

@@ -66,7 +66,7 @@ const roads = [
   detected(
     'the settlement of a tower is recorded with a photo',
     'olvuDetectionCjgcList',
-    () => standardFormCtrl({ code: 'CJGC', cjItem: at('003') }),
+    () => standardFormCtrl({ code: 'CJGC', entry: at('003') }),
     { ...manager, result: '01' },
     'POST /olvuDetectionCjgc/save',
     'imgUrl',
@@ -74,7 +74,7 @@ const roads = [
   detected(
     'a failed insulator is entered as a problem',
     'olvuDetectionLzjcList',
-    () => standardFormCtrl({ code: 'LZJC', lzItem: at('003') }),
+    () => standardFormCtrl({ code: 'LZJC', entry: at('003') }),
     { ...manager, phase: '01', jyzNum: '2', ifhg: '02' },
     'POST /olvuDetectionRroblem/save',
   ),

@@ -40,7 +40,7 @@ export interface Spot extends Detection, Temperatures {
   userId?: string
 }
 
-/** All in which the kinds differ. */
+/** All in which an infrared and an X-ray detection differ. */
 export interface SpotKind {
   code: 'HWJC' | 'XGJC'
   /** As its requests spell it: `/detect/save<family>`. */

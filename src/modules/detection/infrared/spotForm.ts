@@ -2,11 +2,12 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
 import { kinds, type TowerPrefill } from '@/domain/detection/kinds'
+import { toneOf } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
 import { change, membersOf } from '@/kit/form/fields'
-import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
@@ -98,6 +99,8 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     parts: partsOf(kind),
     nearby: { take: (near, record) => change(tower, record, placeOf(near)) },
     station: record => record.officeId,
+    // the form says it in its field, where it can still be changed
+    verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: toneOf(text) } : undefined),
     checks: kind.checks,
     told: 'alert',
     confirm: async record => (await partnersKnown(record, partner)) && dated(record),

@@ -2,12 +2,12 @@ import { context } from '@/core/context'
 import { alert, choose, confirm, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
+import { checkTower } from '@/domain/detection/sameTower'
 import { detectionPlaces, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
 import { personField } from '@/domain/pick/staff'
 import type { Field } from '@/kit/form/fields'
 import { pickMany } from '@/kit/pick/pickRows'
 import type { Part } from '../frame/formTable'
-import { checkTower } from '@/domain/detection/sameTower'
 import type { Item, Key, StandardRecord } from './records'
 
 type StandardField = Field<StandardRecord>
@@ -138,8 +138,11 @@ export const checkItems = (check: Check, items: [item: Item, name: string, sbTyp
           label: '情况说明',
           async choose(record) {
             // the list of remarks takes at least one, so one that was chosen by mistake needs another way out
-            const way = record[remarks] ? await choose(name, [{ text: '重新选择' }, { text: '清空' }]) : 0
-            if (way !== 0) return way === 1 ? { [remarks]: '' } : undefined
+            if (record[remarks]) {
+              const way = await choose(name, [{ text: '重新选择' }, { text: '清空' }])
+              if (way === undefined) return
+              if (way === 1) return { [remarks]: '' }
+            }
             const text = await getMrRemark(name, check.remarkType, sbType)
             return text ? { [remarks]: text } : undefined
           },

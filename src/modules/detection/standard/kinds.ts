@@ -161,7 +161,10 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     goesBack: true,
     conditions: [towerNo],
     orderBy: namedOrders,
-    line: ({ details }) => joined(...new Set(details?.map(detail => detail.jyzType)), densitiesOf(details)),
+    line({ details = [] }) {
+      const types = new Set(details.map(({ jyzType }) => jyzType))
+      return joined(...types, densitiesOf(details))
+    },
     countsDetails: true,
   },
   ZSXJC: {

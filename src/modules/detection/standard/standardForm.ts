@@ -12,13 +12,10 @@ import { stationOf } from './fields'
 import { standardForms } from './kinds'
 import { type StandardRecord, verdictOf } from './records'
 
-/** Each kind's form has a name of its own for what it is opened with: `cjItem`, `dtItem`. */
-export type Opened = Partial<Record<`${string}Item`, Entry>>
-export function standardFormCtrl({ code, ...items }: { code: StandardCode } & Opened) {
+export function standardFormCtrl({ code, entry = { show: '0' } }: { code: StandardCode; entry?: Entry }) {
   const kind = standardForms[code]
   const { name, family } = standardKinds[code]
-  const { show, ...given }: Entry = Object.values(items)[0] ?? { show: '0' }
-  const { id, ...prefill }: TowerPrefill & { id?: string } = given
+  const { show, id, ...prefill }: TowerPrefill & { show: Entry['show']; id?: string } = entry
   const parts = kind.parts((): StandardRecord => form.record)
   const fields = parts.flatMap(part => part.fields)
   const toList = () => returnTo(`olvuDetection${family}List`)
@@ -26,7 +23,10 @@ export function standardFormCtrl({ code, ...items }: { code: StandardCode } & Op
   const inFront = stillHere()
   async function loadData() {
     const answer = await http<StandardRecord | undefined>(standardRequest(family, id))
-    if (!ok(answer, '0')) return void (inFront() && confirm('提示信息', answer.flag ?? '').then(toList))
+    if (!ok(answer, '0')) {
+      if (inFront()) void confirm('提示信息', answer.flag ?? '').then(toList)
+      return
+    }
     if (show === '1') return answer.t ?? undefined
 
     const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }

@@ -24,7 +24,7 @@ const conditionsOf = ({ conditions }: StandardKind): Condition[] => [
   { key: 'isNew', label: '记录范围', items: [{ value: '1', label: '最新记录' }], cleared: '1' },
 ]
 
-/** The salt density list counts detail rows, and a record whose rows fill more than one page comes again. */
+/** The salt density list counts detail rows: a record whose rows fill more than one page comes on each of them. */
 function byDetails(): RecordList<Row>['page'] {
   let pages: Row[][] = []
   return async (pageNo, request) => {
@@ -69,7 +69,9 @@ export function standardListCtrl({ code }: { code: StandardCode }) {
       url: `/olvuDetection${family}/list`,
       params: { ...conditions, orderBy },
       paging: counted(8),
-      took: ({ flag }) => void (isSbzr.value ||= String(flag) === '1'),
+      took({ flag }) {
+        if (String(flag) === '1') isSbzr.value = true
+      },
     }),
     page: kind.countsDetails ? byDetails() : undefined,
     row: row => ({

@@ -5,17 +5,17 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { readings, standardFor } from './readings'
 import { checkDetails, type CrossingCheck } from './requests'
 
-const withUnit = (value: unknown, unit: string) => ((value ?? '') === '' ? undefined : `${value}${unit}`)
+const withUnit = (value: unknown, unit: string) => ((value ?? '') === '' ? undefined : `${value} ${unit}`)
 const factsOf = (check: CrossingCheck): [string, string | undefined][] => [
   ['交跨点', check.acrossPointName],
   ['线路', check.lineName],
   ['杆塔号', check.towerNo],
   ['跨越类别', check.acrossTypeName],
   ['标准参数', check.acrossName],
-  ...readings.map((one): [string, string | undefined] => {
-    const found = withUnit(check[one.key], one.unit)
-    const standard = standardFor(one, check)
-    return [one.label, standard ? `${found ?? '未测'}（${standard}）` : found]
+  ...readings.map((reading): [string, string | undefined] => {
+    const measured = withUnit(check[reading.key], reading.unit)
+    const standard = standardFor(reading, check)
+    return [reading.label, standard ? `${measured ?? '未测'}（${standard}）` : measured]
   }),
   ['备注', check.remarks],
   ['排查人', check.checkUserName],

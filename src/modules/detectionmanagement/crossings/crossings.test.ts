@@ -231,7 +231,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   })
   expect(client.native[0][2][0]).toMatchObject({ flagBottomText: '220kV泉东线(#034-#035)跨王庄鱼塘', quality: 100 })
   const details = await open(() => acrossRecordDetailsCtrl({ item: id }))
-  expect(details.facts.value).toContainEqual(['实测水平距离', '12m（标准 10 m）'])
+  expect(details.facts.value).toContainEqual(['实测水平距离', '12 m（标准 10 m）'])
   expect(details.pictures.value).toHaveLength(1)
 })
 

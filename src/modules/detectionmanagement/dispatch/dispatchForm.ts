@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { goHome } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
 import { saving } from '@/kit/draft/saving'
-import { passes } from '@/kit/form/checks'
+import { type Check, passes } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -101,13 +101,13 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
 
   function chosenKpis() {
     if (!kind.several) return { kpiId: form.kpiId, kpiName: form.kpiName }
-    // as long as nothing else is ticked, what was handed over goes out also when the choices did not come
+    // what was handed over goes out as it came, also when the list of choices did not
     const { kpiId, kpiName = '' } = handed
     if (form.kpiIds.join(',') === kpiId) return { kpiId, kpiName }
     const ticked = kpiList.rows.filter(item => form.kpiIds.includes(item.value))
     return { kpiId: ticked.map(item => item.value).join(','), kpiName: ticked.map(item => item.label).join(',') }
   }
-  function task(): Task {
+  function filledTask(): Task {
     const { deptId, executors, dispatcheDateStr, lineId, towers, taskName, remarks } = form
     // by id: two people of a team may have the same name
     const names = executors.flatMap(id => userList.rows.find(user => user.value === id)?.label ?? [])
@@ -118,23 +118,20 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
   const save = saving({
     wait: '提交中！',
     keptAs: `dispatch_${kind.title}`,
-    about: (made: Task) => [made.kpiId, made.lineId],
+    about: (task: Task) => [task.kpiId, task.lineId],
     send: kind.send,
   })
   const submit = once(async () => {
-    const made = task()
-    const complete = passes(
-      [
-        [!made.kpiId, '请选择项目！'],
-        [!made.deptId, '请选择班组！'],
-        [!made.executiverId, '请选择执行人！'],
-        [!made.dispatcheDateStr, '请选择日期！'],
-        [!made.lineId, '请选择线路！'],
-        [!made.towerIds, '请选择杆塔！'],
-      ],
-      'notice',
-    )
-    if (!complete || !(await save(made))) return
+    const task = filledTask()
+    const checks: Check[] = [
+      [!task.kpiId, '请选择项目！'],
+      [!task.deptId, '请选择班组！'],
+      [!task.executiverId, '请选择执行人！'],
+      [!task.dispatcheDateStr, '请选择日期！'],
+      [!task.lineId, '请选择线路！'],
+      [!task.towerIds, '请选择杆塔！'],
+    ]
+    if (!passes(checks, 'notice') || !(await save(task))) return
     if (kind.done) void notice(kind.done, 800)
     goHome()
   })

@@ -20,7 +20,7 @@ interface Amendment {
   remarks: string
   lateControl: string
 }
-/** None of the three is known of a finished task: what is not entered here replaces it by nothing. */
+/** The server does not hand these three out again: a field that stays empty here empties what was recorded. */
 const emptied = (verb: string) => `不${verb}则提交为空`
 const fields: Field<Amendment>[] = [
   { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: emptied('选') },
@@ -40,10 +40,10 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   const draft = recordDraft<Amendment>({
     fresh: () => ({ values: { ...recorded }, status: '', conclusion: '', remarks: '', lateControl: '' }),
   })
-  /** What the server has, by the items' codes; nothing when it refuses: saved from empty fields it would be lost. */
+  /** By the items' codes. Nothing when the server refuses: a form that opened empty would erase them with its save. */
   async function recordedValues() {
     const stored = task.recordId ? await KpiStatData(task.recordId) : []
-    return stored && Object.fromEntries(stored.map(one => [one.itemCode, one.itemValue]))
+    return stored && Object.fromEntries(stored.map(({ itemCode, itemValue }) => [itemCode, itemValue]))
   }
   const state = loadOnce(async () => {
     const [listed, values] = await Promise.all([getItemList(task.kpiId), recordedValues()])
@@ -56,7 +56,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   async function saveRecord() {
     const { id, kpiId, taskId, towerId, towerNo, lineId, voltageGrade } = task
     const { values, status, conclusion, remarks, lateControl } = draft.form
-    const filled = items.value.map(one => one.itemCode).filter(code => (values[code] ?? '') !== '')
+    const filled = items.value.map(({ itemCode }) => itemCode).filter(code => (values[code] ?? '') !== '')
     const params = {
       id,
       kpiId,

@@ -7,8 +7,8 @@ import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 export const missionDraft = ({ id }: TaskRecord) => `toFinishMission_${id}`
 
 /**
- * The answer to an inspection got lost, and the user left its form: its task is finished all the same, and opens that form
- * no more. The photo and the voice note that its record names are still in the draft, and go up from here.
+ * An inspection has arrived without its answer, and the user has left its form: the task is finished, and opens that
+ * form no more. The photo and the voice note that the record names are still in the draft, and go up from here.
  */
 export function handOverFiles(tasks: readonly TaskRecord[]) {
   for (const task of tasks) if (hasDraft(missionDraft(task))) void handOver(task)

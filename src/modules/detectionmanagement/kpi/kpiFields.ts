@@ -32,6 +32,7 @@ export const kpiFields = (items: readonly KpiItem[], filled: (item: KpiItem) => 
 
 /** The values that are there, as JSON. It is put together by hand: an object would sort ids that are numbers. */
 export function jsonData(parts: readonly ItemPart[], values: Values) {
-  const given = parts.flatMap(part => part.fields).filter(({ key }) => (values[key] ?? '') !== '')
-  return `{${given.map(({ key }) => `${JSON.stringify(key)}:${JSON.stringify(String(values[key]))}`).join(',')}}`
+  const keys = parts.flatMap(part => part.fields.map(({ key }) => key))
+  const filled = keys.filter(key => (values[key] ?? '') !== '')
+  return `{${filled.map(key => `${JSON.stringify(key)}:${JSON.stringify(String(values[key]))}`).join(',')}}`
 }

@@ -7,7 +7,7 @@ import { voiceNotes } from '@/kit/voice/voiceNotes'
 
 // The photo and the voice note follow their record, and carry no id of it: the record names them by their file names.
 
-export const fileName = (one?: { file: string }) => one?.file.split('/').pop() ?? ''
+export const fileName = (photoOrNote?: { file: string }) => photoOrNote?.file.split('/').pop() ?? ''
 
 export const signPhoto = (owner: () => string) =>
   photoList({

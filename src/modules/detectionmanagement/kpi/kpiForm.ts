@@ -19,7 +19,7 @@ import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 import { towerFields } from './kpiTowers'
 import { findItemTree, findListByDictType, type Kpi, type KpiItem, type KpiTree, naming } from './requests'
 
-/** The check-in by which a record is known again. */
+/** The check-in, by which a record is looked up whose save got no answer. */
 interface Sent {
   signPic: string
   signDateStr: string
@@ -46,11 +46,11 @@ interface KpiFormKind {
   notCheckedIn: string
   tell(text: string, kpi: Kpi): unknown
   url: string
-  /** Runs before each save: what fails here leaves no doubt about the record. */
+  /** Runs before each save. When it fails, nothing has been sent. */
   before?(): Promise<unknown>
   /** What it sends besides what both do. */
   fields(form: Inspection): Params
-  /** The server's rows among which its record is known again by its photo. */
+  /** The server's rows among which that record is looked for, by its photo. */
   listed(sent: Sent): Promise<Rows<{ signPic?: string }>>
   /** Leaves the form. */
   done(): void
@@ -83,7 +83,7 @@ export function kpiForm(kind: KpiFormKind) {
   const state = loadOnce(async () => {
     tree.value = await findItemTree(kind.kpiCode)
     if (!tree.value?.olvuXjKpi) return false
-    void kind.hints?.(tree.value.olvuXjKpi).then(found => Object.assign(hints, found))
+    void kind.hints?.(tree.value.olvuXjKpi).then(answer => Object.assign(hints, answer))
     void takeUpDraft()
   })
 
@@ -91,7 +91,7 @@ export function kpiForm(kind: KpiFormKind) {
     const { id, dictType } = item
     if (!dictType) return { placeholder: hints[id] ?? '请输入' }
     const offers = async () =>
-      (await findListByDictType(dictType)).map(one => ({ label: one.label, value: one[kind.stores] }))
+      (await findListByDictType(dictType)).map(choice => ({ label: choice.label, value: choice[kind.stores] }))
     return { offers, labelKey: `${id}_label`, title: labelOf(item), placeholder: hints[id] }
   }
   const parts = computed(() => kpiFields(asList(tree.value?.olvuXjKpiItems), filled))
@@ -127,7 +127,7 @@ export function kpiForm(kind: KpiFormKind) {
     )
     const earlier = signPhotoNow()
     if (!(await draft.photos.take()) || !earlier) return
-    // a record that may have arrived names its photo
+    // a record whose save got no answer may name the earlier photo
     if (earlier.waits || !draft.isInDoubt()) await draft.photos.drop(earlier)
   }
 
@@ -152,7 +152,7 @@ export function kpiForm(kind: KpiFormKind) {
     }
     const answer = await http({ method: 'post', url: kind.url, params })
     if (!ok(answer, '1')) return void alert(kpi.name, wordsOf(answer) || '保存失败，请重新提交！')
-    // those of earlier tries, which have not arrived
+    // photos of earlier check-ins belong to no record
     for (const other of photos.photos.slice(0, -1)) await photos.drop(other)
     return true
   }
@@ -175,7 +175,7 @@ export function kpiForm(kind: KpiFormKind) {
   })
 
   return {
-    /** A record that may have arrived names its voice note, too: it stays until that is cleared up. */
+    /** A record whose save got no answer may name the voice note: it cannot be taken out until that is known. */
     voiceStays: computed(draft.isInDoubt),
     title: computed(() => tree.value?.olvuXjKpi?.name ?? '巡检记录'),
     facts: kind.facts,

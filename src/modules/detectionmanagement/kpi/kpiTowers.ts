@@ -30,7 +30,7 @@ function chosenTowers({ objIds, objNames }: Inspection) {
   const ids = objIds.split(',').filter(Boolean)
   return ids.map((id, at): NearTower => ({ id, towerName: names[at] }))
 }
-/** Those that were ticked on the way stay among the choices, however far he has walked on. */
+/** Towers that were ticked earlier stay among the choices, however far the user has walked on. */
 async function changeTower(form: Inspection, nearby: NearTower[]) {
   const chosen = chosenTowers(form)
   const rows = [...chosen.filter(({ id }) => !nearby.some(tower => tower.id === id)), ...nearby]

@@ -11,8 +11,8 @@ import type { Formula, Kpi } from './requests'
 /** Nobody knows in which notation a formula is written: it is shown in its item's field, and the user works it out. */
 async function getgongshi({ id: kpiId }: Kpi) {
   const { t } = await http<Formula[]>({ method: 'post', url: '/olvuXjKpiTask/getItemFormulas', params: { kpiId } })
-  const given = asList(t).filter(one => one.formulaCal)
-  return Object.fromEntries(given.map(one => [one.itemId, `公式：${one.formulaCal}`]))
+  const formulas = asList(t).filter(({ formulaCal }) => formulaCal)
+  return Object.fromEntries(formulas.map(({ itemId, formulaCal }) => [itemId, `公式：${formulaCal}`]))
 }
 
 /** The task, once it is finished: by this inspection, or in another way. */

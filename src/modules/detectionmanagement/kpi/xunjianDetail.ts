@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { playAudio } from '@/core/downloads'
 import { asList } from '@/core/locals'
+import { toneOf } from '@/domain/detection/results'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -22,6 +23,7 @@ const conclusion: Field<KpiRecord>[] = [
 export function xunjianDetailCtrl({ item, code }: DetailParams) {
   const record: KpiRecord = item
   const task = 'kpiId' in item && 'taskId' in item ? item : undefined
+  const result = task && resultOf(task)
   const tree = shallowRef<KpiTree>()
   const values = reactive<Values>({})
   /** What the button of the recording says: what a tap does, or how far it is. */
@@ -46,7 +48,7 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
       ['杆塔', record.objNames ?? task?.towerName],
       ['签到时间', record.signDateStr],
       ['签到地点', record.location],
-      ['结果', task && resultOf(task)],
+      ['结果', result, toneOf(result)],
       ['备注', task ? undefined : record.remarks],
     ] as const,
     conclusion,

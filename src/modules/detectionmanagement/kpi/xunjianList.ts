@@ -26,7 +26,7 @@ export function xunjianListCtrl({ item }: { item: string }) {
   })
 }
 
-/** The KPIs to choose from. A menu hands no code over: then it is that of the chosen one. */
+/** The KPIs to choose from. `item` is a code that replaces that of the chosen KPI; a menu hands none over. */
 export function xunjianKPICtrl({ item }: { item?: string } = {}) {
   const codeOf = (kpi: ListedKpi) => item || kpi.code || ''
   const gotoKpi = (kpi: ListedKpi) => goto('thermometry', { item: codeOf(kpi), kpi })

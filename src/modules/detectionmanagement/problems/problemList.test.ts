@@ -72,5 +72,5 @@ test('an emptied condition stays in force', async () => {
 test('a problem shows its record before it is decided on', async () => {
   const screen = await open()
   await tapButton(screen.actions({ id: 'p', xmCode: 'LZJC', detectionId: 'd' }), '查看记录')
-  expect(shownScreen()?.params.lzItem).toEqual({ id: 'd', show: '1' })
+  expect(shownScreen()?.params.entry).toEqual({ id: 'd', show: '1' })
 })

@@ -18,6 +18,7 @@ export interface RwTjParams {
 /** How many tasks are done, and how many in progress. */
 type Sum = Record<'ywc' | 'wwc', number>
 const whole = (count: unknown) => parseInt(String(count)) || 0
+const inWords = (begin: unknown, end: unknown) => `${begin} 至 ${end}`
 
 export const doneShare = ({ ywc, wwc }: Sum) => `${(Math.round((ywc * 10_000) / (ywc + wwc || 1)) / 100).toFixed(2)}%`
 const slicesOf = ({ ywc, wwc }: Sum) => [
@@ -37,7 +38,7 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     deptId: yjzRwItem?.deptId,
   })
 
-  /** With the period that it is of: after a failure that is not the chosen one. */
+  /** With its own period: when the next sum fails, another period is chosen by then. */
   const sum = shallowRef<Sum & { period: string }>()
   let newest: object
   async function loadSum() {
@@ -50,7 +51,7 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     if (asked !== newest) return
     if (!ok(answer, '1')) return tellRefusal(answer)
     if (!answer.t) return
-    const period = `${asked.beginCreateDate} 至 ${asked.endCreateDate}`
+    const period = inWords(asked.beginCreateDate, asked.endCreateDate)
     sum.value = { ywc: whole(answer.t.ywc), wwc: whole(answer.t.wwc), period }
   }
 
@@ -66,13 +67,19 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     // a single station would only repeat the sum
     return Array.isArray(stations) && stations.length < 2 ? loadRwXmData() : stations
   })
-  const loadRwTjData = async (): Promise<void> => void (await Promise.all([loadSum(), list.refresh()]))
+  async function loadRwTjData() {
+    await Promise.all([loadSum(), list.refresh()])
+  }
   void loadSum()
 
   return {
     title: yjzRwItem ? `${yjzRwItem.deptName ?? ''}巡视统计` : '检测任务统计',
     period,
     sum,
+    /** The period of the sum, where it is not the chosen one. */
+    formerPeriod: computed(() =>
+      sum.value?.period === inWords(range.begin, range.end) ? undefined : sum.value?.period,
+    ),
     slices: computed(() => (sum.value ? slicesOf(sum.value) : [])),
     chart: computed(() => sum.value && ringChart(slicesOf(sum.value), doneShare(sum.value), { tip: true })),
     list,

@@ -19,8 +19,14 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
   const screen = listScreen<RateRow>({
     title: `${yjzRwItem?.deptName ?? ''}线路任务统计`,
     empty: '暂无检测任务',
-    // only a search names a page: a reset without one shows all lines, as the opening does
-    filter: { ...filter, search: () => ((searched = true), filter.search()) },
+    filter: {
+      ...filter,
+      // only a search names a page: until then all lines are shown
+      search() {
+        searched = true
+        return filter.search()
+      },
+    },
     key: row => row.lineId ?? row.lineName ?? row,
     async pages({ pageNo, conditions: { voltageGrade, lineIds, ...range } }) {
       const page = await statisticsPage<RateRow>(pageNo, {

@@ -10,7 +10,9 @@ export type Subject = 'station' | 'item' | 'line'
 export const nameOf = (row: RateRow, subject: Subject) =>
   ({ station: row.deptName, item: row.kpiName ?? kindOf(row.kpiId)?.name, line: row.lineName })[subject]
 
-/** What narrows the list of tasks to those of a row; nothing for a row without its id, under whose name all would stand. */
+/**
+ * Narrows the list of tasks to those of a row. Nothing for a row without its id: all tasks would stand under its name.
+ */
 export function presetOf(row: RateRow, subject: Subject): TaskListParams | undefined {
   const presetName = nameOf(row, subject)
   if (subject === 'station' && row.deptId) return { rwTjDeptId: row.deptId, presetName }

@@ -13,7 +13,9 @@ import { statisticsPage } from './requests'
 
 interface ResultListParams {
   code: KindCode
-  /** The conditions that it begins with, as a filter holds them; with `type` "2" crossings are listed from their ledger. */
+  /**
+   * The conditions that it begins with, as a filter holds them; with `type` "2" crossings are listed from their ledger.
+   */
   jcTjSearchData?: Record<string, string>
 }
 /** What is shown of a record of any kind; each kind has its own name for the day. */
@@ -61,13 +63,14 @@ export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParam
         paging: counted(8),
       }),
     row(row) {
-      const found = fields.map(field => labelOf(row, field))
+      const texts = fields.map(field => labelOf(row, field))
+      const verdict = texts.pop()
       const day = (row.detectDate ?? row.detectDateStr ?? row.examineTime ?? row.surveydate)?.toString().slice(0, 10)
       return {
         title: nameOfTower(row),
-        right: found.at(-1),
-        tone: toneOf(found.at(-1)),
-        lines: [row.kywName, ...found.slice(0, -1), densitiesOf(row.details), spokenTime(day)],
+        right: verdict,
+        tone: toneOf(verdict),
+        lines: [row.kywName, ...texts, densitiesOf(row.details), spokenTime(day)],
       }
     },
   })

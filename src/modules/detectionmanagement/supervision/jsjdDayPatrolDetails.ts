@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
+import { toneOf } from '@/domain/detection/results'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { detectionResults } from './assumed'
 import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
@@ -19,10 +20,7 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
     if (!t) return false
     record.value = t
     // they stand above the photos, which must not move any more
-    await getTtshTower(t).then(
-      found => (others.value = found),
-      () => {},
-    )
+    others.value = await getTtshTower(t).catch(() => [])
   })
 
   const facts = computed(() => {
@@ -34,19 +32,21 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
       instructions,
     } = record.value ?? {}
     const last = others.value.at(-1)
+    const result = detectionResults.find(({ value }) => value === String(detectionResult))?.label
     return [
       ['杆塔', `${towerName ?? ''}${last ? role(isMainTo(last)) : ''}`],
       ['同塔杆塔', others.value.map(other => other.towerName + role(!isMainTo(other))).join('、')],
       ['检测项目', item.projectName],
       ['检测时间', detectionTime],
       ['检测位置', currentPosition],
-      ['检测结果', detectionResults.find(one => one.value === String(detectionResult))?.label ?? detectionResult],
+      ['检测结果', result ?? detectionResult, toneOf(result)],
       ['检测说明', instructions],
     ] as const
   })
   const values = computed(() =>
     asList(record.value?.parametRecordList).map(
-      one => [one.parameterName, one.parameterValueStr || one.parameterValue] as const,
+      ({ parameterName, parameterValueStr, parameterValue }) =>
+        [parameterName, parameterValueStr || parameterValue] as const,
     ),
   )
   const pictures = computed(() =>

@@ -48,7 +48,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const unread = ref(false)
   let parameters: Parameter[] = []
   let saved: StoredRecord | undefined
-  /** The server did not take a record that it does not have. */
+  /** The last save was refused, not lost. */
   let refused = false
 
   const draft = recordDraft<Form>({
@@ -60,7 +60,10 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const isNew = (photo: Photo) => !photo.stored
   watch(
     () => photos.photos.some(isNew),
-    taken => taken && enterInto(draft.form, { detectionTime: draft.form.detectionTime }),
+    hasNew => {
+      // with its first photo a detection has its time, whenever it is gone on with
+      if (hasNew) enterInto(draft.form, { detectionTime: draft.form.detectionTime })
+    },
   )
 
   async function jsjdDayPatrolDetails() {
@@ -68,29 +71,33 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
-  /** A server may have kept part of a record that it refused, and then refuses all that have its id. */
-  async function beginAnew() {
-    // a stored record keeps its id; and an attempt without an answer is still looked for by it
+  /**
+   * A server may have kept part of a record that it refused, and then refuses its id each time: the next try has
+   * another.
+   */
+  async function takeNewId() {
+    // a stored record keeps its id, and by it a save that got no answer is looked up
     if (item.patrolRecordId || draft.attempts.length) return
     await Promise.all(photos.photos.filter(isNew).map(sendAgain))
     draft.id = utils.getUUID()
   }
   /** The tower has a record by now: the form goes on with that one, and shows its photos before the new ones. */
   async function goOnWith(id: string) {
-    // what went up under another id waits there for a record that never came
+    // photos that went up under another id are filed for a record that never came
     if (draft.id !== id) await Promise.all(photos.photos.filter(photo => photo.sent && isNew(photo)).map(sendAgain))
     draft.id = id
     if (!saved) return
-    // what went up before a save that failed is among the record's own
-    for (const photo of photos.photos.filter(one => one.sent && isNew(one))) await photos.drop(photo)
+    // photos that had gone up before a save failed come with the record's own
+    const arrived = photos.photos.filter(photo => photo.sent && isNew(photo))
+    for (const photo of arrived) await photos.drop(photo)
     const stored = asList(saved.patrolFileList)
     await photos.showStored(stored.map(({ id, filePath: path }) => ({ id, path, preview: photoAddress(path) })))
   }
   // without its parameters and its other circuits a record would be incomplete, so there is no form without them
   const state = loadOnce(async () => {
-    const [given, others] = await Promise.all([getParameters(item.planDayId), getTtshTower(item)])
-    if (!given) return false
-    parameters = given
+    const [asked, others] = await Promise.all([getParameters(item.planDayId), getTtshTower(item)])
+    if (!asked) return false
+    parameters = asked
     ttshList.value = others
     fields.value = fieldsOf(parameters)
     await jsjdDayPatrolDetails()
@@ -99,7 +106,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
   })
 
-  function recordOf(status: Status, known: boolean): SentRecord {
+  function recordOf(status: Status, isStored: boolean): SentRecord {
     const { form } = draft
     const { planDayId, projectId, lineId, towerName, towerId, planType, firstMonthId } = item
     return {
@@ -118,12 +125,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       detectionUser: context.user.id,
       detectionTime: form.detectionTime,
       ttshList: ttshList.value,
-      jixuFlag: known ? '1' : '',
+      jixuFlag: isStored ? '1' : '',
       parametersList: filled(parameters, form),
     }
   }
-  async function addData(type: Status, known = !!item.patrolRecordId) {
-    const json = { JsjdPatrolRecord: recordOf(type, known) }
+  async function addData(type: Status, isStored = !!item.patrolRecordId) {
+    const json = { JsjdPatrolRecord: recordOf(type, isStored) }
     const post = { method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json, timeout: 60_000, quiet: true } as const
     const taken = ok(await http(post), '0')
     if (!taken) showToastTop('保存失败!')
@@ -154,7 +161,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       return !refused
     },
     lookUp: item.patrolRecordId ? submission : byId<StoredRecord, [Status]>(answeredRecord),
-    change: (_there, type) => addData(type, true),
+    change: (_stored, type) => addData(type, true),
   })
 
   const saveRecord = once(async (type: Status) => {
@@ -163,7 +170,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (!passes([[bare, '检测说明和检测照片不可都为空！']], 'notice')) return
     refused = false
     const taken = await save(type).catch(failure => tellNothing(failure, () => toast('请求失败！', 'bottom')))
-    if (refused) await beginAnew()
+    if (refused) await takeNewId()
     if (!taken) return
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')

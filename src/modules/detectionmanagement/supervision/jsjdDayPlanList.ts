@@ -49,8 +49,8 @@ export function jsjdDayPlanListCtrl() {
 }
 
 async function loadDayTask() {
-  const kept = await supervisionPlans.all({ user_id: context.user.id })
-  return kept.map(plan =>
+  const plans = await supervisionPlans.all({ user_id: context.user.id })
+  return plans.map(plan =>
     colored({
       id: plan.id,
       name: plan.name,
@@ -65,11 +65,15 @@ async function loadDayTask() {
     }),
   )
 }
-/** Those that he has downloaded. They can only be looked at: a detection needs the server's word that he is there. */
+/** The plans on the phone. They can only be looked at: a detection needs the server's word that the user is there. */
 export const jsjdDayPlanListOfflineCtrl = () =>
   listScreen<Row>({
     title: '技术监督(离线)',
     empty: '暂无已下载的监督计划',
-    pages: () => loadDayTask().catch((failure: Error) => (toast(failure.message), { refused: '读取失败' })),
+    pages: () =>
+      loadDayTask().catch((failure: Error) => {
+        toast(failure.message)
+        return { refused: '读取失败' }
+      }),
     row,
   })

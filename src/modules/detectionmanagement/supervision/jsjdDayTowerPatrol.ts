@@ -11,10 +11,9 @@ import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } fr
 
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
 
-function standing({ status }: PlanTower, tab: string): RowLook {
-  if (tab === '2') return { right: '已完成', tone: 'good' }
-  return { right: String(status) === '1' ? '已保存，待提交' : '未检测', tone: 'warn' }
-}
+/** How far a tower has come, where its tab does not say so. */
+const standing = ({ status }: PlanTower, tab: string): RowLook =>
+  tab === '1' && String(status) === '1' ? { right: '已保存，待提交', tone: 'warn' } : {}
 
 /** The towers of one supervision plan, as the server lists them for where the user stands. */
 export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
@@ -28,9 +27,14 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     const answer = await checkDistance(tower.id, at)
     if (!inFront()) return
     if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
-    void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(made => made && take(tower, made))
+    void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
+      if (record) take(tower, record)
+    })
   })
-  /** Renewing the rows needs a fix and signal; a row that knew nothing of its record until then would begin a second. */
+  /**
+   * The row learns of its record at once: renewed rows need a fix and signal, and until then it would begin a second
+   * one.
+   */
   function take(tower: PlanTower, { patrolRecordId, finished }: Recorded) {
     if (finished) screen.list.remove(row => row.id === tower.id)
     else Object.assign(screen.rows.find(row => row.id === tower.id) ?? {}, { status: '1', patrolRecordId })

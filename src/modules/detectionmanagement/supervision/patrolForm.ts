@@ -47,7 +47,7 @@ export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   }
   for (const { id, parameterType, parameterName } of parameters) {
     const stored = asList(saved?.parametRecordList).findLast(
-      one => textOf(one.parameterType) === textOf(parameterType) && one.parameterName === parameterName,
+      value => textOf(value.parameterType) === textOf(parameterType) && value.parameterName === parameterName,
     )
     form[`value_${id}`] = textOf(stored?.parameterValue)
     form[`name_${id}`] = textOf(stored?.parameterValueStr)

@@ -7,14 +7,14 @@ import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { recordDetails } from './requests'
 
-/** It is not wanted any more: what is still on its way goes from the phone when it has arrived. */
+/** Takes the file of a photo off the phone: at once, or when it has been sent. */
 export async function deleteFile({ file }: Photo) {
   const waiting = entryOf(file)
   if (waiting) waiting.keep = false
   else if (file) await deleteFileByPath(file)
 }
 
-/** It lies under an id that has no record: it goes up with the next one. */
+/** A photo that went up for a record that never came goes up once more, with the next save. */
 export async function sendAgain(photo: Photo) {
   if (entryOf(photo.file)) await takeBack(photo.file)
   Object.assign(photo, { id: undefined, sent: false, posted: false })
@@ -50,7 +50,7 @@ export function recordPhotos(recordId: () => string) {
   const removeNew = photos.remove
   photos.remove = async photo => {
     if (photo.stored) await deleteSavePhoto(photo)
-    // the server names a photo only in a saved record: taken out here, it would stay there unseen
+    // only with a saved record does the server say the photo's id, by which it can be deleted there
     else if (photo.sent) toast('该照片已上传，请保存记录后再删除')
     else await removeNew(photo)
   }

@@ -10,11 +10,11 @@ test('an open task begins a record at its tower, and a finished one shows it', a
   const buttons = () => ctrl.actions(ctrl.rows.find(task => task.kpiId === 'LZJC')!)
   await buttons()[0].tap()
   expect(buttons().length).toBe(1)
-  expect(shownScreen()?.params.lzItem).toEqual({ id: 'jc-LZJC-0', show: '1' })
+  expect(shownScreen()?.params.entry).toEqual({ id: 'jc-LZJC-0', show: '1' })
 
   await ctrl.show('0')
   await buttons()[0].tap()
-  expect(shownScreen()?.params.lzItem).toEqual({
+  expect(shownScreen()?.params.entry).toEqual({
     show: '0',
     voltageGrade: '220',
     voltageGradeStr: '220kV',

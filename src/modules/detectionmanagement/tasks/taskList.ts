@@ -1,4 +1,5 @@
 import { kindOf } from '@/domain/detection/kinds'
+import { toneOf } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
@@ -39,10 +40,10 @@ export function taskList({ title, first, actions, finished, other }: TaskListKin
       return page
     },
     row: (task, tab) => ({
-      // several of them may be at one tower
+      // a tower may have several tasks
       title: [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · '),
       right: resultOf(task),
-      tone: resultOf(task) === '合格' ? 'good' : 'bad',
+      tone: toneOf(resultOf(task)),
       lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],
       stays: !other.has(task) && !offered(task, tab).length,
     }),

@@ -23,17 +23,17 @@ interface WarningParams {
 /** The one task that some warnings make; nothing when they are of several stations. */
 export function taskOf(warnings: Warning[], lineId = ''): HandedTask | undefined {
   // warnings without a station may stand before the first that has one, but not behind it
-  const first = warnings.findIndex(one => one.deptId)
+  const first = warnings.findIndex(warning => warning.deptId)
   const deptId = warnings[first]?.deptId ?? ''
-  if (deptId && warnings.slice(first).some(one => one.deptId !== deptId)) return
-  const kinds = warnings.filter((one, at) => warnings.findIndex(other => other.xmCode === one.xmCode) === at)
-  const days = warnings.map(one => one.periodyear ?? '').sort()
+  if (deptId && warnings.slice(first).some(warning => warning.deptId !== deptId)) return
+  const kinds = warnings.filter(({ xmCode }, at) => warnings.findIndex(other => other.xmCode === xmCode) === at)
+  const days = warnings.map(({ periodyear = '' }) => periodyear).sort()
   return {
-    kpiId: kinds.map(one => one.xmCode).join(','),
-    kpiName: kinds.map(one => one.periodName).join(','),
+    kpiId: kinds.map(({ xmCode }) => xmCode).join(','),
+    kpiName: kinds.map(({ periodName }) => periodName).join(','),
     deptId,
     lineId,
-    towerIds: [...new Set(warnings.map(one => one.towerid))].join(','),
+    towerIds: [...new Set(warnings.map(({ towerid }) => towerid))].join(','),
     remarks: '由告警页面生成',
     dispatcheDateStr: days.at(-1),
   }
@@ -42,20 +42,21 @@ export function taskOf(warnings: Warning[], lineId = ''): HandedTask | undefined
 async function ignore(warnings: Warning[], value = ''): Promise<boolean> {
   const reason = await prompt('请输入暂不处理的原因', '', { value, area: 100, ok: '保存', required: true })
   if (!reason?.trim()) return false
-  const said = await ignoreYj(warnings, reason).catch(() => undefined)
-  // what did not arrive is there for another try
-  if (said === undefined) return ignore(warnings, reason)
-  void alert('提示', said)
+  const answer = await ignoreYj(warnings, reason).catch(() => undefined)
+  // without an answer, the reason is there for another try
+  if (answer === undefined) return ignore(warnings, reason)
+  void alert('提示', answer)
   return true
 }
 
 function look(warning: Warning): RowLook {
   const { periodName, periodyear, ifGenerateTask } = warning
   const late = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
+  const openTone = late ? 'bad' : 'warn'
   return {
     title: nameOfTower(warning),
     right: taskStates.find(state => state.value === String(ifGenerateTask))?.label ?? '已处理',
-    tone: isOpen(warning) ? (late ? 'bad' : 'warn') : undefined,
+    tone: isOpen(warning) ? openTone : undefined,
     lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${late ? '（已超期）' : ''}`],
   }
 }

@@ -38,7 +38,7 @@ export const warningsPage = (pageNo: number, params: Params, took: PageRequest<W
 
 /** Answers what the server says to it, which has no status. */
 export async function ignoreYj(warnings: Warning[], reason: string) {
-  const params = { userId: context.user.id, chooseIds: warnings.map(one => one.id).join(','), reason }
+  const params = { userId: context.user.id, chooseIds: warnings.map(({ id }) => id).join(','), reason }
   const { t, flag } = await busy('处理中...', Infinity, () =>
     http<string | undefined>({ method: 'post', url: '/olvuDetectionWarn/ignoreYj', params }),
   )

@@ -1,0 +1,108 @@
+import { shallowRef } from 'vue'
+import { alert, notice } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import type { YsDefect } from '@/domain/acceptance/defect'
+import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
+import { renew } from '@/kit/form/again'
+import { enterInto } from '@/kit/form/entries'
+import type { Field } from '@/kit/form/fields'
+import type { Refusal } from '@/kit/list/pagedList'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { addressOf } from '@/kit/record/storedFiles'
+import { barWidth } from '@/kit/voice/voiceNotes'
+import { type Attached, ysAttachments } from './attachments'
+import type { formOf } from './editor'
+import { defectDetail, pendingRow, type Step } from './requests'
+
+interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
+  name: string
+  /** The step of the workflow that it is; a change is none. */
+  step?: Step
+  /** The row may come from any list, so that its task may be another step's, or another user's. */
+  anyRow?: boolean
+  fresh: (defect: YsDefect) => F
+  fields: () => readonly Field<any>[]
+  /** Whether a save that got no answer has arrived. */
+  hasArrived?: () => Promise<boolean>
+}
+/** The form as it is opened: a decision belongs to the step that comes next, and to no later one. */
+export type Begun<F> = F & {
+  /** How many steps the defect had passed by then. */
+  passed?: number
+}
+
+/** What every form on a stored defect needs: the defect as it is now, and a draft that belongs to it. */
+export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
+  const { name, step, anyRow, fresh, fields, hasArrived, ...attached } = work
+  const defect = shallowRef(item)
+  const tower = () => (draft.form as Partial<ReturnType<typeof formOf>>).tower ?? defect.value
+  const begin = (): Begun<F> => ({ ...fresh(defect.value), passed: defect.value.ysFlowList?.length })
+  const draft = recordDraft({
+    fresh: begin,
+    fields,
+    ...ysAttachments({ ...attached, recordId: item.id, tower }),
+  })
+  const ask = () => defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item.id)
+
+  /** The row that has the user's task; without one, the defect waits for somebody else. */
+  async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
+    if (!anyRow) {
+      // the row of a step's list has the user's own task; any other row may be older than the defect
+      const rows = step ? [item, stored] : [stored, item]
+      const row = rows.find(candidate => candidate?.task?.id)
+      if (row) return row
+    }
+    if (!step) return {}
+    const pending = await pendingRow(step, item.id)
+    return 'refused' in pending ? pending : (pending.rows[0] ?? {})
+  }
+  const state = loadOnce(async () => {
+    const stored = await ask()
+    // a re-check needs only its row; the others would write back a defect that they have not seen
+    if (!stored && step !== '2') return false
+    const row = await rowWithTask(stored)
+    if ('refused' in row) return false
+    const { task, taskDefinitionKey } = row
+    defect.value = { ...item, ...stored, task, taskDefinitionKey }
+    // an earlier release has named its drafts after the task too
+    const formerName = `${name}_${item.id}_${task?.id ?? ''}`
+    draft.open(hasDraft(formerName) ? formerName : `${name}_${item.id}`)
+    await draft.ready()
+    const isDone = hasArrived ? await hasArrived() : draft.isStored()
+    if (isDone) beginAnew()
+    if (step) checkStep()
+    else await showFiles(defect.value)
+  })
+  /** The server has what the draft says, though it never answered. */
+  function beginAnew() {
+    draft.recordFiled()
+    void draft.sendFiles()
+    draft.renew()
+  }
+  /** A draft of an earlier step may be of use in this one, or not: only the user knows. */
+  function checkStep() {
+    const { passed } = begin()
+    if (draft.isInDoubt() || passed === undefined || draft.form.passed === passed) return
+    enterInto<Begun<object>>(draft.form, { passed })
+    void alert('提示', '该缺陷已进入新的环节，请核对上次填写的内容。')
+  }
+  async function showFiles({ fxsbList, whAudioRecorderList }: YsDefect) {
+    await draft.photos.showStored(asList(fxsbList).map(file => ({ id: file.id, preview: addressOf(file) })))
+    const notes = asList(whAudioRecorderList).map(file => {
+      const seconds = Number(file.voiceLength) || 0
+      return { id: file.id, preview: addressOf(file), seconds, width: barWidth(seconds, 'hold') }
+    })
+    await draft.voices.showStored(notes)
+  }
+
+  /** The defect as colleagues have left it since: a change sends all of it. */
+  async function load() {
+    const stored = await ask()
+    if (!stored) return void notice('获取缺陷失败，请稍后重试')
+    const { task, taskDefinitionKey } = step ? defect.value : { ...defect.value, ...stored }
+    defect.value = { ...defect.value, ...stored, task, taskDefinitionKey }
+    return begin()
+  }
+  const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load, fields, step: step && 'passed' })
+  return { defect, draft, state, renewed }
+}

@@ -1,7 +1,7 @@
 import { confirm, loading, once, toast } from '@/core/feedback'
 import type { Check } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
-import { type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
+import type { Field, Member } from '@/kit/form/fields'
+import { findMaterialByType, type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
 
 /** One material of an application, with the quantity that is applied for. */
 export interface MaterialLine {
@@ -12,13 +12,33 @@ export interface MaterialLine {
   rNum?: number | string
 }
 
-/** A line of that material, with nothing applied for yet. */
-export const newLine = ({ id, materialName, specification, materialDw }: TreeMaterial): MaterialLine => ({
-  mId: id,
+const described = ({ materialName, specification, materialDw }: TreeMaterial) => ({
   infoName: materialName,
   specification,
   materialDw,
+})
+/** A line of that material, with nothing applied for yet. */
+export const newLine = (material: TreeMaterial): MaterialLine => ({
+  mId: material.id,
+  ...described(material),
   rNum: 0,
+})
+/**
+ * The lines as a field for their draft: when it comes back, each has the name and the unit that the catalogue gives its
+ * material today.
+ */
+export const linesField = <Form>(key: Member<Form>, linesOf: (form: Form) => readonly MaterialLine[]): Field<Form> => ({
+  key,
+  label: '物资明细',
+  async changed(form) {
+    const lines = linesOf(form)
+    if (!lines.length) return
+    const materials = materialsOf((await findMaterialByType({ silent: true })) ?? [])
+    for (const line of lines) {
+      const material = materials.find(({ id }) => id === line.mId)
+      if (material) Object.assign(line, described(material))
+    }
+  },
 })
 
 interface LineRules {

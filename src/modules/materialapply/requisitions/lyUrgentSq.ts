@@ -3,7 +3,7 @@ import { alert, loading, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { found } from '@/domain/material/labels'
-import { lineChecks, type MaterialLine, materialLines, newLine } from '@/domain/material/lines'
+import { lineChecks, linesField, type MaterialLine, materialLines, newLine } from '@/domain/material/lines'
 import { findMaterialByrId } from '@/domain/material/requisitions'
 import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -43,7 +43,7 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
     reason: urgent.reason ?? '',
     lines: editable(stored),
   })
-  const draft = recordDraft({ fresh, fields: () => fields })
+  const draft = recordDraft({ fresh, fields: () => [...fields, linesField('lines', form => form.lines)] })
   const state = loadOnce(async () => {
     const params = { id: entry.id, userId: context.user.id, editFlag: entry.editFlag }
     const [lines, data] = await Promise.all([
@@ -71,7 +71,7 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
   ]
   const area = () => draft.form.warehouseAreaName
 
-  const enter = (lines: MaterialLine[]) => enterInto(draft.form, { lines })
+  const enter = (lines: MaterialLine[]) => enterInto(draft.form, { lines }, { field: 'lines' })
   function add(material: TreeMaterial) {
     const { lines } = draft.form
     if (lines.some(line => line.mId === material.id)) void alert('提示', '该物资已添加')

@@ -119,7 +119,7 @@ export const areaField = <Form extends { warehouseAreaName: string; lines: Mater
   followed<Form>('warehouseAreaName', '库区', areaItems, form => {
     // a stored requisition may not say from which area it is
     if (!form.warehouseAreaName || !form.lines.length) return
-    enterInto<{ lines: MaterialLine[] }>(form, { lines: unquantified(form.lines) })
+    enterInto<{ lines: MaterialLine[] }>(form, { lines: unquantified(form.lines) }, { field: 'lines' })
   })
 export const useTypes = [
   { value: '01', label: '临时' },

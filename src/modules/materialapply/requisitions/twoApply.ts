@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
 import { alert, once } from '@/core/feedback'
 import { handSignature } from '@/domain/approvals/signatures'
-import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
+import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType, type MaterialGroup } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { allPages, byId, carrying } from '@/kit/draft/lookUps'
@@ -45,7 +45,10 @@ export function twoApplyCtrl(id?: string) {
   const loaded = shallowRef<TwoForm>({})
   const first = computed(() => formOf(loaded.value))
   const name = `lysqTwoForm_${id ?? ''}`
-  const draft = recordDraft({ fresh: () => formOf(loaded.value), fields: () => fields })
+  const draft = recordDraft({
+    fresh: () => formOf(loaded.value),
+    fields: () => [...fields, linesField('materialLists', form => [...form.materialLists, ...form.aside.lines])],
+  })
   /** It is given for what stands in the form now, so no draft keeps it. */
   const signature = ref('')
   const state = loadOnce(async () => {
@@ -67,11 +70,15 @@ export function twoApplyCtrl(id?: string) {
     const aside = { ...form.aside }
     if (materialLists.length) aside.type ||= mApplyType || type
     if (!mApplyType || mApplyType === aside.type) aside.lines = materialLists
-    enterInto(form, { aside, materialLists: type === aside.type ? editable(aside.lines) : [] })
+    enterInto(
+      form,
+      { aside, materialLists: type === aside.type ? editable(aside.lines) : [] },
+      { field: 'materialLists' },
+    )
   }
   function emptyQuantities(form: Form) {
     const aside = { ...form.aside, lines: unquantified(form.aside.lines) }
-    enterInto(form, { aside, materialLists: unquantified(form.materialLists) })
+    enterInto(form, { aside, materialLists: unquantified(form.materialLists) }, { field: 'materialLists' })
   }
 
   const fields: Field<Form>[] = [
@@ -93,7 +100,7 @@ export function twoApplyCtrl(id?: string) {
   let tree: readonly MaterialGroup[] = []
   const edit = materialLines({
     lines: () => draft.form.materialLists,
-    enter: materialLists => enterInto(draft.form, { materialLists }),
+    enter: materialLists => enterInto(draft.form, { materialLists }, { field: 'materialLists' }),
     async tree() {
       const { warehouseAreaName } = draft.form
       if (!warehouseAreaName) return void alert('提示', '请选择库区！')

@@ -26,6 +26,16 @@ const newSpace = { label: '新建货位', value: '' }
 /** No code is known for success, but one that is there and is not "0" is none. */
 const refused = (answer: Answer) => ((answer.status ?? '') === '' ? refusedInWords(answer) : !ok(answer, '0'))
 
+/** Whether the label is on the cargo space that was sent: one that stood before is known by its id, a new one by its place. */
+function isSent(
+  space: CargoSpace,
+  { id, mwaId, ...sent }: Pick<Partial<CargoSpace>, 'id' | 'bRow' | 'bColumn'> & { mwaId: string },
+) {
+  if (id) return space.id === id
+  const isAtPosition = Number(space.bRow) === Number(sent.bRow) && Number(space.bColumn) === Number(sent.bColumn)
+  return isAtPosition && String(space.bShelves?.bWarehouseArea?.id) === mwaId
+}
+
 /** Gives a free label to a cargo space, a new one or one that stands. */
 export function cargoSpaceCtrl() {
   const cascade = spaceCascade({ noSpaces: '该货架下暂无货位！' })
@@ -109,12 +119,18 @@ export function cargoSpaceCtrl() {
       return !refused(answer) || void judgeSave(answer)
     },
     lookUp: byId(
-      ({ qrCode, id, csName }) =>
+      ({ qrCode, ...sent }) =>
         onceBound(qrCode, async () => {
           const space = await getCargoSpaceInfo({ qrCode })
-          return space?.id === id || space?.csName === csName ? space : undefined
+          return space && isSent(space, sent) ? space : undefined
         }),
-      (qrCode: string, space: { id?: string; csName?: string }) => ({ qrCode, id: space.id, csName: space.csName }),
+      (qrCode: string, { id, bRow, bColumn }: Partial<CargoSpace>) => ({
+        qrCode,
+        id,
+        mwaId: place.mwaId,
+        bRow,
+        bColumn,
+      }),
     ),
   })
   const save = once(async () => {

@@ -126,6 +126,25 @@ test.each([
   expect(await said()).toEqual(words)
 })
 
+test.each([
+  ['A-3-1', 3, '保存成功'],
+  ['A-3-1', 4, '提示'],
+])('after a lost answer the label is on %s in row %i: the user reads "%s"', async (csName, bRow, title) => {
+  const ctrl = await opened(cargoSpaceCtrl)
+  await scan(41, ctrl.saoma)
+  await choose(ctrl, '备品备件库', 'A货架')
+  Object.assign(ctrl.state.Onedata, { csName, bRow: '3', bColumn: '1' })
+  const saves = client.answers['GET /Material/saveCargoSpace']
+  answer('GET /Material/saveCargoSpace', async (sent, ...call) => {
+    await saves({ ...sent, bRow: String(bRow) }, ...call)
+    return silence()
+  })
+  await start(() => ctrl.save().catch(() => {}))
+  answer('GET /Material/saveCargoSpace', saves)
+  await start(ctrl.save)
+  expect((await said()).title).toBe(title)
+})
+
 test('the batch of cargo labels scans on, and sends doubles as they are', async () => {
   const ctrl = await opened(cargoBatchCtrl)
   await scan(41, ctrl.saoma)

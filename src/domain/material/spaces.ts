@@ -3,7 +3,7 @@ import { toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
 import type { Field } from '@/kit/form/fields'
-import { lookup } from './labels'
+import { storeQuery } from './labels'
 
 /** A store has areas, an area shelves, and a shelf cargo spaces, each at a row and a column. */
 export interface CargoSpace {
@@ -19,7 +19,7 @@ export interface CargoSpace {
 }
 /** A cargo space by its id or by its label; nothing when there is none. */
 export async function getCargoSpaceInfo({ id = '', qrCode = '' }) {
-  return (await http<CargoSpace>(lookup('/Material/getCargoSpaceInfo', { id, qrCode }))).t ?? undefined
+  return (await http<CargoSpace>(storeQuery('/Material/getCargoSpaceInfo', { id, qrCode }))).t ?? undefined
 }
 /** For `Facts.vue`. */
 export const spaceFacts = ({ csName, bShelves, bRow, bColumn }: CargoSpace) =>
@@ -62,7 +62,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     const { url, id, name } = levels[level]
     const turn = ++turns[level]
     const asked = { mwaId: params, msId: { mwaId }, spaceId: { msId } }[level]
-    const { t } = await http<Record<string, string>[]>(lookup(url, asked)).catch(failure => {
+    const { t } = await http<Record<string, string>[]>(storeQuery(url, asked)).catch(failure => {
       if (level === 'msId') shelvesLost?.()
       throw failure
     })

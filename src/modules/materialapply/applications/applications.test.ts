@@ -24,8 +24,9 @@ import { BfshlbCtrl, JcshlbCtrl, WxshlbCtrl } from '../approvals/lists'
 import { JcckCtrl } from '../records/jcck'
 import { scanRepair } from '../records/repairs'
 import type { Application } from './application'
-import { applyAgain } from './indexes'
-import { BfsqCtrl, JcsqCtrl, WxsqCtrl } from './kinds'
+import { applyAgain } from './paperContent'
+import { JcsqCtrl, WxsqCtrl } from './kinds'
+import { BfsqCtrl } from './scrap'
 
 const posted = (name: string) => askedAll(`POST /Material/${name}`).map(seen => seen.json)
 const signature = { path: '/upload/sign/a.png', name: 'a.png' }

@@ -8,7 +8,8 @@ import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { applying } from './applying'
 import { dzStatus, saveLySq } from './assumed'
-import { editable, type Requisition, wldwList, writtenAlike } from './requests'
+import { wldwList } from './choices'
+import { editable, type Requisition, writtenAlike } from './requests'
 
 export interface Opening {
   item?: Requisition

@@ -13,7 +13,8 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { currentStatus } from '../workflow/assumed'
 import { applying } from './applying'
 import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
-import { areaItems, checkMater, editable, followed, ownPage, typeItems, unquantified, useTypes } from './requests'
+import { areaItems, changingField, checkMater, typeItems, useTypes, withoutQuantities } from './choices'
+import { editable, ownPage } from './requests'
 
 const [temporary, standing] = useTypes.map(use => use.value)
 const never = '2099-12-31'
@@ -34,7 +35,10 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     planReturnTime: useType === standing ? '' : dayOf(record.planReturnTime),
     applicantSignRemark: record.applicantSignRemark ?? '',
     materialLists: editable(infoList),
-    /** The lines of the first type, while another is chosen. A new application has none until its first materials. */
+    /**
+     * The lines of the first type, while another is chosen: they come back with their type. A new application has no first
+     * type until its first materials.
+     */
     aside: { type: record.mApplyType ?? '', lines: [] as MaterialLine[] },
   }
 }
@@ -52,10 +56,10 @@ export function twoApplyCtrl(id?: string) {
   /** It is given for what stands in the form now, so no draft keeps it. */
   const signature = ref('')
   const state = loadOnce(async () => {
-    const found = await formTwoApp(id)
-    if (!found?.materialLyRequisition) return false
-    loaded.value = found
-    signature.value = found.materialLyRequisition.applicantSignPath ?? ''
+    const stored = await formTwoApp(id)
+    if (!stored?.materialLyRequisition) return false
+    loaded.value = stored
+    signature.value = stored.materialLyRequisition.applicantSignPath ?? ''
     draft.open(name)
   })
   const materialCode = computed(() => {
@@ -77,13 +81,16 @@ export function twoApplyCtrl(id?: string) {
     )
   }
   function emptyQuantities(form: Form) {
-    const aside = { ...form.aside, lines: unquantified(form.aside.lines) }
-    enterInto(form, { aside, materialLists: unquantified(form.materialLists) }, { field: 'materialLists' })
+    const aside = { ...form.aside, lines: withoutQuantities(form.aside.lines) }
+    enterInto(form, { aside, materialLists: withoutQuantities(form.materialLists) }, { field: 'materialLists' })
   }
 
   const fields: Field<Form>[] = [
-    followed('warehouseAreaName', '库区', areaItems, emptyQuantities),
-    { ...followed('mApplyType', '申请类型', typeItems, changeApplytype), required: false },
+    changingField({ key: 'warehouseAreaName', label: '库区', dict: areaItems, changes: emptyQuantities }),
+    {
+      ...changingField({ key: 'mApplyType', label: '申请类型', dict: typeItems, changes: changeApplytype }),
+      required: false,
+    },
     { key: 'useType', label: '使用类型', dict: async () => useTypes, required: true },
     { key: 'rootName', label: '领用事由' },
     { key: 'applyTime', label: '领用日期', date: {}, required: true },
@@ -137,7 +144,9 @@ export function twoApplyCtrl(id?: string) {
     edit,
     materialCode,
     signature,
-    signPost: async () => void (signature.value = (await handSignature('申请领用签名')) || signature.value),
+    async signPost() {
+      signature.value = (await handSignature('申请领用签名')) || signature.value
+    },
     save: once(async () => {
       const { form } = draft
       const checks = [

@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { getMaterialMenu } from '@/domain/material/answers'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { typeItems, useTypes, wldwList } from '../requisitions/requests'
+import { typeItems, useTypes, wldwList } from '../requisitions/choices'
 
 /** Nobody has said under which names its choices come. */
 type Choice = { id?: string; value?: string; name?: string; label?: string }

@@ -5,7 +5,7 @@ import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { judgeSave, materialLoad, materialRows } from '@/domain/material/answers'
-import { found, lookup } from '@/domain/material/labels'
+import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { alike, resembling } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type Field, textOf } from '@/kit/form/fields'
@@ -50,7 +50,7 @@ const steps: Step[] = [
 
 /** One of the store's approvers. */
 async function pickLeader(title: string) {
-  const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(lookup('/Material/findSjshPeo')))
+  const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(storeQuery('/Material/findSjshPeo')))
   const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(one => [one.id, one])))
   return pickOne({ title, rows: [...people.values()], label: one => one.name ?? '' })
 }
@@ -74,7 +74,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const form = reactive<Damage>({})
   const state = loadOnce(async () => {
     const id = (typeof item === 'string' ? item : item?.id) || undefined
-    const record = found(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId })))
+    const record = payloadOf(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId })))
     if (!record) return false
     Object.assign(form, record)
   })

@@ -2,7 +2,7 @@ import { alert, confirm, prompt, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
-import { isCount, lookup, scanLabel } from '@/domain/material/labels'
+import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -55,7 +55,7 @@ export function qswzlbCtrl() {
     keptAs: 'splitSubMaterial',
     about: (id: string) => id,
     async send(id: string, _before: number, splitNum: number) {
-      const answer = await http(lookup('/Material/splitSubMaterial', { id, splitNum }))
+      const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
       return ok(answer, '0') || void toast('拆分失败', 'bottom')
     },
     lookUp: byId(splitOf, (id: string, before: number, splitNum: number) => ({ id, before, left: before - splitNum })),

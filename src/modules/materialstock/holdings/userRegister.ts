@@ -7,11 +7,11 @@ import { asList } from '@/core/locals'
 import { back, goto, leave, returnTo } from '@/core/screens'
 import {
   flowState,
-  found,
+  payloadOf,
   getMaterialId,
   getMaterialInfo,
   type Label,
-  lookup,
+  storeQuery,
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
@@ -29,7 +29,9 @@ export interface Chosen {
 }
 
 async function choices(url: string, params?: Params) {
-  const { t } = await http<{ id: string; name?: string; lineName?: string; towerName?: string }[]>(lookup(url, params))
+  const { t } = await http<{ id: string; name?: string; lineName?: string; towerName?: string }[]>(
+    storeQuery(url, params),
+  )
   return asList(t).map(one => ({ value: one.id, label: one.towerName ?? one.name ?? one.lineName ?? '' }))
 }
 const fields: Field<Usage>[] = [
@@ -76,8 +78,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     keptAs: 'userRegister',
     about: (id: string) => id,
     async send(id: string, params: Params) {
-      const answer = await http(lookup('/Material/saveUseInfo', { ...params, id }))
-      return !!found(answer) || void alert('登记失败', '请联系管理员')
+      const answer = await http(storeQuery('/Material/saveUseInfo', { ...params, id }))
+      return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
       // of two equal quantities from one outbound the server may end the other
@@ -97,8 +99,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   async function findLzList() {
     const { material } = shown
-    const records = found(
-      await http<Holding[]>(lookup('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })),
+    const records = payloadOf(
+      await http<Holding[]>(storeQuery('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })),
     )
     // another label may have been scanned meanwhile
     if (material !== shown.material) return

@@ -4,7 +4,7 @@ import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Answers, back, stillHere } from '@/core/screens'
-import { commaList, lookup, scanLabel } from '@/domain/material/labels'
+import { commaList, storeQuery, scanLabel } from '@/domain/material/labels'
 import { type Place, spaceCascade } from '@/domain/material/spaces'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { InboundRow } from './requests'
@@ -31,7 +31,7 @@ export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
 
   const recommended = shallowRef<NamedPlace[]>([])
   const state = loadOnce(async () => {
-    const got = await http<NamedPlace[]>(lookup('/Material/getCargoByMId', { mIds: commaList(mIds), ...scope }))
+    const got = await http<NamedPlace[]>(storeQuery('/Material/getCargoByMId', { mIds: commaList(mIds), ...scope }))
     if (ok(got, '0')) recommended.value = asList(got.t)
     else toast('无推荐货位', 'bottom')
     if (!cascade.lists.mwaId) void cascade.loadAreas()
@@ -48,7 +48,7 @@ export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
     saoma: once(async () => {
       const label = await scanLabel()
       if (!label) return
-      const request = lookup('/Material/findByCodeList', { twoDcodeId: label.id, ...scope })
+      const request = storeQuery('/Material/findByCodeList', { twoDcodeId: label.id, ...scope })
       const got = await loading(() => http<NamedPlace[] | undefined>(request))
       const [scanned] = asList(got.t)
       if (scanned) await show(scanned)

@@ -6,7 +6,7 @@ import { once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import { materialLoad, materialSave } from '@/domain/material/answers'
-import { lookup } from '@/domain/material/labels'
+import { storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
 import { allPages, byId, carrying, repeatable } from '@/kit/draft/lookUps'
@@ -50,7 +50,7 @@ export function rkSqCtrl(item?: Receipt) {
   const applicantId = context.user.id
   const id = item?.id
   async function load() {
-    const stored = await materialLoad<Stored>(lookup('/Material/getRkSqInfo', { applicantId, id }))
+    const stored = await materialLoad<Stored>(storeQuery('/Material/getRkSqInfo', { applicantId, id }))
     // without its number and its lines, a save would wipe the receipt
     if (!stored) return undefined
     return {

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, busy, confirm } from '@/core/feedback'
 import { httpBare, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { materialSave } from '@/domain/material/answers'
-import { commaList, lookup } from '@/domain/material/labels'
+import { commaList, storeQuery } from '@/domain/material/labels'
 import { wordsOf } from '@/kit/list/serverPage'
 import { inboundCondition } from './assumed'
 import { hasSubs, type InboundRow, saveCodeRelation } from './requests'
@@ -62,7 +62,7 @@ export function saveRuku(inbound: Inbound, sId?: string) {
 async function follow(url: string, params: Params, failed: string) {
   async function went() {
     try {
-      return !refusedInWords(await busy(wait, 60_000, () => httpBare({ ...lookup(url, params), quiet: true })))
+      return !refusedInWords(await busy(wait, 60_000, () => httpBare({ ...storeQuery(url, params), quiet: true })))
     } catch (failure) {
       if (failure instanceof RequestFailed) return false
       throw failure

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { found, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { payloadOf, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
@@ -29,7 +29,7 @@ export function subRkCtrl(line: ReceiptLine) {
     about: () => [line.rId, line.mId],
     async send(params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
-      return !!found(answer) || void alert('入库失败', '请确认参数')
+      return !!payloadOf(answer) || void alert('入库失败', '请确认参数')
     },
     lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
   })

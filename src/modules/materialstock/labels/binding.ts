@@ -8,12 +8,12 @@ import {
   commaList,
   findTypeList,
   findWzNamesList,
-  found,
+  payloadOf,
   getMaterialId,
   getMaterialInfo,
   isCount,
   type Label,
-  lookup,
+  storeQuery,
   type MaterialRecord,
   onceBound,
   pDateA,
@@ -105,7 +105,7 @@ function bindingForm(batch: boolean) {
     keptAs: 'binding',
     about: (label: string) => label,
     async send(_label: string, request: Request) {
-      return !!found(await http(request)) || refuse('保存失败', '请确认参数')
+      return !!payloadOf(await http(request)) || refuse('保存失败', '请确认参数')
     },
     lookUp: byId(
       ({ label, mId }) =>
@@ -122,7 +122,7 @@ function bindingForm(batch: boolean) {
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
     // a count that is out of sight cannot be put right
     const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...own }
-    if (!(await save(labels[0], lookup(url, params)))) return
+    if (!(await save(labels[0], storeQuery(url, params)))) return
     const record = state.Onedata ?? { id: mId, materialName: nameInput.state.text }
     for (const number of numbers) remember(record, pDate, number)
     void alert('编码绑定', '保存完成')

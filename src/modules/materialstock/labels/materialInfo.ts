@@ -6,9 +6,9 @@ import { gotoDetail, switchTo } from '@/core/screens'
 import {
   checkQrCode,
   flowState,
-  found,
+  payloadOf,
   getEwmIdByDname,
-  lookup,
+  storeQuery,
   type MaterialRecord,
   onceBound,
 } from '@/domain/material/labels'
@@ -34,11 +34,11 @@ interface Outbound {
 }
 
 async function inboundFacts(mCId?: string) {
-  const details = found(await http<Inbound>(lookup('/Material/getMaterialInfoRK', { mCId })))
+  const details = payloadOf(await http<Inbound>(storeQuery('/Material/getMaterialInfoRK', { mCId })))
   return details && Object.entries({ 库区: details.mArea, 货位: details.csName })
 }
 async function outboundFacts(mCId?: string) {
-  const details = found(await http<Outbound>(lookup('/Material/getMaterialInfoCK', { mCId })))
+  const details = payloadOf(await http<Outbound>(storeQuery('/Material/getMaterialInfoCK', { mCId })))
   if (!details) return
   const { rootName, materialLzRecords: record } = details
   const circulation = record ? (record.registrantName ? '已使用' : record.cUserName && '流转中') : '未签收'
@@ -90,7 +90,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     about: (_old: MaterialRecord, _oldId: string, newId: string) => newId,
     /** No answer is known to mean success: the item that the new label finds shows whether it was one. */
     async send(old: MaterialRecord, oldId: string, newId: string) {
-      const answer = await httpBare(lookup('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
+      const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
       const record = refusedInWords(answer) ? undefined : await itemOf(newId)
       return record?.id === old.id ? record : void alert('更换失败', '请联系管理员')
     },

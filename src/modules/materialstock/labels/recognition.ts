@@ -3,11 +3,11 @@ import { alert, loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import { goto, gotoDetail } from '@/core/screens'
 import {
-  found,
+  payloadOf,
   getMaterialId,
   getMaterialInfo,
   type Label,
-  lookup,
+  storeQuery,
   materialFacts,
   type MaterialRecord,
   pDateA,
@@ -89,7 +89,7 @@ interface StoredItem {
 export const cargoInfoCtrl = ({ item }: { item: CargoSpace }) =>
   listScreen<StoredItem>({
     title: '货位信息',
-    pages: async () => found(await http<StoredItem[]>(lookup('/Material/getMaterialInfo', { csId: item.id }))),
+    pages: async () => payloadOf(await http<StoredItem[]>(storeQuery('/Material/getMaterialInfo', { csId: item.id }))),
     row: ({ material, dName }) => ({ title: material.materialName, right: dName, lines: [material.specification] }),
     open: ({ material, mCId, dName }) => openItem(material.id, mCId, dName),
     renewsOnReturn: true,

@@ -4,10 +4,10 @@ import { http, ok, type Params } from '@/core/http'
 import { returnTo, stillHere } from '@/core/screens'
 import {
   askMaterial,
-  found,
+  payloadOf,
   getMaterialInfo,
   isCount,
-  lookup,
+  storeQuery,
   type MaterialQuery,
   type MaterialRecord,
   refuseLabel,
@@ -44,7 +44,7 @@ async function forLine(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, 
   if (!here()) return
   if (ok(answer, '3')) void alert('提示', '库存为0！')
   if (ok(answer, '2')) void alert('提示', '扫描物资不属于申请单所属库区下')
-  return found(answer)
+  return payloadOf(answer)
 }
 /** The material that is asked for may arrive after a quick scan, and must not take the item's place. */
 async function showWanted(state: { record?: MaterialRecord }, asked: Promise<MaterialRecord | undefined>) {
@@ -107,7 +107,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
       state.space = space
       // the save needs its unit
       if (!state.record) await wanted()
-      const rows = found(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
+      const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
       const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)
       state.stockRows = rows.map((row, at) => ({ ...row, indexNum: at + 1, state: isWanted(row) }))
       state.saveCheck = !rows.some(isWanted)
@@ -137,7 +137,7 @@ export function subCkCtrl({ item: line }: Opened) {
     refusal: '请确认数据',
     async take(label) {
       if (!(await materialOf(label, line.materialId))) return
-      const { t } = await http(lookup('/Material/getSubMaterialInfo', { twoCodeId: label.id }))
+      const { t } = await http(storeQuery('/Material/getSubMaterialInfo', { twoCodeId: label.id }))
       if (t === undefined) {
         state.saveCheck = true
         return void alert('提示', '该物资不包含子物资,或子物资库存为0！')

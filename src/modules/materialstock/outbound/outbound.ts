@@ -3,7 +3,7 @@ import { alert, loading, once } from '@/core/feedback'
 import { http, type Request } from '@/core/http'
 import {
   askMaterial,
-  found,
+  payloadOf,
   getMaterialId,
   type Label,
   type MaterialRecord,
@@ -83,7 +83,7 @@ export function outboundScreen(state: State, way: Way) {
     about: way.about,
     async send(request: Request) {
       const answer = await http(request)
-      if (found(answer)) return true
+      if (payloadOf(answer)) return true
       const told = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
       if (way.leavesRefused) void told.then(way.leave)
     },

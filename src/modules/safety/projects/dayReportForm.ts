@@ -20,7 +20,7 @@ import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
 import { type Listed, notSaved, saved, sentMembers, withPhotos } from './requests'
 
-/** What the user fills; the rest of a report goes back as it came. */
+/** What the user fills in; all else of a stored report goes back as it came. */
 interface Form {
   percent: string
   remarks: string
@@ -29,10 +29,8 @@ interface Form {
   /** When the first photo was taken. */
   begun?: string
 }
-const asLoaded = [
-  ...(['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const),
-  ...(['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const),
-]
+const ids = ['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
+const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 
 /** The report of a day: a new one, or with an id the one that is changed. Its photos are "jc" (entering the site) or "lc". */
@@ -78,7 +76,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
 
   const here = shallowRef<Position>()
-  void getPosition().then(at => (here.value = at))
+  void getPosition().then(position => (here.value = position))
   const begunAt = reportPlace(draft, () => here.value)
   /** Who finishes his report in the office has left the site where he took its last photo. */
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value
@@ -120,7 +118,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       endDTimeStr: getNowFormatDate(),
     }
     return {
-      ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, asLoaded, []),
+      ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, [...ids, ...placeAndTime], []),
       ...sentMembers(form, [], texts),
       ...(!id && { id: undefined }),
       startFiles: photos.paths('jc'),
@@ -143,7 +141,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
           sent => withPhotos('findDayReportPage', sent),
           () => ({ scanId: scene.id, startFiles: photos.paths('jc') }),
         ),
-    change: (there: Listed) => saved('saveDayReport', { ...record(), id: there.id }),
+    change: ({ id: storedId }: Listed) => saved('saveDayReport', { ...record(), id: storedId }),
   })
   /** Each day has a report of its own: one that was begun on another goes out as that day's, if at all. */
   async function askOfEarlier() {
@@ -151,8 +149,8 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     if (!day || day === getNowDate()) return
     const text = `${spokenTime(day)}填写的上报还没有提交。继续提交那天的，还是填写今天的？`
     if (await confirm('每日上报', text, { ok: '继续那天的', cancel: '填写今天的' })) return
-    const gone = `${spokenTime(day)}填写的内容和照片将被清空。`
-    if (await confirm('填写今天的上报', gone, { ok: '清空', grave: true })) await draft.discard()
+    const warning = `${spokenTime(day)}填写的内容和照片将被清空。`
+    if (await confirm('填写今天的上报', warning, { ok: '清空', grave: true })) await draft.discard()
   }
   async function begin() {
     await endIfArrived(draft, save, '每日上报')

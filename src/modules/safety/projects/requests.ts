@@ -69,7 +69,7 @@ export interface Scene {
 
 export const post = <T = string>(name: string, params: Params) =>
   http<T>({ method: 'post', url: `/olvuJobRec/${name}`, params })
-/** Members as they are sent: those that are texts are decoded once more by the server. */
+/** Members as they are sent: `texts` are encoded once more, as the server decodes them twice. */
 export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: readonly Member<R>[]): Params => {
   const text = (key: Member<R>) => String(record[key] ?? '')
   return Object.fromEntries([...plain.map(key => [key, text(key)]), ...texts.map(key => [key, encodeURI(text(key))])])
@@ -77,8 +77,8 @@ export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: re
 
 /** The devices of a type, as the choices of a field. */
 export const devicesOf = dictionaries(async deviceType => {
-  const what = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
-  const { t } = await http<{ id: string; name: string }[]>(what)
+  const request = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
+  const { t } = await http<{ id: string; name: string }[]>(request)
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
 })
 /** Names a stored value once its dictionary is there; one that it does not know has no name. */
@@ -102,7 +102,7 @@ export async function whoOf({ deptId, userId }: Partial<Scene>) {
 
 /** A row of the list of scenes, or of reports. */
 export type Listed = Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>
-/** The scene or report that has these photos, as no other has them; it is among the newest. */
+/** The scene or report with these photos, which no other has. It is looked for among the newest. */
 export async function withPhotos(
   list: 'findScenePage' | 'findDayReportPage',
   { startFiles, ...params }: Params & { startFiles: string },

@@ -65,8 +65,8 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
   const place = reportPlace(draft, () => here.value)
   const address = () => place()?.addr ?? ''
   if (!id) {
-    void getPosition().then(at => (here.value = at))
-    // until the user writes another one
+    void getPosition().then(position => (here.value = position))
+    // the phone's address stands there until the user writes another one
     watch(
       [() => draft.form, address],
       ([form, found], [, before]) => {
@@ -98,7 +98,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     return stored
   }
 
-  const before: Field<Form>[] = [
+  const first: Field<Form>[] = [
     {
       key: 'deptId',
       labelKey: 'deptName',
@@ -140,19 +140,20 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     missing: '请填写收工说明！',
   }
 
-  const fields = [...before, progress, device, begin, end]
+  const fields = [...first, progress, device, begin, end]
 
   function holds() {
     const { form } = draft
     const lacks = (part: string, text: string): Check => [!photos.of(part).photos.length, text]
     const tooMuch = !!id && Number(form.percent) > 100
-    const first = gaps([...before, progress], form)
-    if (!passes([...first, [tooMuch, '进度不允许超过100！']], 'notice')) {
-      if (tooMuch && !first.some(([failed]) => failed)) enterInto(form, { percent: '100' })
+    const missing = gaps([...first, progress], form)
+    if (!passes([...missing, [tooMuch, '进度不允许超过100！']], 'notice')) {
+      if (tooMuch && !missing.some(([isMissing]) => isMissing)) enterInto(form, { percent: '100' })
       return false
     }
-    const last: Check[] = id ? [...gaps([end], form), lacks('sg', '收工拍照未拍摄！')] : []
-    return passes([...gaps([begin], form), lacks('kg', '开工拍照未拍摄！'), ...last], 'notice')
+    // only who changes a scene has ended its work
+    const ended: Check[] = id ? [...gaps([end], form), lacks('sg', '收工拍照未拍摄！')] : []
+    return passes([...gaps([begin], form), lacks('kg', '开工拍照未拍摄！'), ...ended], 'notice')
   }
 
   function record() {
@@ -196,7 +197,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     draft,
     /** The form in its order, each part with the photos that belong to it. */
     parts: [
-      { fields: [...before, progress, device] },
+      { fields: [...first, progress, device] },
       { fields: [begin], title: '开工拍照', photos: photos.of('kg') },
       { fields: [end], title: '收工拍照', photos: photos.of('sg') },
     ],

@@ -57,9 +57,9 @@ export interface MaterialRecord {
   qrCodeName?: string
 }
 
-/** A look-up of the store. */
+/** A request that only asks the store something. */
 export const storeQuery = (url: string, params?: Params) => ({ method: 'get', url, params, timeout: 5000 }) as const
-/** The payload of an answer that has succeeded and brought one. */
+/** What a successful answer brings; nothing when it was refused. */
 export const payloadOf = <T>(answer: Answer<T>) => (ok(answer, '0') && answer.t) || undefined
 
 /** An id of digits alone arrives as a number. */
@@ -70,8 +70,8 @@ async function bareId(url: string, params: Params) {
 /** True when the label is bound to nothing yet. */
 export const checkQrCode = async (id: string) => (await httpBare(storeQuery('/Material/checkQrCode', { id }))) === true
 /**
- * For a save that was to give a free label away, and got no answer: there is nothing as long as it is free, and then what
- * `find` knows of it.
+ * For a save that binds a free label, and got no answer: as long as the label is free, it has not arrived; then `find` says
+ * what the label is bound to.
  */
 export async function onceBound<R>(id: string, find: () => Promise<R | undefined>): Promise<Rows<R>> {
   const free = await httpBare(storeQuery('/Material/checkQrCode', { id }))
@@ -94,7 +94,7 @@ export type MaterialQuery = {
   sId?: string
   sType?: '02'
 }
-/** The whole answer, for those who tell its refusals apart. */
+/** The whole answer, where its refusals differ. */
 export const askMaterial = <R = MaterialRecord>(query: MaterialQuery) =>
   http<R | undefined>(storeQuery('/Material/getMaterialInfoById', query))
 export const getMaterialInfo = async <R = MaterialRecord>(query: MaterialQuery) =>

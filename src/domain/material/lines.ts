@@ -43,9 +43,9 @@ export const linesField = <Form>(key: Member<Form>, linesOf: (form: Form) => rea
 
 interface LineRules {
   lines: () => readonly MaterialLine[]
-  /** Puts what the user has made of them into the form: `lines => enterInto(draft.form, { lines })`. */
+  /** Puts the changed lines into the form: `lines => enterInto(draft.form, { lines }, { field: 'lines' })`. */
   enter: (lines: MaterialLine[]) => unknown
-  /** What the picker shows, asked each time it opens. Nothing keeps it closed: the user has been told why. */
+  /** What the picker shows, asked each time it opens; without it the picker stays closed, and the user has been told why. */
   tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
   /** Only materials that have stock get a line. */
   inStockOnly?: boolean
@@ -53,13 +53,14 @@ interface LineRules {
   changed?: () => unknown
 }
 
-/** How the lines of an application come from the tree of materials, and go again. `MaterialLines.vue` draws them. */
+/** Adds and removes lines: the user ticks materials in their tree. `MaterialLines.vue` draws them. */
 export function materialLines({ lines, enter, tree, inStockOnly, changed }: LineRules) {
   const has = (id: string) => lines().some(line => line.mId === id)
-  function isOffered({ materialName, kcNum }: TreeMaterial) {
-    const isGone = inStockOnly && String(kcNum) === '0'
-    if (isGone) toast(`${materialName}没有库存，未添加`, 'bottom')
-    return !isGone
+  /** False for a material that gets no line, which the user has been told. */
+  function isInStock({ materialName, kcNum }: TreeMaterial) {
+    if (!inStockOnly || String(kcNum) !== '0') return true
+    toast(`${materialName}没有库存，未添加`, 'bottom')
+    return false
   }
   return {
     /** A line whose material is not in this tree stays as it is. */
@@ -68,14 +69,14 @@ export function materialLines({ lines, enter, tree, inStockOnly, changed }: Line
       const ids = lines().map(line => line.mId)
       const ticked = groups && (await pickMaterials(groups, ids))
       if (!ticked) return
-      const unticked = materialsOf(groups).filter(({ id }) => !ticked.some(one => one.id === id))
-      const left = lines().filter(({ mId }) => !unticked.some(({ id }) => id === mId))
-      const added = ticked.filter(({ id }) => !has(id)).filter(isOffered)
-      if (added.length || left.length < lines().length) enter([...left, ...added.map(newLine)])
+      const unticked = materialsOf(groups).filter(material => !ticked.some(({ id }) => id === material.id))
+      const staying = lines().filter(({ mId }) => !unticked.some(({ id }) => id === mId))
+      const added = ticked.filter(({ id }) => !has(id)).filter(isInStock)
+      if (added.length || staying.length < lines().length) enter([...staying, ...added.map(newLine)])
       await changed?.()
     }),
     async remove(line: MaterialLine) {
-      const position = lines().findIndex(one => one.mId === line.mId) + 1
+      const position = lines().findIndex(({ mId }) => mId === line.mId) + 1
       if (!(await confirm('提示', `您要移除第${position}个物资，确认继续？`))) return
       enter(lines().filter(({ mId }) => mId !== line.mId))
       await changed?.()

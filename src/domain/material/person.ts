@@ -30,7 +30,9 @@ export async function scanPerson<P extends { id: string } = Person>(
   if (!resStr) return
   async function ask<T>(url: string, params: Params) {
     const answer = await http<T | undefined>(storeQuery(url, params))
-    return payloadOf(answer) ?? void refused?.(answer)
+    const payload = payloadOf(answer)
+    if (!payload) refused?.(answer)
+    return payload
   }
   return loading(async () => {
     const code = await ask<{ empId?: string }>(validate, { resStr })

@@ -51,22 +51,29 @@ const steps: Step[] = [
 /** One of the store's approvers. */
 async function pickLeader(title: string) {
   const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(storeQuery('/Material/findSjshPeo')))
-  const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(one => [one.id, one])))
-  return pickOne({ title, rows: [...people.values()], label: one => one.name ?? '' })
+  const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(person => [person.id, person])))
+  return pickOne({ title, rows: [...people.values()], label: ({ name }) => name ?? '' })
 }
 
-/** What a step sends; nothing when something is missing, which the user has been told. */
-function filled({ code, texts, next }: Step, form: Damage): Params | undefined {
-  if (code === '01' && !form.mCId) return void alert('请选择物资!', '请扫描物资二维码!')
-  const empty = texts.find(([key]) => !textOf(form[key]).trim())
-  const gap = empty ? `请填写${empty[1]}!` : next && !form[next[0]]?.id && `请选择${next[1]}!`
-  if (gap) return void alert(gap, gap)
-  return {
-    ...(code === '01' && { mCId: form.mCId }),
-    ...Object.fromEntries(texts.map(([key]) => [key, form[key]])),
-    ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
+/** Whether a step has all that it needs; else the user is told what it lacks. */
+function isFilled({ code, texts, next }: Step, form: Damage) {
+  if (code === '01' && !form.mCId) {
+    void alert('请选择物资!', '请扫描物资二维码!')
+    return false
   }
+  const empty = texts.find(([key]) => !textOf(form[key]).trim())
+  const lacksPerson = next && !form[next[0]]?.id
+  if (!empty && !lacksPerson) return true
+  const gap = empty ? `请填写${empty[1]}!` : `请选择${next![1]}!`
+  void alert(gap, gap)
+  return false
 }
+/** What a step sends beside the record's id. */
+const paramsOf = ({ code, texts, next }: Step, form: Damage): Params => ({
+  ...(code === '01' && { mCId: form.mCId }),
+  ...Object.fromEntries(texts.map(([key]) => [key, form[key]])),
+  ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
+})
 
 /** The appraisal of a damaged item at its step. A save keeps the step; the signature hands it on. */
 export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
@@ -110,9 +117,11 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     }),
     answer: ({ id }) => id,
   })
+  /** Saves the step; false when something is missing or was refused, which the user has been told. */
   async function store() {
-    const own = current.value ? filled(current.value, form) : {}
-    const id = own && (await send(own))
+    const step = current.value
+    if (step && !isFilled(step, form)) return false
+    const id = await send(step ? paramsOf(step, form) : {})
     if (!id || id === true) return false
     form.id = id
     saved()

@@ -26,7 +26,7 @@ function formOf({ otime, ...record }: Arrival): Form {
 }
 function isFilled({ key }: Field<Form>, form: Form) {
   const text = textOf(form[key]).trim()
-  // that none has passed is a result too
+  // 0 is a result too: none has passed
   if (key === 'aNum') return /^\d+$/.test(text)
   // a delivery may be weighed
   if (key === 'rNum') return Number(text) > 0
@@ -64,12 +64,17 @@ export function dhysAddCtrl(item: Arrival = {}) {
     { key: 'aNum', label: '合格数', type: 'digit', required: true },
     { key: 'jcResult', label: '检验项目及结果记录', type: 'area', required: true },
     { key: 'oTime', label: '检验时间', date: { kind: 'minute' }, required: true },
-    { key: 'mah', label: '发现不合格时处理意见', type: 'area', required: one => Number(one.aNum) < Number(one.pNum) },
+    {
+      key: 'mah',
+      label: '发现不合格时处理意见',
+      type: 'area',
+      required: ({ aNum, pNum }) => Number(aNum) < Number(pNum),
+    },
   ]
   async function load() {
     const stored = await infoDhys(item.id!)
     if (!stored) return void alert('提示!', '未找到该验收记录!')
-    // a correction takes the record back to its first signature: one whose answer got lost has done so already
+    // each correction takes the record back to its first signature, also one whose answer got lost
     const isBack = Number(stored.pFlag) < Number(item.pFlag)
     return { ...formOf(stored), ...(isBack && { pFlag: item.pFlag }) }
   }

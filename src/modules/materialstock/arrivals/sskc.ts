@@ -29,7 +29,7 @@ export function sskcCtrl() {
     { key: 'sdNo', label: '设备编号' },
     { key: 'dName', label: '二维码编号' },
   ]
-  /** Nothing before the first search. */
+  /** Empty until the first search. */
   const rows = shallowRef<StockRow[]>()
   return {
     query,

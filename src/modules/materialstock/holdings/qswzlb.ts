@@ -10,7 +10,7 @@ import { passes } from '@/kit/form/checks'
 import { listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
 import {
-  anyHolds,
+  anyContains,
   heldPage,
   type Holding,
   holdingLook,
@@ -18,7 +18,7 @@ import {
   issuedLook,
   issuedPage,
   isSub,
-  leavesHands,
+  lookUpHeld,
   listedHoldings,
   mine,
   quantityOf,
@@ -37,9 +37,9 @@ async function askSplit(held: Holding): Promise<string | undefined> {
 /** A split whose answer got lost: what is left of the holding tells whether it was made. */
 async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
   const held = await listedHoldings(mine())
-  const now = 'rows' in held ? held.rows.find(one => one.id === id) : undefined
-  if (now && Number(quantityOf(now)) === left) return { rows: [now] }
-  return now && Number(quantityOf(now)) === before ? { rows: [] } : { refused: '' }
+  const holding = 'rows' in held ? held.rows.find(row => row.id === id) : undefined
+  if (holding && Number(quantityOf(holding)) === left) return { rows: [holding] }
+  return holding && Number(quantityOf(holding)) === before ? { rows: [] } : { refused: '' }
 }
 
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
@@ -48,7 +48,7 @@ export function qswzlbCtrl() {
     keptAs: 'lzQrCode',
     about: (id: string) => id,
     send: (id: string, ckId: string, to: string) => materialSave(transferRequest({ id, ckId }, to)),
-    lookUp: leavesHands,
+    lookUp: lookUpHeld,
   })
   const split = saving({
     name: '拆分',
@@ -108,9 +108,9 @@ export function qswzlbCtrl() {
     search: {
       placeholder: '物资名称、类型、型号、品牌',
       finds(row, text) {
-        if (!isHolding(row)) return anyHolds([row.materialCode, row.rootName], text)
+        if (!isHolding(row)) return anyContains([row.materialCode, row.rootName], text)
         const info = row.materialInfo
-        return anyHolds([info?.materialName, info?.typeName, info?.bpbjModel, info?.brand], text)
+        return anyContains([info?.materialName, info?.typeName, info?.bpbjModel, info?.brand], text)
       },
     },
     row: row => (isHolding(row) ? holdingLook(row) : issuedLook(row)),

@@ -79,15 +79,16 @@ export async function issuedPage(status?: string) {
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   storeQuery('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
 
-/** For look-ups. */
+/** The same for look-ups after a lost answer, where a refusal must not read as "none". */
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
-/** For what was to leave the user's hands, and got no answer: it has left them when he does not hold it any more. */
-export const leftHands = (id: string) => goneFrom(holdingsRequest(mine()), id)
-export const leavesHands = byId(leftHands, (id: string) => id)
+/** For what the user has passed on, and got no answer: it has arrived when he does not hold the material any more. */
+export const noLongerHeld = (id: string) => goneFrom(holdingsRequest(mine()), id)
+export const lookUpHeld = byId(noLongerHeld, (id: string) => id)
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')
-export const anyHolds = (texts: (string | undefined)[], text: string) => texts.some(one => one?.includes(text))
+export const anyContains = (members: (string | undefined)[], text: string) =>
+  members.some(member => member?.includes(text))
 
 export function holdingLook(holding: Holding): RowLook {
   const { materialName, typeName, bpbjModel, brand, mdName } = holding.materialInfo ?? ({} as Partial<HeldMaterial>)

@@ -4,7 +4,7 @@ import { http, type Params } from '@/core/http'
 import { payloadOf, storeQuery, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
-import { anyHolds, heldPage, type Holding, holdingLook, leavesHands } from './requests'
+import { anyContains, heldPage, type Holding, holdingLook, lookUpHeld } from './requests'
 
 /** An item in store that is issued by sub-materials. */
 interface Stocked {
@@ -26,7 +26,7 @@ export function subReturnCtrl() {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
       return !!payloadOf(answer) || void alert('入库失败', '请联系管理员')
     },
-    lookUp: leavesHands,
+    lookUp: lookUpHeld,
   })
 
   async function subReturn({ id, subDetail, materialInfo }: Holding) {
@@ -60,7 +60,7 @@ export function subReturnCtrl() {
     search: {
       placeholder: '物资名称、型号、品牌',
       finds: ({ materialInfo: info, rootName }, text) =>
-        anyHolds([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
+        anyContains([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
     },
     row: holdingLook,
     actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row), after: 'reload' }],

@@ -21,7 +21,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { type HeldMaterial, type Holding, holdings, leftHands, mine, type Usage } from './requests'
+import { type HeldMaterial, type Holding, holdings, noLongerHeld, mine, type Usage } from './requests'
 
 export interface Chosen {
   item: Holding
@@ -82,14 +82,14 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
-      // of two equal quantities from one outbound the server may end the other
-      async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : leftHands(id)),
+      // of two equal quantities from one outbound the server may have ended the other: nobody can tell
+      async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : noLongerHeld(id)),
       (id: string, { haveSub }: Params) => ({ id, isQuantity: String(haveSub) === '1' }),
     ),
   })
   guardUnsaved(() => (shown.possible ? shown.pageData : {}))
 
-  /** Nothing when it could not be had: the next scan then asks again. */
+  /** What the user holds; nothing when it could not be had, and then the next scan asks again. */
   let held: Promise<Holding[] | undefined>
   const checkWuZiIsOnHold = () => (held = holdings(mine()).catch(() => undefined))
   function begin() {
@@ -132,7 +132,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     await findLzList()
   }
 
-  /** Something may have been registered from the held list. */
+  /** Back from the held list, where something may have been registered, the screen begins anew. */
   const visitsHeld = renewOnReturn({ renew: async () => begin() })
 
   if (chosen) {
@@ -152,7 +152,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   return {
     shown,
     fields,
-    /** What was entered for this material is gone by then. */
+    /** Another material begins a new registration: what was entered for this one is lost, so `leave` asks first. */
     holdMaterial: () =>
       leave(() => {
         if (chosen) return returnTo('holdMaterial')

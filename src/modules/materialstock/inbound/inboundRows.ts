@@ -17,8 +17,8 @@ import {
   tooMany,
 } from './requests'
 
-export const ways = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
-export type Way = keyof typeof ways
+export const wayNames = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
+export type Way = keyof typeof wayNames
 
 export interface Gathered {
   rows: InboundRow[]
@@ -28,7 +28,7 @@ export interface Gathered {
 }
 
 const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
-/** How much the rows count against a line of a purchase receipt. */
+/** How much of a receipt's line the rows take. */
 export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
 
 /** Where an item lay last: it goes back there, unless the user chooses another cargo space. */
@@ -49,9 +49,9 @@ export async function lookUpAgain(row: InboundRow) {
   if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
 
-/** How items come into an inbound: by their labels, or by name. With `line` only what is left of that line does. */
+/** Adds items to an inbound: by their labels, or by name. With `line` only its material, and no more than is left of it. */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
-  /** Answers the list's own row; nothing when the item was refused. */
+  /** Answers the row as it stands in the list; nothing when the item was refused, which the user has been told. */
   function add(item: InboundItem & Partial<InboundRow>) {
     const { rows } = form()
     if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
@@ -104,7 +104,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
       else enterInto(form(), { held: label })
     }),
 
-    /** Adds one more item of a material; a label that is held goes to it, and to no other. */
+    /** Adds one more item of a material. A free label that was scanned before is stuck on this one. */
     addByName: once(async (id: string) => {
       if (!id) return void alert('提示', '请先选择物资！')
       if (form().way !== 'plain' && !form().held) return void alert('提示', '请先进行扫码！')

@@ -37,14 +37,17 @@ async function inboundFacts(mCId?: string) {
   const details = payloadOf(await http<Inbound>(storeQuery('/Material/getMaterialInfoRK', { mCId })))
   return details && Object.entries({ 库区: details.mArea, 货位: details.csName })
 }
+function circulationOf(record: Outbound['materialLzRecords']) {
+  if (!record) return '未签收'
+  return record.registrantName ? '已使用' : record.cUserName && '流转中'
+}
 async function outboundFacts(mCId?: string) {
   const details = payloadOf(await http<Outbound>(storeQuery('/Material/getMaterialInfoCK', { mCId })))
   if (!details) return
   const { rootName, materialLzRecords: record } = details
-  const circulation = record ? (record.registrantName ? '已使用' : record.cUserName && '流转中') : '未签收'
   return Object.entries({
     申请单: rootName,
-    流转状态: circulation,
+    流转状态: circulationOf(record),
     持有人: record?.cUserName,
     登记人: record?.registrantName,
   })
@@ -62,11 +65,15 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
   const moved = item && flowState(item).moved
   const movement = moved && {
     title: moved === 'in' ? '入库信息' : '出库信息',
-    state: loadOnce(async () => !!(state.details = await (moved === 'in' ? inboundFacts : outboundFacts)(item.mcrId))),
+    state: loadOnce(async () => {
+      state.details = await (moved === 'in' ? inboundFacts(item.mcrId) : outboundFacts(item.mcrId))
+      return !!state.details
+    }),
   }
 
   const search = once(async () => {
-    const number = (context.dName = state.dName.trim())
+    const number = state.dName.trim()
+    context.dName = number
     const record = await loading(async () => {
       const codeId = await getEwmIdByDname(number)
       return codeId && itemOf(codeId)

@@ -38,9 +38,9 @@ export async function itemOf(codeId: string) {
   const id = await getMaterialId(codeId)
   return id ? getMaterialInfo({ id, mdId: codeId, 'updateBy.id': context.user.id }) : undefined
 }
-/** An item stands in the history once, also when it has got another binding in place of `mcrId`. */
+/** An item stands in the history once. `mcrId` is the binding under which it stood there, when it has a new one now. */
 export function addToHistory(item: MaterialRecord, mcrId = item.mcrId) {
-  context.HisData = [item, ...(context.HisData ?? []).filter(one => one.mcrId !== mcrId)]
+  context.HisData = [item, ...(context.HisData ?? []).filter(known => known.mcrId !== mcrId)]
 }
 
 /** Opens an item as it stands now. */

@@ -30,15 +30,15 @@ const record = (name: string, { requisitionid: rId, requisitionInfoId, maaId, wI
   ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...own })
 const agreed = (text = '是否确认出库?') => confirm('出库确认', text)
 
-/** After a lost answer: nothing has gone out while the line still needs as much. More than that nobody can tell. */
+/** After a lost answer: while the line still needs as much, nothing has gone out. When it needs less, a colleague may have issued it. */
 async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
-  const line = 'rows' in lines ? lines.rows.find(one => one.maaId === maaId) : undefined
+  const line = 'rows' in lines ? lines.rows.find(row => row.maaId === maaId) : undefined
   const isUntouched = line?.ckNum !== undefined && Number(line.pNum) - Number(line.ckNum) === Number(needed)
   return isUntouched ? { rows: [] } : { refused: '' }
 }
 
-/** The line's material or an item of it, which the server holds against the application. */
+/** The line's material, or an item of it, which the server checks against the application. */
 async function forLine(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, here = () => true) {
   const answer = await askMaterial({ id: line.materialId, sId: line.requisitionid ?? '', ...query })
   if (!here()) return

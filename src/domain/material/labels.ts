@@ -15,7 +15,7 @@ export function readLabel(text: string): Label {
   const [id, number = '', remark = ''] = text.split(',')
   return { id, number, remark }
 }
-/** Nothing when the user gave up, or was told that the code cannot be read. */
+/** The label that the user scans; nothing when he gave up, or was told that the code cannot be read. */
 export async function scanLabel(unreadable?: () => void) {
   const text = await scanText(unreadable)
   return text ? readLabel(text) : undefined

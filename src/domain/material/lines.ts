@@ -45,7 +45,10 @@ interface LineRules {
   lines: () => readonly MaterialLine[]
   /** Puts the changed lines into the form: `lines => enterInto(draft.form, { lines }, { field: 'lines' })`. */
   enter: (lines: MaterialLine[]) => unknown
-  /** What the picker shows, asked each time it opens; without it the picker stays closed, and the user has been told why. */
+  /**
+   * What the picker shows, asked each time it opens; without it the picker stays closed, and the user has been told
+   * why.
+   */
   tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
   /** Only materials that have stock get a line. */
   inStockOnly?: boolean
@@ -94,7 +97,7 @@ export const quantityField = <L extends MaterialLine>(line: L): Field<L> => ({
   step: { by: 1, min: 0 },
 })
 
-/** There are lines, and each asks for at least one; the first that does not, or asks for more than `most`, is told. */
+/** Checks that there are lines, and that each asks for at least one and at most `most`. */
 export const lineChecks = (lines: readonly MaterialLine[], most = Infinity): Check[] => [
   [!lines.length, '请选择物资！'],
   ...lines.flatMap(({ rNum }): Check[] => [

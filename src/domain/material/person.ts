@@ -13,7 +13,7 @@ interface PersonScan {
   /** The address of his record. */
   record?: string
   unreadable?: () => void
-  /** Told what the server says of a code that is nobody's. */
+  /** Runs with the server's answer when the code belongs to nobody. */
   refused?: (answer: Answer) => unknown
 }
 

@@ -46,7 +46,7 @@ interface CascadeOptions {
   params?: Params
   /** What is said of a shelf without cargo spaces. */
   noSpaces: string
-  /** Told when no answer came about an area's shelves. */
+  /** Runs when the shelves of an area could not be asked for. */
   shelvesLost?: () => unknown
 }
 
@@ -57,7 +57,10 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
   const lists = reactive<Partial<Record<Level, DictItem[]>>>({})
   const turns = { mwaId: 0, msId: 0, spaceId: 0 }
 
-  /** Asks for a level's list under that place; answers false when a newer choice has overtaken it. */
+  /**
+   * Asks for the areas, the shelves of an area, or the spaces of a shelf. False when the user has chosen again
+   * meanwhile.
+   */
   async function load(level: Level, { mwaId, msId }: Place = place) {
     const { url, id, name } = levels[level]
     const turn = ++turns[level]
@@ -90,7 +93,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     empty('spaceId')
     if ((await load('spaceId')) && first) place.spaceId = lists.spaceId?.[0]?.value ?? ''
   }
-  /** Chooses all three at once; each counts when its list has come and holds it. */
+  /** Chooses all three at once, as far as the lists have them. */
   async function show(wanted: Place) {
     empty('mwaId', 'msId', 'spaceId')
     async function choose(level: Level) {

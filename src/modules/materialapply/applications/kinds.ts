@@ -60,7 +60,8 @@ export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] 
       const answer = await http<Line | undefined>(listRequest('getWzMessage', { cId }))
       if (!ok(answer, '0') || !answer.t) return refuse(notInspected[String(answer.status)] ?? notInspected[3]!)
       const line = withBothIds(answer.t)
-      return lines.some(one => line.mcId && withBothIds(one).mcId === line.mcId) ? refuse('该物资已存在！') : [line]
+      const isKnown = !!line.mcId && lines.some(known => withBothIds(known).mcId === line.mcId)
+      return isKnown ? refuse('该物资已存在！') : [line]
     },
     remarkTitle: '请填写备注信息！',
     remarkCancel: '返回',

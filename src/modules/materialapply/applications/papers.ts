@@ -52,10 +52,12 @@ export const results = [
   { value: '01', label: '同意' },
   { value: '02', label: '不同意' },
 ]
-/** What its state is called, and its tone. Only scrap is known to name it; of the others, the last decision says most. */
+/**
+ * What its state is called, and its tone. Only scrap is known to name it; of the others, the last decision says most.
+ */
 function stateOf({ rootName, sResult, sFlag }: Paper) {
   const decision = results.find(result => result.value === sResult)?.label ?? sResult
-  // one that has ended may have been turned down, so it is not green
+  // an application that has ended may have been turned down, so it is not green
   return { text: rootName || decision, tone: sFlag === '01' ? ('warn' as const) : undefined }
 }
 /** What an application is about: its items, its reason, or else who asks for what. */

@@ -69,7 +69,7 @@ async function quantityRefusal({ mcrId, subZwzamount }: Line) {
 }
 async function getMaxNum() {
   const day = `BF${format(new Date(), 'yyyyMMdd')}`
-  // that of an earlier day may be a colleague's by now
+  // a colleague may have the number of an earlier day by now
   const isOfToday = () => context.bfCode?.startsWith(day)
   if (isOfToday()) return context.bfCode
   const { t } = await http<{ scrapNum?: string | number } | undefined>(storeQuery('/Material/getMaxNum'))
@@ -92,7 +92,7 @@ export function BfsqCtrl() {
     remarkTitle: '备注信息明细',
     empty: '报废物资不可为空！',
     signs: { goFlag: '1', name: '报废申请' },
-    // its line is there from the beginning: what came late would push down the buttons
+    // the line is there from the beginning: a number that came late would push down the buttons
     shownNumber: () => context.bfCode ?? '—',
     number: takeNumber,
     latest: () => scrapPage(1, 'bfglIndexList', 50),

@@ -15,7 +15,7 @@ import { saveRequest } from '../applications/requests'
 import { toDecide } from './requests'
 import { chooseSuperior, chooseSuperiors, type Superiors } from './superiors'
 
-// The older approval: each approver sends the status that follows, and chooses those above him himself.
+// The older approval: each approver sends the status that follows, and chooses who decides after him.
 
 interface Decision extends Superiors {
   /** "01" passes it, "02" ends it. */
@@ -33,7 +33,7 @@ interface Opening {
 }
 interface ApprovalKind {
   title: string
-  /** Over its alerts, and over the question for the signature. */
+  /** The title of its alerts, and of the question for the signature. */
   alerts?: string
   signs: SignFor
   inspection?: boolean
@@ -43,9 +43,9 @@ interface ApprovalKind {
   /** Only one person above can be chosen, who then goes out as a bare id. */
   oneAbove?: boolean
   save: string
-  /** The list on which it stands. */
+  /** The list on which the paper stands. */
   listed: (pageNo: number) => Promise<Page<Paper> | Refusal>
-  /** The kinds spell the same members in three ways. */
+  /** What is sent; each kind spells the members in its own way. */
   body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
 }
 

@@ -22,7 +22,7 @@ interface Outgoing {
   isCheck?: boolean
 }
 
-/** Whatever became of it, the lists are loaded again: they tell what has left the store. */
+/** Whatever became of the save, the lists are loaded again: they tell what has left the store. */
 async function saveJcck(lines: Outgoing[]) {
   const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
   try {

@@ -45,13 +45,13 @@ export async function scanRepair() {
   const label = await scanLabel()
   if (!label) return
   const answer = await loading(() => http<Repair[]>(listRequest('findWxWdjList')))
-  // a server that fails does not say that none waits
+  // after a failure of the server nobody knows whether a repair waits
   if (ok(answer, '-1')) return refuseLabel(systemError)
   return (
     asList(payloadOf(answer)).find(repair => repair.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
   )
 }
-/** Those that the user has registered. */
+/** The repairs that the user has registered. */
 export const registeredRepairs = () => listRequest('getWzWxJl', { mUser: context.user.id })
 const look = (repair: Repair): RowLook => ({
   title: repair.materialName,

@@ -57,7 +57,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
       requisition.id ? findMaterialByrId(requisition.id) : undefined,
       urgentData(opened),
     ])
-    // a save would wipe what has not come
+    // a save would wipe the lines or the data that have not come
     if ((requisition.id && !lines) || (opened.id && !data)) return false
     stored = lines
     requisition = data?.materialLyRequisition ?? requisition

@@ -16,7 +16,7 @@ import { areaField, checkMater } from './choices'
 import { editable, type Requisition, writtenAlike } from './requests'
 
 export interface Opening {
-  /** One that is edited, with its lines. */
+  /** The requisition that is edited; its lines are `materialLists`. */
   item?: { id?: string; lyData?: Requisition }
   materialLists?: MaterialLine[]
 }
@@ -27,7 +27,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     warehouseAreaName: item.lyData?.warehouseAreaName ?? '',
     wId: '',
     wName: '',
-    /** The chosen ticket's; absent until the server has told it. */
+    /** The work of the chosen ticket; absent until the server has answered. */
     remarksFlow: undefined as string | undefined,
     phoneNum: '',
     mApplyType: item.lyData?.mApplyType,
@@ -59,7 +59,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
         return ticketChange(form)
       },
     },
-    // it has its place as soon as a ticket is chosen: the lines below must not move when its text comes
+    // shown as soon as a ticket is chosen: the lines below must not move when the text comes
     { key: 'remarksFlow', label: '工作内容', type: 'area', readonly: true, when: form => !!form.wId },
   ]
   const area = () => draft.form.warehouseAreaName

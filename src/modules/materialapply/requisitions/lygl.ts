@@ -40,7 +40,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
-    // named twice, it is still the same person
+    // the request may go out twice: it names the same person both times
     const request = { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 } as const
     const answer = await loading(() => http(request))
     toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')

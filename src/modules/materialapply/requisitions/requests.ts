@@ -37,7 +37,7 @@ export interface Requisition {
   // in the first generation
   sResult?: string
   sResultRemark?: string
-  /** It has one from its approval on. */
+  /** How far the store has issued it; absent until it is approved. */
   provideStatus?: string
   dzStatus?: string
   urgentId?: string
@@ -100,6 +100,8 @@ export const ownPage = (pageNo: number) =>
     none: '1',
     paging: counted(5),
   })
-/** Whether a requisition has an application for an extension: "1" when it has none yet, else its number comes in `t`. */
+/**
+ * Whether a requisition has an application for an extension: "1" when it has none yet, else its number comes in `t`.
+ */
 export const delayOf = (id: string) =>
   ({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }) as const

@@ -53,7 +53,7 @@ export function twoApplyCtrl(id?: string) {
     fresh: () => formOf(loaded.value),
     fields: () => [...fields, linesField('materialLists', form => [...form.materialLists, ...form.aside.lines])],
   })
-  /** It is given for what stands in the form now, so no draft keeps it. */
+  /** The user signs what stands in the form now: no draft keeps the signature. */
   const signature = ref('')
   const state = loadOnce(async () => {
     const stored = await formTwoApp(id)
@@ -112,7 +112,7 @@ export function twoApplyCtrl(id?: string) {
       const { warehouseAreaName } = draft.form
       if (!warehouseAreaName) return void alert('提示', '请选择库区！')
       const groups = await findMaterialByType({ params: { warehouseAreaName } })
-      // an area without any leaves the tree as it was
+      // for an area without materials, those of the area before stay on offer
       if (groups?.length) tree = groups
       return groups && tree
     },
@@ -131,7 +131,7 @@ export function twoApplyCtrl(id?: string) {
       async sent => {
         const own = carrying(await allPages(ownPage), sent)
         if ('refused' in own) return own
-        // one that has come back stands there under its number until it is on its way again
+        // a returned application is listed too: this one has arrived when it is on its way again
         return { rows: own.rows.filter(row => row.currentStatus !== currentStatus.returned) }
       },
       () => ({ materialCode: materialCode.value }),

@@ -65,7 +65,7 @@ export interface Opening {
   kind: 'wx' | 'bf'
   item: string
   ddType: Mode
-  /** The list's: the signature that serves its decisions. */
+  /** The signature that the list keeps for all decisions taken from it. */
   signature?: { path: string }
 }
 
@@ -93,7 +93,7 @@ function addWlDate(application: Application) {
   application.applyTime = dayOrToday(application.applyTime)
   application.planReturnTime = dayOrToday(application.planReturnTime || application.applyTime)
 }
-/** The code of a line's unit shows until its name has come. */
+/** Puts the name of a line's unit in place of its code. */
 async function nameUnit(line: Line) {
   const info = line.materalInfo ?? line
   if (info.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw

@@ -18,7 +18,7 @@ import { type Damage, damageSteps, type Person, pictureOf, post, scanItem, waiti
 export interface DamageParams {
   /** A push message gives the id itself; a new appraisal has none. */
   item?: { id?: string } | string
-  /** It is only looked at. */
+  /** The appraisal is only shown. */
   readonly?: boolean
 }
 type Text = 'shResult' | 'expertOpinion' | 'damageHandle' | 'leaderOpinion'
@@ -110,7 +110,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     },
     lookUp: alike({
       sent: (own: Params) => ({ id: form.id, ...own }),
-      // one that has its id is only corrected, which may happen twice
+      // a stored appraisal is only corrected, which may happen twice
       list: async sent =>
         sent.id ? { rows: [] } : resembling(await materialRows<Damage>(waitingDamages()), sent, 'mCId', 'shResult'),
       shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
@@ -132,7 +132,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   return {
     state,
     form,
-    /** The steps up to the one that it is at. */
+    /** The steps up to the current one. */
     sections: computed(() =>
       steps.slice(0, current.value ? steps.indexOf(current.value) + 1 : undefined).map(step => ({
         title: damageSteps[step.code]!,

@@ -78,7 +78,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     const isBack = Number(stored.pFlag) < Number(item.pFlag)
     return { ...formOf(stored), ...(isBack && { pFlag: item.pFlag }) }
   }
-  /** As it goes out. */
+  /** The record as it is sent. */
   function record() {
     const { oTime, ...record } = form
     return {

@@ -11,7 +11,7 @@ export interface ArrivalParams {
   messageId?: string
 }
 
-/** One arrival record, which first its inspector signs and then the department head; the server minds that order. */
+/** One arrival record. Its inspector signs it first, then the department head; the server sees to that order. */
 export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
   const record = shallowRef<Arrival>({})
   const state = loadOnce(async () => {

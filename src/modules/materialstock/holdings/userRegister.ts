@@ -32,7 +32,10 @@ async function choices(url: string, params?: Params) {
   const { t } = await http<{ id: string; name?: string; lineName?: string; towerName?: string }[]>(
     storeQuery(url, params),
   )
-  return asList(t).map(one => ({ value: one.id, label: one.towerName ?? one.name ?? one.lineName ?? '' }))
+  return asList(t).map(({ id, towerName, name, lineName }) => ({
+    value: id,
+    label: towerName ?? name ?? lineName ?? '',
+  }))
 }
 const fields: Field<Usage>[] = [
   {
@@ -66,7 +69,7 @@ const blank = () => ({
   pDateA: '',
   lzList: [] as Holding[],
   pageData: {} as Usage,
-  /** Otherwise an earlier registration only shows. */
+  /** The use can be registered; otherwise the screen only shows an earlier registration. */
   possible: false,
 })
 
@@ -118,7 +121,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     const isScanned = ({ mcrId }: Partial<HeldMaterial>) => !mcrId || String(mcrId) === String(material.mcrId)
     const holding = onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
     if (!holding) {
-      // a colleague may pass it on only now
+      // a colleague may be passing it on right now: the next scan asks again
       void checkWuZiIsOnHold()
       return void alert('提示', '扫描的物资不属于当前持有物资')
     }

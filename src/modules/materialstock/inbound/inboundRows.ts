@@ -49,7 +49,9 @@ export async function lookUpAgain(row: InboundRow) {
   if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
 
-/** Adds items to an inbound: by their labels, or by name. With `line` only its material, and no more than is left of it. */
+/**
+ * Adds items to an inbound: by their labels, or by name. With `line` only its material, and no more than is left of it.
+ */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   /** Answers the row as it stands in the list; nothing when the item was refused, which the user has been told. */
   function add(item: InboundItem & Partial<InboundRow>) {

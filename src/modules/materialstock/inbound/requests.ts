@@ -90,7 +90,7 @@ interface InboundInfo {
 /** The item with a label, or an item of a material. */
 export const materidalRkList = (params: { mdId: string } | { id: string }) =>
   http<InboundItem[] | undefined>(storeQuery('/Material/materidalRkList', params))
-/** Nothing hangs on its answer. */
+/** Its answer is not used. */
 export const getMaterialInfoQS = (mCId?: string) => http(storeQuery('/Material/getMaterialInfoQS', { mCId }))
 export const getMaterialInfoRK = async (mCId?: string) =>
   payloadOf(await http<InboundInfo>(storeQuery('/Material/getMaterialInfoRK', { mCId })))

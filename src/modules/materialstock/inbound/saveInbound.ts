@@ -58,7 +58,10 @@ export function saveRuku(inbound: Inbound, sId?: string) {
   return materialSave({ method: 'post', url: '/Material/saveRuku', json })
 }
 
-/** Sends what follows a booked inbound. When it fails the inbound stands all the same: the user is told, and may try again. */
+/**
+ * Sends what follows a booked inbound. When it fails the inbound stands all the same: the user is told, and may try
+ * again.
+ */
 async function follow(url: string, params: Params, failed: string) {
   async function hasSucceeded() {
     try {

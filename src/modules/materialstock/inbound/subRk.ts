@@ -11,7 +11,10 @@ import { getSubMaterialInfo, type ReceiptLine, remaining, type SubMaterial, tooM
 
 const wait = '物资入库中...'
 
-/** After a lost answer: while the stock is as it was, nothing has come in. When it is not, a colleague may have changed it. */
+/**
+ * After a lost answer: while the stock is as it was, nothing has come in. When it is not, a colleague may have changed
+ * it.
+ */
 async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
   const item = await getSubMaterialInfo({ mCId })
   return item && Number(item.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }

@@ -86,7 +86,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   // they are added again when the user throws the draft away: it then has a new id
   if (awaitedLabels.length && !booked.resumed) watch(() => draft.id, addAwaited, { immediate: true })
 
-  // an inspection comes back by its application alone
+  // items come back from an inspection only by their application
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
   const fields: Field<Form>[] = [
     { key: 'rkType', label: '物资来源', items: types, readonly: !!rkType },
@@ -159,7 +159,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     byName,
     selectAll,
     backs,
-    /** How far the line of the receipt, or the applications, are met. */
+    /** How many items of the receipt's line, or of the applications, are in the form. */
     progress: computed(() => {
       const { rows } = form()
       if (line) return `${line.materialName ?? ''}：待入库 ${line.rNum}，已添加 ${sNum(rows)}`
@@ -214,7 +214,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
       if (!(await draft.photos.arrived()) || !(await book())) return
-      // an earlier try may have arrived, without what was added since
+      // when an earlier attempt has arrived, the items that were added since are still to be booked
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))
       const { way } = form()
       if (left.length) {

@@ -31,10 +31,10 @@ export const formFields: Field<Form>[] = [
 ]
 type NewSpace = Form & { 'bShelves.id': string }
 const newSpace = { label: '新建货位', value: '' }
-/** No code is known for success, but one that is there and is not "0" is none. */
+/** No status is known to mean success. Any but "0" is a refusal; without a status only words are. */
 const refused = (answer: Answer) => ((answer.status ?? '') === '' ? refusedInWords(answer) : !ok(answer, '0'))
 
-/** Whether the label is on the cargo space that was sent: one that stood before is known by its id, a new one by its place. */
+/** Whether this is the cargo space that was sent: an existing one is known by its id, a new one by its place. */
 function isSent(
   space: CargoSpace,
   { id, mwaId, ...sent }: Pick<Partial<CargoSpace>, 'id' | 'bRow' | 'bColumn'> & { mwaId: string },
@@ -44,7 +44,7 @@ function isSent(
   return isAtPosition && String(space.bShelves?.bWarehouseArea?.id) === mwaId
 }
 
-/** Gives a free label to a cargo space, a new one or one that stands. */
+/** Gives a free label to a cargo space, a new or an existing one. */
 export function cargoSpaceCtrl() {
   const cascade = spaceCascade({ noSpaces: '该货架下暂无货位！' })
   const { place, lists } = cascade
@@ -53,7 +53,9 @@ export function cargoSpaceCtrl() {
     qrCodeName: '',
     /** The label that is shown can be given away. */
     free: false,
-    /** A scanned label is looked up. When that fails it is scanned again: the label before it must not take its place. */
+    /**
+     * A scanned label is looked up. When that fails it is scanned again: the label before it must not take its place.
+     */
     judging: false,
     Onedata: {} as Form,
   })

@@ -95,7 +95,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     wait: '保存中 请稍后...',
     keptAs: 'changeQrCode',
     about: (_old: MaterialRecord, _oldId: string, newId: string) => newId,
-    /** No answer is known to mean success: the item that the new label finds shows whether it was one. */
+    /** No answer is known to mean success: the label is replaced when the new one finds the item. */
     async send(old: MaterialRecord, oldId: string, newId: string) {
       const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
       const record = refusedInWords(answer) ? undefined : await itemOf(newId)

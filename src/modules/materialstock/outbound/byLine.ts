@@ -30,7 +30,10 @@ const record = (name: string, { requisitionid: rId, requisitionInfoId, maaId, wI
   ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...own })
 const agreed = (text = '是否确认出库?') => confirm('出库确认', text)
 
-/** After a lost answer: while the line still needs as much, nothing has gone out. When it needs less, a colleague may have issued it. */
+/**
+ * After a lost answer: while the line still needs as much, nothing has gone out. When it needs less, a colleague may
+ * have issued it.
+ */
 async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
   const line = 'rows' in lines ? lines.rows.find(row => row.maaId === maaId) : undefined
@@ -81,7 +84,7 @@ export function materialCkCtrl({ item: line }: Opened) {
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {
-      // whatever comes of it, the next save takes a new scan
+      // after this save, also a refused one, the item has to be scanned again
       state.saveCheck = true
       const { mcrId: mCId, materialDw: dw } = state.record!
       return (await agreed()) && record('saveCkRecord', line, { mCId, ckType: '01', dw, ...state.entries })

@@ -31,14 +31,14 @@ export interface HeaderOptions {
   name: string
   /** The job type, where the user does not choose it. */
   type?: string
-  /** The record says where the phone was, and at which tower. */
+  /** The record names the tower and the phone's place. */
   placed?: boolean
   /** What the content is called, what it begins with, and what is said without one. */
   content: { label: string; begun?: () => string; missing: string }
   /** Where it is saved, when not with the others of its family, and what goes with it. */
   url?: string
   more?: () => Params
-  /** The record is on the server, and its nodes can be filled from the one named. */
+  /** Runs when the record is on the server: its nodes are filled from `lastNode` on. */
   begun: (record: string, nodes: Node[], lastNode: string) => unknown
 }
 

@@ -43,7 +43,10 @@ interface Options {
   /** The last node has been taken. */
   done: () => unknown
 }
-/** The nodes of a record, filled and sent one after the other; what is entered for one stays on the phone until then. */
+/**
+ * The nodes of a record, filled and sent one after the other. What is entered for a node stays on the phone until it is
+ * sent.
+ */
 export function nodeStep({ family, refused, done }: Options) {
   const at = reactive({ record: '', nodes: [] as Node[], index: -1 })
   const node = computed(() => at.nodes[at.index] as Node | undefined)

@@ -146,7 +146,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     toList()
   })
 
-  /** For a new record after one that was left half done: that one stays in the list, with its photos. */
+  /** Begins a new record; the unfinished one stays in the list, with its photos. */
   async function beginAnew() {
     if (!(await confirm('新增记录', '上次的记录会保留在列表中，确定新增一条记录吗？'))) return
     photos.clear()

@@ -33,7 +33,10 @@ const ids = ['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
 const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 
-/** The report of a day: a new one, or with an id the one that is changed. Its photos are "jc" (entering the site) or "lc". */
+/**
+ * The report of a day: a new one, or with an id the one that is changed. Its photos are "jc" (entering the site) or
+ * "lc".
+ */
 function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   let loaded: Partial<DayReport> = { dutyId: scene.dutyId, scanId: scene.id, ...reporter() }
   const name = id ? `safetyDay_${id}` : `safetyDay_of_${scene.id}`
@@ -78,7 +81,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const here = shallowRef<Position>()
   void getPosition().then(position => (here.value = position))
   const begunAt = reportPlace(draft, () => here.value)
-  /** Who finishes his report in the office has left the site where he took its last photo. */
+  /** Where the work ended: where the last photo was taken, as the report may be finished in the office. */
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value
   watch(
     () => [!id && photos.all.photos.length > 0, !!draft.form.begun],
@@ -110,7 +113,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
   function record() {
     const { form } = draft
-    // a stored report keeps them as they were
+    // a stored report keeps the place and the time of its beginning
     const begun = {
       startLngGps: begunAt()?.lontitude,
       startLatGps: begunAt()?.latitude,
@@ -123,7 +126,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       ...(!id && { id: undefined }),
       startFiles: photos.paths('jc'),
       endFiles: photos.paths('lc'),
-      // as long as the phone does not know where it is, the place of the last report stands
+      // while the phone does not know where it is, a changed report keeps its place
       endLngGps: endedAt()?.lontitude,
       endLatGps: endedAt()?.latitude,
       dayPercent: form.percent,
@@ -143,7 +146,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
         ),
     change: ({ id: storedId }: Listed) => saved('saveDayReport', { ...record(), id: storedId }),
   })
-  /** Each day has a report of its own: one that was begun on another goes out as that day's, if at all. */
+  /** Each day has its own report: one that was begun on an earlier day is submitted for that day, or thrown away. */
   async function askOfEarlier() {
     const day = draft.form.begun?.slice(0, 10)
     if (!day || day === getNowDate()) return

@@ -54,7 +54,7 @@ export function projectForm(id?: string) {
     return !!stored
   })
   guardUnsaved(() => ({ ...form, lineText: '' }), state)
-  /** The server wants to know whom the user has chosen just now. */
+  /** The names that the user has chosen last: the server wants them beside the ids. */
   const picked = { userName: '', deptName: '' }
 
   const lines = () => {

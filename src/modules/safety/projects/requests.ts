@@ -81,10 +81,10 @@ export const devicesOf = dictionaries(async deviceType => {
   const { t } = await http<{ id: string; name: string }[]>(request)
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
 })
-/** Names a stored value once its dictionary is there; one that it does not know has no name. */
+/** Answers the name of a stored value; nothing until the dictionary has come, and for a value that it lacks. */
 export function namesOf(type: string) {
   const items = shallowRef<readonly DictItem[]>([])
-  void dictItems(type).then(found => (items.value = found ?? []))
+  void dictItems(type).then(known => (items.value = known ?? []))
   return (value?: string | number) => items.value.find(item => item.value === String(value ?? ''))?.label
 }
 
@@ -111,7 +111,7 @@ export async function withPhotos(
   const newest = await post<{ list?: Listed[] } | undefined>(list, asked)
   return carrying(listIn(newest), { startFiles })
 }
-/** For a stored record that could not be read again before it is changed. */
+/** Tells that a record is not saved, also where it could not be read again before a change. */
 export const notSaved = () => void notice('保存失败，请联系管理员！')
 /** True when the server has taken it. */
 export async function saved(name: 'saveScene' | 'saveDayReport', params: Params) {

@@ -44,7 +44,9 @@ const blank = () =>
 
 const chosen = (missing: string) => ({ required: true, missing })
 
-/** A site of a project: a new one, or with an id the one that is changed. Its photos are "kg" (before the work) or "sg". */
+/**
+ * A site of a project: a new one, or with an id the one that is changed. Its photos are "kg" (before the work) or "sg".
+ */
 function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form> {
   const id = 'id' in known ? known.id : undefined
   const name = 'id' in known ? `safetyScene_${known.id}` : `safetyScene_of_${known.dutyId}`
@@ -113,7 +115,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
       labelKey: 'userName',
       label: '负责人',
       station: ({ deptId }) => deptId,
-      // whoever has left the team since has no name here
+      // somebody who has left the team since has no name here
       knownOnly: true,
       ...chosen('请选择负责人！'),
     }),

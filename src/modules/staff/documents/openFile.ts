@@ -41,7 +41,7 @@ function mayBe({ id }: FileRecord, path: string) {
 
 async function download({ id, fileFullPath = '' }: FileRecord, path: string) {
   const content = await fetchFile(fileFullPath)
-  // an app that ends meanwhile leaves half a file, which must not pass for the one that lay there
+  // an app that ends meanwhile leaves half a file, which must not pass for the whole one
   remember(path, '')
   const saved = await files.save(path, content, true)
   remember(path, id)

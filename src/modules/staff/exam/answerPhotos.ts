@@ -45,7 +45,10 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
         if (entry.unsure) await askRemoval(photo)
         await takeBack(photo.file)
       }
-      /** The camera may come back when the time is up: the server takes no photo any more, and this one would wait for ever. */
+      /**
+       * The camera may come back when the time is up: the server takes no photo any more, and this one would wait for
+       * ever.
+       */
       async function added(photo: Photo) {
         if (mayAdd()) return destination.added(photo)
         list.photos = list.photos.filter(({ file }) => file !== photo.file)
@@ -57,7 +60,7 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
     },
   })
 
-  /** What has gone up, and what an earlier opening of the paper has left on the phone. */
+  /** Shows the photos that the server has, and those that an earlier visit has left on the phone. */
   async function restore() {
     const stored = slots.flatMap((slot, at) => {
       const path = pics[at + 1]

@@ -75,7 +75,9 @@ export function ExampaperCtrl(item: PaperItem) {
     sendMeanwhile()
   }
   let toldRefusal: string | undefined
-  /** Sends what was answered while the user goes on. Without a connection nothing disturbs him; a refusal is told once. */
+  /**
+   * Sends what was answered while the user goes on. Without a connection nothing disturbs him; a refusal is told once.
+   */
   function sendMeanwhile() {
     function tellOnce(refusal?: string) {
       if (refusal && refusal !== toldRefusal) void alert(title, refusal)
@@ -87,7 +89,7 @@ export function ExampaperCtrl(item: PaperItem) {
 
   const isAnswered = ({ id, pics = {} }: PaperQuestion) =>
     !!kept.answers[id]?.trim() ||
-    // the photos of a question that has not been opened yet are those that the paper came with
+    // a question that has not been opened yet has the photos with which the paper came
     (photos.get(id)?.photos ?? Object.values(pics)).some(Boolean) ||
     waitingFor(id).length > 0
 

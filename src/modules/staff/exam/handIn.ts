@@ -74,13 +74,13 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   async function photosArrived() {
     const due = paper.questions.filter(({ id }) => waitingFor(id).length)
     for (const { id } of due) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
-    // one that the server does not take any more must not hold back the paper for good
+    // a photo that the server does not take any more must not hold back the paper for good
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const left = due.find(({ id }) => waitingFor(id).some(holdsBack))
     if (!left) return true
     show(paper.questions.indexOf(left) + 1)
     const why = ['上传答案', whyWaiting(left.id)] as const
-    // when the time is up, the user cannot delete it any more either
+    // when the time is up, the user cannot delete the photo any more either
     if (paper.over) return confirm(...why, { emphasis: '未上传的照片不能再补交', ok: '仍然交卷', cancel: '稍后再试' })
     void alert(...why)
     return false
@@ -113,7 +113,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   onShown(showResult)
 
   return {
-    /** By the user, who is asked first, or by the end of the time. */
+    /** The user hands the paper in; as long as there is time, he is asked first. */
     async jiaojuan() {
       const open = paper.questions.filter(question => !isAnswered(question)).length
       const emphasis = open ? `还有${open}题未作答` : undefined

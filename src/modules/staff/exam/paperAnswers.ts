@@ -9,7 +9,7 @@ import { saveAnswer } from './assumed'
 interface Kept extends Memory {
   /** By the paper's own ids of its questions. */
   answers: Record<string, string>
-  /** Those that the server does not have as they are now. */
+  /** The ids of questions whose latest answer the server does not have. */
   unsent: string[]
   currentNo: number
   /** When a timed paper ends, in milliseconds. */

@@ -7,7 +7,10 @@ import { loadForm } from './assumed'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** The application that the user has begun last, under his account, with his words: it goes on until it is submitted. */
+    /**
+     * The application that the user has begun last, under his account, with his words: it goes on until it is
+     * submitted.
+     */
     [key: `leave_${string}`]: { id: string; taskId?: string; words?: Partial<Leave> }
   }
 }

@@ -81,7 +81,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   function openOpinion() {
     opinion.open(`leaveStep_${row.taskId ?? apply.taskId ?? apply.id}`)
     if (isHandled()) opinion.renew()
-    // what the server has of this step by now stands over what was left on the phone
+    // what the server has for this step stands over what was left on the phone
     for (const member of opinionMembers) if (apply[member]) opinion.form[member] = apply[member]
   }
 
@@ -147,23 +147,25 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       ...(datesChange() && dates),
     }
   }
-  const passed = ({ histoicFlowList }: LeaveForm) => asList(histoicFlowList)
+  const stepsOf = ({ histoicFlowList }: LeaveForm) => asList(histoicFlowList)
   const submit = saving({
     async send(approvers: string) {
       const answer = await olvuApplyApp('rsApplySave', sent(approvers))
       if (ok(answer, '0')) return true
       void alert('保存失败，请重新提交！', answer.flag ?? '')
     },
-    // the form may have begun anew since
+    // the user may have begun another application in this form since
     about: () => apply.id,
     /** An application is submitted, and a decision taken, when the server has one step more. */
     lookUp: {
       ...step({
-        from: () => passed(more).length,
+        from: () => stepsOf(more).length,
         async now() {
           const answer = apply.id ? await loadForm(apply) : undefined
-          const now = ok(answer, '0') ? answer?.t : undefined
-          return now && { record: now, at: passed(now).length, by: passed(now)[passed(more).length]?.assigneeName }
+          const form = ok(answer, '0') ? answer?.t : undefined
+          if (!form) return undefined
+          const steps = stepsOf(form)
+          return { record: form, at: steps.length, by: steps[stepsOf(more).length]?.assigneeName }
         },
         leave: close,
       }),
@@ -226,7 +228,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       }
       comment = decision
       if (type === '1' && !userIds && !(await choose(higherApprovers))) return
-      // who was chosen for another decision that failed has no part in this one
+      // approvers who were chosen for another decision, which failed, have no part in this one
       await save(type === '1' ? userIds : '')
     }),
   }

@@ -1,11 +1,11 @@
 import { goto } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
-import { askSignature, type SignFor } from '@/domain/material/signature'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { type Paper, paperLook } from './papers'
 import { inspectionPage, listRequest, ofUser, scrapPage } from './requests'
 import { searchByTab, searchIn } from './searches'
+import { signSaved, unsignedRepairs, unsignedScraps } from './signSaved'
 
 declare module '@/core/context' {
   interface Context {
@@ -19,13 +19,13 @@ interface OwnPapers {
   kept: 'wxglTab' | 'bfglTab'
   /** What one of them is called. */
   what: string
-  signs: SignFor
+  unsigned: typeof unsignedRepairs
   /** What is searched: see `searchIn`. */
   asTyped: (keyof Paper)[]
   anyCase: (keyof Paper)[]
 }
 /** The user's own applications, and on a second tab those that he has still to sign. */
-const signedOrNot = ({ kept, what, signs, asTyped, anyCase }: OwnPapers) =>
+const signedOrNot = ({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) =>
   ({
     tabs: {
       kept,
@@ -39,9 +39,7 @@ const signedOrNot = ({ kept, what, signs, asTyped, anyCase }: OwnPapers) =>
       dqm: searchIn<Paper>({ asTyped, anyCase }),
     }),
     row: paperLook(what),
-    actions: ({ id: sId }, tab) => [
-      tab === 'dqm' && { label: '签名', look: 'main', run: () => askSignature({ ...signs, goFlag: '5', sId }) },
-    ],
+    actions: ({ id }, tab) => [tab === 'dqm' && { label: '签名', look: 'main', run: () => signSaved(unsigned, id) }],
     renewsOnReturn: true,
   }) satisfies Partial<ListTable<Paper>>
 
@@ -50,13 +48,13 @@ export const WxglCtrl = () =>
     ...signedOrNot({
       kept: 'wxglTab',
       what: '维修申请',
-      signs: {},
+      unsigned: unsignedRepairs,
       asTyped: ['applicantName', 'applyTimeStr'],
       anyCase: ['mcode', 'sstatus', 'remark'],
     }),
     title: '维修管理',
     pages: ({ pageNo, tab }) =>
-      materialPage(pageNo, listRequest(tab === 'dqm' ? 'wxglDqmList' : 'wxglIndexList', ofUser())),
+      tab === 'dqm' ? unsignedRepairs.page(pageNo) : materialPage(pageNo, listRequest('wxglIndexList', ofUser())),
     open: item => goto('wxglDetail', { item }),
     buttons: () => [{ label: '维修申请', look: 'main', run: () => goto('wxsq', { wxsqPageType: '1' }) }],
   })
@@ -66,12 +64,12 @@ export const bfglIndexCtrl = () =>
     ...signedOrNot({
       kept: 'bfglTab',
       what: '报废申请',
-      signs: { name: '报废申请' },
+      unsigned: unsignedScraps,
       asTyped: ['applicantName', 'remark', 'rootName'],
       anyCase: ['mCode', 'sStatus'],
     }),
     title: '报废管理',
-    pages: ({ pageNo, tab }) => scrapPage(pageNo, tab === 'dqm' ? 'bfglDqmList' : 'bfglIndexList', 3),
+    pages: ({ pageNo, tab }) => (tab === 'dqm' ? unsignedScraps.page(pageNo) : scrapPage(pageNo, 'bfglIndexList', 3)),
     open: item => goto('bfglDetail', { item }),
     buttons: () => [{ label: '报废申请', look: 'main', run: () => goto('bfsq') }],
   })

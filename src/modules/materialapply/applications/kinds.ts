@@ -2,9 +2,8 @@ import { alert } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { systemError } from '@/domain/material/answers'
+import { materialRows, systemError } from '@/domain/material/answers'
 import { format } from '@/kit/dates/format'
-import { serverPage } from '@/kit/list/serverPage'
 import { application } from './application'
 import { isStorekeeper, type Line, type Paper, withBothIds } from './papers'
 import { inspectionPage, listRequest, ofUser, saveRequest } from './requests'
@@ -32,7 +31,7 @@ export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
     remarkRequired: true,
     signs: { goFlag: '3' },
     number: byClock('WX'),
-    latest: () => serverPage(1, { ...listRequest('wxglIndexList', ofUser()), success: '0' }),
+    latest: () => materialRows(listRequest('wxglIndexList', ofUser())),
     request({ lines, mcode, remark }, common) {
       const { operateType, status: sstatus } = entry()
       return saveRequest('saveWxSq', { materialWxInfoList: lines, mcode, sstatus, operateType, remark, ...common })

@@ -68,8 +68,12 @@ export function qswzlbCtrl() {
     if (!person) return
     if (person.enname === 'wldw') return void alert('提示', '不可流转给外来单位人员！')
     if (outsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
-    const what = `流转对象：${person.empName}\n流转物资：${held.materialInfo?.materialName}\n数量：${quantityOf(held)}`
-    if (!(await confirm('请确认', what))) return
+    const lines = [
+      `流转对象：${person.empName}`,
+      `流转物资：${held.materialInfo?.materialName ?? ''}`,
+      `数量：${quantityOf(held) ?? '未知'}`,
+    ]
+    if (!(await confirm('请确认', lines.join('\n')))) return
     if (!(await pass(held.id, held.ckId, person.empId))) return
     toast('流转成功！', 'bottom')
     return true

@@ -15,7 +15,7 @@ export const dhysCtrl = () =>
     async pages({ pageNo, tab }) {
       const page = await arrivalPage(pageNo, tab)
       if ('refused' in page) return page
-      for (const row of page.rows) if (row.operater) row.wzzgFlag = isMine(row)
+      for (const row of page.rows.filter(({ operater }) => operater)) row.wzzgFlag = isMine(row)
       return page
     },
     row: row => ({

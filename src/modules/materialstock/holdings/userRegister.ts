@@ -57,6 +57,14 @@ const fields: Field<Usage>[] = [
   { key: 'remark', label: '备注', type: 'area' },
 ]
 
+/**
+ * The user's holding of a scanned material. All belts of one model share the id: a colleague's belt is told from his own by
+ * the binding of its label.
+ */
+function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: string) {
+  const isScanned = (held: HeldMaterial) => !held.mcrId || String(held.mcrId) === String(mcrId)
+  return onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
+}
 /** Why the use of a scanned material cannot be registered. */
 export function useRefusal(material: HeldMaterial) {
   if (material.useFlag === '01') return flowState(material).moved === 'in' ? '该物资已入库' : undefined
@@ -94,7 +102,10 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   /** What the user holds; nothing when it could not be had, and then the next scan asks again. */
   let held: Promise<Holding[] | undefined>
-  const checkWuZiIsOnHold = () => (held = holdings(mine()).catch(() => undefined))
+  function checkWuZiIsOnHold() {
+    held = holdings(mine()).catch(() => undefined)
+    return held
+  }
   function begin() {
     clear()
     void checkWuZiIsOnHold()
@@ -102,9 +113,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   async function findLzList() {
     const { material } = shown
-    const records = payloadOf(
-      await http<Holding[]>(storeQuery('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })),
-    )
+    const request = storeQuery('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })
+    const records = payloadOf(await http<Holding[]>(request))
     // another label may have been scanned meanwhile
     if (material !== shown.material) return
     shown.lzList = asList(records)
@@ -117,9 +127,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     if (!onHold) return
     const material = await getMaterialInfo<HeldMaterial>({ id, mdId: label.id })
     if (!material) return
-    // all belts of one model share the id: a colleague's is known by the binding of its label
-    const isScanned = ({ mcrId }: Partial<HeldMaterial>) => !mcrId || String(mcrId) === String(material.mcrId)
-    const holding = onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
+    const holding = holdingOf(onHold, material, id)
     if (!holding) {
       // a colleague may be passing it on right now: the next scan asks again
       void checkWuZiIsOnHold()

@@ -34,7 +34,7 @@ export interface HeaderOptions {
   /** The record names the tower and the phone's place. */
   placed?: boolean
   /** What the content is called, what it begins with, and what is said without one. */
-  content: { label: string; begun?: () => string; missing: string }
+  content: { label: string; initial?: () => string; missing: string }
   /** Where it is saved, when not with the others of its family, and what goes with it. */
   url?: string
   more?: () => Params
@@ -57,7 +57,7 @@ export function headerStep(options: HeaderOptions) {
       lineName: '',
       objId: '',
       towerName: '',
-      remark: content.begun?.() ?? '',
+      remark: content.initial?.() ?? '',
     }),
   })
 

@@ -79,7 +79,7 @@ export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): Checklist
     type: jobType,
     content: {
       label: '监督内容',
-      begun: () => `${getNowDate()} ${context.user.empName}`,
+      initial: () => `${getNowDate()} ${context.user.empName}`,
       missing: '请填写监督内容！',
     },
     url: '/olvuJobRec/saveRecord3',

@@ -10,7 +10,7 @@ import { enterInto, rowNamed } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { type Line, numberOf, type Paper } from './papers'
 
-export interface Applied {
+interface Applied {
   /** The items as the store has them today: those that it begins with, and those of the scanned labels. */
   lines: Line[]
   scans?: string[]

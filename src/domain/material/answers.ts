@@ -58,9 +58,11 @@ export interface SaveRules {
 export function judgeSave(answer: Answer | undefined, { saved = ['0'], refusals = {} }: SaveRules = {}) {
   if (answer === undefined) return 'stay'
   if (saved.some(status => ok(answer, status))) return 'saved'
-  const refusal = refusals[String(answer.status)] ?? (ok(answer, '-1') ? systemError : wordsOf(answer) || '保存失败！')
-  void alert('提示', typeof refusal === 'string' ? refusal : refusal.text)
-  return typeof refusal === 'string' ? 'stay' : 'leave'
+  const words = ok(answer, '-1') ? systemError : wordsOf(answer) || '保存失败！'
+  const refusal = refusals[String(answer.status)] ?? words
+  const leaves = typeof refusal !== 'string'
+  void alert('提示', leaves ? refusal.text : refusal)
+  return leaves ? 'leave' : 'stay'
 }
 
 /**

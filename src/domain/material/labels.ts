@@ -15,7 +15,7 @@ export function readLabel(text: string): Label {
   const [id, number = '', remark = ''] = text.split(',')
   return { id, number, remark }
 }
-/** Nothing when the user gave up, or was told that the code cannot be read. */
+/** The label that the user scans; nothing when he gave up, or was told that the code cannot be read. */
 export async function scanLabel(unreadable?: () => void) {
   const text = await scanText(unreadable)
   return text ? readLabel(text) : undefined
@@ -57,24 +57,24 @@ export interface MaterialRecord {
   qrCodeName?: string
 }
 
-/** A look-up of the store. */
-export const lookup = (url: string, params?: Params) => ({ method: 'get', url, params, timeout: 5000 }) as const
-/** The payload of an answer that has succeeded and brought one. */
-export const found = <T>(answer: Answer<T>) => (ok(answer, '0') && answer.t) || undefined
+/** A request that only asks the store something. */
+export const storeQuery = (url: string, params?: Params) => ({ method: 'get', url, params, timeout: 5000 }) as const
+/** What a successful answer brings; nothing when it was refused. */
+export const payloadOf = <T>(answer: Answer<T>) => (ok(answer, '0') && answer.t) || undefined
 
 /** An id of digits alone arrives as a number. */
 async function bareId(url: string, params: Params) {
-  const answer = await httpBare(lookup(url, params))
+  const answer = await httpBare(storeQuery(url, params))
   return typeof answer === 'string' || typeof answer === 'number' ? String(answer) : ''
 }
 /** True when the label is bound to nothing yet. */
-export const checkQrCode = async (id: string) => (await httpBare(lookup('/Material/checkQrCode', { id }))) === true
+export const checkQrCode = async (id: string) => (await httpBare(storeQuery('/Material/checkQrCode', { id }))) === true
 /**
- * For a save that was to give a free label away, and got no answer: there is nothing as long as it is free, and then what
- * `find` knows of it.
+ * For a save that binds a free label, and got no answer: as long as the label is free, it has not arrived; then `find` says
+ * what the label is bound to.
  */
 export async function onceBound<R>(id: string, find: () => Promise<R | undefined>): Promise<Rows<R>> {
-  const free = await httpBare(lookup('/Material/checkQrCode', { id }))
+  const free = await httpBare(storeQuery('/Material/checkQrCode', { id }))
   if (typeof free !== 'boolean') return { refused: '' }
   const record = free ? undefined : await find()
   return { rows: record ? [record] : [] }
@@ -94,15 +94,16 @@ export type MaterialQuery = {
   sId?: string
   sType?: '02'
 }
-/** The whole answer, for those who tell its refusals apart. */
+/** The whole answer, where its refusals differ. */
 export const askMaterial = <R = MaterialRecord>(query: MaterialQuery) =>
-  http<R | undefined>(lookup('/Material/getMaterialInfoById', query))
-export const getMaterialInfo = async <R = MaterialRecord>(query: MaterialQuery) => found(await askMaterial<R>(query))
+  http<R | undefined>(storeQuery('/Material/getMaterialInfoById', query))
+export const getMaterialInfo = async <R = MaterialRecord>(query: MaterialQuery) =>
+  payloadOf(await askMaterial<R>(query))
 
 export const findTypeList = async () =>
-  (await http<{ id: string; name: string }[] | undefined>(lookup('/Material/findTypeList'))).t ?? []
+  (await http<{ id: string; name: string }[] | undefined>(storeQuery('/Material/findTypeList'))).t ?? []
 export const findWzNamesList = async (materialType: string) =>
-  (await http<MaterialRecord[] | undefined>(lookup('/Material/findWzNamesList', { materialType }))).t ?? []
+  (await http<MaterialRecord[] | undefined>(storeQuery('/Material/findWzNamesList', { materialType }))).t ?? []
 
 const dataStates = ['可用', '报废申请中', '维修申请中', '检测申请中', '已使用登记', '子物资已拆分']
 export const dataStateText = ({ mcrDFlag }: MaterialRecord) => dataStates[Number(mcrDFlag) - 1] ?? '未入库'

@@ -1,7 +1,7 @@
 import { confirm, loading, once, toast } from '@/core/feedback'
 import type { Check } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
-import { type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
+import type { Field, Member } from '@/kit/form/fields'
+import { findMaterialByType, type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
 
 /** One material of an application, with the quantity that is applied for. */
 export interface MaterialLine {
@@ -12,20 +12,43 @@ export interface MaterialLine {
   rNum?: number | string
 }
 
-/** A line of that material, with nothing applied for yet. */
-export const newLine = ({ id, materialName, specification, materialDw }: TreeMaterial): MaterialLine => ({
-  mId: id,
+const described = ({ materialName, specification, materialDw }: TreeMaterial) => ({
   infoName: materialName,
   specification,
   materialDw,
+})
+/** A line of that material, with nothing applied for yet. */
+export const newLine = (material: TreeMaterial): MaterialLine => ({
+  mId: material.id,
+  ...described(material),
   rNum: 0,
+})
+/**
+ * The lines as a field for their draft: when it comes back, each has the name and the unit that the catalogue gives its
+ * material today.
+ */
+export const linesField = <Form>(key: Member<Form>, linesOf: (form: Form) => readonly MaterialLine[]): Field<Form> => ({
+  key,
+  label: '物资明细',
+  async changed(form) {
+    const lines = linesOf(form)
+    if (!lines.length) return
+    const materials = materialsOf((await findMaterialByType({ silent: true })) ?? [])
+    for (const line of lines) {
+      const material = materials.find(({ id }) => id === line.mId)
+      if (material) Object.assign(line, described(material))
+    }
+  },
 })
 
 interface LineRules {
   lines: () => readonly MaterialLine[]
-  /** Puts what the user has made of them into the form: `lines => enterInto(draft.form, { lines })`. */
+  /** Puts the changed lines into the form: `lines => enterInto(draft.form, { lines }, { field: 'lines' })`. */
   enter: (lines: MaterialLine[]) => unknown
-  /** What the picker shows, asked each time it opens. Nothing keeps it closed: the user has been told why. */
+  /**
+   * What the picker shows, asked each time it opens; without it the picker stays closed, and the user has been told
+   * why.
+   */
   tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
   /** Only materials that have stock get a line. */
   inStockOnly?: boolean
@@ -33,13 +56,14 @@ interface LineRules {
   changed?: () => unknown
 }
 
-/** How the lines of an application come from the tree of materials, and go again. `MaterialLines.vue` draws them. */
+/** Adds and removes lines: the user ticks materials in their tree. `MaterialLines.vue` draws them. */
 export function materialLines({ lines, enter, tree, inStockOnly, changed }: LineRules) {
   const has = (id: string) => lines().some(line => line.mId === id)
-  function isOffered({ materialName, kcNum }: TreeMaterial) {
-    const isGone = inStockOnly && String(kcNum) === '0'
-    if (isGone) toast(`${materialName}没有库存，未添加`, 'bottom')
-    return !isGone
+  /** False for a material that gets no line, which the user has been told. */
+  function isInStock({ materialName, kcNum }: TreeMaterial) {
+    if (!inStockOnly || String(kcNum) !== '0') return true
+    toast(`${materialName}没有库存，未添加`, 'bottom')
+    return false
   }
   return {
     /** A line whose material is not in this tree stays as it is. */
@@ -48,14 +72,14 @@ export function materialLines({ lines, enter, tree, inStockOnly, changed }: Line
       const ids = lines().map(line => line.mId)
       const ticked = groups && (await pickMaterials(groups, ids))
       if (!ticked) return
-      const unticked = materialsOf(groups).filter(({ id }) => !ticked.some(one => one.id === id))
-      const left = lines().filter(({ mId }) => !unticked.some(({ id }) => id === mId))
-      const added = ticked.filter(({ id }) => !has(id)).filter(isOffered)
-      if (added.length || left.length < lines().length) enter([...left, ...added.map(newLine)])
+      const unticked = materialsOf(groups).filter(material => !ticked.some(({ id }) => id === material.id))
+      const staying = lines().filter(({ mId }) => !unticked.some(({ id }) => id === mId))
+      const added = ticked.filter(({ id }) => !has(id)).filter(isInStock)
+      if (added.length || staying.length < lines().length) enter([...staying, ...added.map(newLine)])
       await changed?.()
     }),
     async remove(line: MaterialLine) {
-      const position = lines().findIndex(one => one.mId === line.mId) + 1
+      const position = lines().findIndex(({ mId }) => mId === line.mId) + 1
       if (!(await confirm('提示', `您要移除第${position}个物资，确认继续？`))) return
       enter(lines().filter(({ mId }) => mId !== line.mId))
       await changed?.()
@@ -73,7 +97,7 @@ export const quantityField = <L extends MaterialLine>(line: L): Field<L> => ({
   step: { by: 1, min: 0 },
 })
 
-/** There are lines, and each asks for at least one; the first that does not, or asks for more than `most`, is told. */
+/** Checks that there are lines, and that each asks for at least one and at most `most`. */
 export const lineChecks = (lines: readonly MaterialLine[], most = Infinity): Check[] => [
   [!lines.length, '请选择物资！'],
   ...lines.flatMap(({ rNum }): Check[] => [

@@ -1,7 +1,7 @@
 import { alert, loading } from '@/core/feedback'
 import { type Answer, http, type Params } from '@/core/http'
 import { scanText } from '@/kit/scan/scanText'
-import { found, lookup } from './labels'
+import { payloadOf, storeQuery } from './labels'
 
 export interface Person {
   id: string
@@ -13,7 +13,7 @@ interface PersonScan {
   /** The address of his record. */
   record?: string
   unreadable?: () => void
-  /** Told what the server says of a code that is nobody's. */
+  /** Runs with the server's answer when the code belongs to nobody. */
   refused?: (answer: Answer) => unknown
 }
 
@@ -29,8 +29,10 @@ export async function scanPerson<P extends { id: string } = Person>(
   const resStr = await scanText(unreadable)
   if (!resStr) return
   async function ask<T>(url: string, params: Params) {
-    const answer = await http<T | undefined>(lookup(url, params))
-    return found(answer) ?? void refused?.(answer)
+    const answer = await http<T | undefined>(storeQuery(url, params))
+    const payload = payloadOf(answer)
+    if (!payload) refused?.(answer)
+    return payload
   }
   return loading(async () => {
     const code = await ask<{ empId?: string }>(validate, { resStr })

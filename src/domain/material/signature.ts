@@ -9,39 +9,32 @@ export interface Signature {
   name: string
 }
 export interface SignFor {
-  /** Which paper it is for; "5" signs the saved application `sId`. */
-  goFlag?: '1' | '2' | '3' | '4' | '5' | '6'
-  sId?: string
-  /** The title of a form of scrap, which has a screen and requests of its own. */
+  /** Which paper it is for. */
+  goFlag?: '1' | '2' | '3' | '4' | '6'
+  /** The title of a form of scrap, which has a screen and a request of its own. */
   name?: string
   /** Another screen than that of scrap, with the same request. */
   state?: 'LyshSign'
 }
-const signers = { 1: '检测申请人', 2: '检测审核人', 3: '维修申请人', 4: '维修审核人', 5: '维修申请人', 6: '报废审核人' }
+const signers = { 1: '检测申请人', 2: '检测审核人', 3: '维修申请人', 4: '维修审核人', 6: '报废审核人' }
 
 /** Lets the user sign; nothing when he left the pad. A drawing that the server has not taken stays on it. */
-export async function askSignature({ goFlag = '1', sId, name, state }: SignFor): Promise<Signature | undefined> {
-  const [loose, onPaper] = name
-    ? ['saveSignaturePic', 'saveWzBfSignaturePicApp']
-    : ['saveWzJcSignaturePicApp', 'saveWzWxSignaturePicApp']
+export async function askSignature({ goFlag = '1', name, state }: SignFor): Promise<Signature | undefined> {
+  const url = `/Material/${name ? 'saveSignaturePic' : 'saveWzJcSignaturePicApp'}`
   async function store(base64Str: string) {
-    const url = `/Material/${goFlag === '5' ? onPaper : loose}`
-    const json = goFlag === '5' ? { id: sId, base64Str } : { base64Str }
+    const request = { method: 'post', url, json: { base64Str }, timeout: 60_000, quiet: true } as const
     try {
-      const answer = await busy('', 60_000, () =>
-        http<string | undefined>({ method: 'post', url, json, timeout: 60_000, quiet: true }),
-      )
-      if (!ok(answer, '0') || (goFlag !== '5' && !answer.t)) return void alert('签名失败！', '')
+      const answer = await busy('', 60_000, () => http<string | undefined>(request))
+      if (!ok(answer, '0') || !answer.t) return void alert('签名失败！', '')
       toast('签名成功！', 'middle')
-      return String(answer.t ?? '')
+      return answer.t
     } catch (failure) {
       tellNothing(failure, () => alert('保存签名失败！', ''))
     }
   }
-  const empty = () => alert('提示', '签名不可为空！')
   const stored = await ask(state ?? (name ? 'bfglSign' : 'jcsqSign'), {
     title: `${name ?? signers[goFlag]}签名`,
-    empty,
+    empty: () => alert('提示', '签名不可为空！'),
     store,
   })
   if (stored === undefined) return

@@ -3,7 +3,7 @@ import { toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
 import type { Field } from '@/kit/form/fields'
-import { lookup } from './labels'
+import { storeQuery } from './labels'
 
 /** A store has areas, an area shelves, and a shelf cargo spaces, each at a row and a column. */
 export interface CargoSpace {
@@ -19,7 +19,7 @@ export interface CargoSpace {
 }
 /** A cargo space by its id or by its label; nothing when there is none. */
 export async function getCargoSpaceInfo({ id = '', qrCode = '' }) {
-  return (await http<CargoSpace>(lookup('/Material/getCargoSpaceInfo', { id, qrCode }))).t ?? undefined
+  return (await http<CargoSpace>(storeQuery('/Material/getCargoSpaceInfo', { id, qrCode }))).t ?? undefined
 }
 /** For `Facts.vue`. */
 export const spaceFacts = ({ csName, bShelves, bRow, bColumn }: CargoSpace) =>
@@ -46,7 +46,7 @@ interface CascadeOptions {
   params?: Params
   /** What is said of a shelf without cargo spaces. */
   noSpaces: string
-  /** Told when no answer came about an area's shelves. */
+  /** Runs when the shelves of an area could not be asked for. */
   shelvesLost?: () => unknown
 }
 
@@ -57,12 +57,15 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
   const lists = reactive<Partial<Record<Level, DictItem[]>>>({})
   const turns = { mwaId: 0, msId: 0, spaceId: 0 }
 
-  /** Asks for a level's list under that place; answers false when a newer choice has overtaken it. */
+  /**
+   * Asks for the areas, the shelves of an area, or the spaces of a shelf. False when the user has chosen again
+   * meanwhile.
+   */
   async function load(level: Level, { mwaId, msId }: Place = place) {
     const { url, id, name } = levels[level]
     const turn = ++turns[level]
     const asked = { mwaId: params, msId: { mwaId }, spaceId: { msId } }[level]
-    const { t } = await http<Record<string, string>[]>(lookup(url, asked)).catch(failure => {
+    const { t } = await http<Record<string, string>[]>(storeQuery(url, asked)).catch(failure => {
       if (level === 'msId') shelvesLost?.()
       throw failure
     })
@@ -90,7 +93,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     empty('spaceId')
     if ((await load('spaceId')) && first) place.spaceId = lists.spaceId?.[0]?.value ?? ''
   }
-  /** Chooses all three at once; each counts when its list has come and holds it. */
+  /** Chooses all three at once, as far as the lists have them. */
   async function show(wanted: Place) {
     empty('mwaId', 'msId', 'spaceId')
     async function choose(level: Level) {

@@ -40,7 +40,10 @@ export const materialsOf = (groups: readonly MaterialGroup[]) => groups.flatMap(
 export function searchTree(groups: readonly MaterialGroup[], text: string) {
   if (!text) return groups
   return groups
-    .map(group => ({ ...group, materialList: group.materialList?.filter(one => one.materialName?.includes(text)) }))
+    .map(group => ({
+      ...group,
+      materialList: group.materialList?.filter(({ materialName }) => materialName?.includes(text)),
+    }))
     .filter(group => group.materialList?.length)
 }
 

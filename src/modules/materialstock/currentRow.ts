@@ -3,15 +3,15 @@ import { RequestFailed } from '@/core/http'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
 /**
- * The tapped row as the server has it now. Where 3 of 5 dampers have just been issued, a list that is not renewed yet
- * still offers all 5. Nothing when the row cannot be had: the user has been told.
+ * The tapped row as the server has it now, known again by `keys`. Where 3 of 5 dampers have just been issued, a list that
+ * is not renewed yet still offers all 5. Nothing when the row cannot be had: the user has been told.
  */
-export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...known: (keyof R)[]) {
+export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...keys: (keyof R)[]) {
   if (!list.loading && !list.failed) return shown
   await loading(list.renew).catch(failure => {
     if (!(failure instanceof RequestFailed)) throw failure
   })
-  const now = list.failed ? undefined : list.rows.find(row => known.every(key => row[key] === shown[key]))
-  if (!now) void alert('提示', '明细未能更新，请先重新加载')
-  return now
+  const row = list.failed ? undefined : list.rows.find(other => keys.every(key => other[key] === shown[key]))
+  if (!row) void alert('提示', '明细未能更新，请先重新加载')
+  return row
 }

@@ -3,7 +3,10 @@ import type { recordDraft } from '@/kit/draft/recordDraft'
 
 type Draft = Pick<ReturnType<typeof recordDraft>, 'ready' | 'renew'>
 
-/** A form is opened again, and its record turns out to be saved: it begins the next one, and says so. */
+/**
+ * For a form that is opened again, and whose record has arrived without its answer: tells the user, and begins the
+ * next.
+ */
 export function goOnWithNext(draft: Draft, name: string) {
   draft.renew()
   showToastTop(`上次提交的${name}已保存成功`)

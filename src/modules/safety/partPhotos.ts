@@ -5,9 +5,9 @@ import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 
 interface Options {
-  /** What the server is told that they are for. */
+  /** What the server files them under. */
   type: string
-  /** The most that a part may have, and what is said to one more. */
+  /** The most that a part may have, and the alert when the user wants to take one more. */
   max: number
   full: readonly [title: string, text: string]
 }

@@ -18,8 +18,8 @@ const roles = { gcgl: '工程管理', xcgl: '现场监督', xcsb: '每日上报'
 export const hasRole = (role: keyof typeof roles) => storedRoles().some(({ enname }) => enname === role)
 
 /**
- * What narrows a list of the project side to what the user may see: all of the company, his work team's, or his own,
- * which the list knows by the name given. Without any of the roles he is told so, and nothing may be asked.
+ * The condition that narrows a list to what the user may see: everything of the company, what his work team has, or his
+ * own, which the list knows under the member `own`. Without any of the roles he is told so, and nothing may be asked.
  */
 export function projectScope(own: string): Params | undefined {
   if (hasRole('gcgl')) return {}

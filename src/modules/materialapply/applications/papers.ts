@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
 import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook, Search } from '@/kit/list/listTable'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import type { RowLook } from '@/kit/list/listTable'
 
 /** An item on an application, as the server has given it; it goes back whole. */
 export interface Line {
@@ -53,9 +52,14 @@ export const results = [
   { value: '01', label: '同意' },
   { value: '02', label: '不同意' },
 ]
-/** Only scrap is known to name its state; of the others, the last decision says most. */
-const stateOf = ({ rootName, sResult }: Paper) =>
-  rootName || (results.find(one => one.value === sResult)?.label ?? sResult)
+/**
+ * What its state is called, and its tone. Only scrap is known to name it; of the others, the last decision says most.
+ */
+function stateOf({ rootName, sResult, sFlag }: Paper) {
+  const decision = results.find(result => result.value === sResult)?.label ?? sResult
+  // an application that has ended may have been turned down, so it is not green
+  return { text: rootName || decision, tone: sFlag === '01' ? ('warn' as const) : undefined }
+}
 /** What an application is about: its items, its reason, or else who asks for what. */
 export function subjectOf(
   { applicantName = '', remark }: Pick<Paper, 'applicantName' | 'remark'>,
@@ -70,11 +74,11 @@ export const paperLook =
   (what: string) =>
   (paper: Paper): RowLook => {
     const title = subjectOf(paper, what, paper.materialWxInfoList ?? paper.materialBfInfoList)
+    const { text, tone } = stateOf(paper)
     return {
       title,
-      right: stateOf(paper),
-      // one that has ended may have been turned down, so it is not green
-      tone: paper.sFlag === '01' ? 'warn' : undefined,
+      right: text,
+      tone,
       lines: [
         [paper.applicantName, spokenTime(paper.applyTimeStr)].filter(Boolean).join(' · '),
         paper.remark !== title && paper.remark && `备注：${paper.remark}`,
@@ -82,45 +86,15 @@ export const paperLook =
       ],
     }
   }
-export const paperFacts = (paper: Paper) =>
-  [
+export function paperFacts(paper: Paper) {
+  const { text, tone } = stateOf(paper)
+  return [
     ['申请单号', numberOf(paper)],
     ['申请人', paper.applicantName],
     ['申请时间', paper.applyTimeStr],
-    ['状态', stateOf(paper)],
+    ['状态', text, tone],
     ['备注', paper.remark],
   ] as const
+}
 
 export const isStorekeeper = () => context.user.roleEname === 'ckadmin'
-export const listed = (name: string, params?: Record<string, string | undefined>, timeout = 10_000) =>
-  ({ method: 'get', url: `/Material/${name}`, params, timeout }) as const
-/** The server may take long over a save, and one that is cut off leaves the user in doubt. */
-export const saving = (name: string, json: object) =>
-  ({ method: 'post', url: `/Material/${name}`, json, timeout: 60_000 }) as const
-/** A list of scrap: it comes in pages, and a refusal stands in the list without an alert. */
-export const scrapPage = (pageNo: number, name: string, size: number) =>
-  serverPage<Paper>(pageNo, {
-    ...listed(name, { applicant: context.user.id }, 5000),
-    success: '0',
-    none: '1',
-    paging: whileFull(size, { names: ['currentPage', 'pageNum'] }),
-  })
-
-/** A search among the rows that are there: in some members as it is typed, in others in any case. */
-export const searchIn = <R>(exact: (keyof R)[], anyCase: (keyof R)[], also?: (row: R, text: string) => boolean) =>
-  ({
-    placeholder: '搜索',
-    finds: (row, text) =>
-      exact.some(key => String(row[key] ?? '').includes(text)) ||
-      anyCase.some(key =>
-        String(row[key] ?? '')
-          .toLowerCase()
-          .includes(text.toLowerCase()),
-      ) ||
-      !!also?.(row, text),
-  }) satisfies Search<R>
-/** For tabs that are searched in different members. */
-export const searchByTab = <R>(searches: Record<string, Search<R>>): Search<R> => ({
-  placeholder: '搜索',
-  finds: (row, text, tab) => searches[tab].finds!(row, text, tab),
-})

@@ -15,7 +15,7 @@ export const screens = {
   jcsq: form(kinds, 'JcsqCtrl'),
   jcsqDetail: screen(detail, { title: '检测申请详情', inspection: true }),
   bfglIndex: listState(indexes, 'bfglIndexCtrl'),
-  bfsq: form(kinds, 'BfsqCtrl'),
+  bfsq: form(() => import('./scrap'), 'BfsqCtrl'),
   bfglDetail: screen(detail, { title: '报废申请详情' }),
 }
 type Table = typeof screens

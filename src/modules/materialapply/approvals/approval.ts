@@ -1,31 +1,26 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, loading, once, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
+import { alert, once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
-import { materialSave, systemError } from '@/domain/material/answers'
-import { commaList } from '@/domain/material/labels'
+import { materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
 import { allPages, step } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { pickMany, pickOne } from '@/kit/pick/pickRows'
-import { contentOf } from '../applications/indexes'
-import { type Line, listed, type Paper, results, saving as request } from '../applications/papers'
+import { contentOf } from '../applications/paperContent'
+import { type Line, type Paper, results } from '../applications/papers'
+import { saveRequest } from '../applications/requests'
 import { toDecide } from './requests'
+import { chooseSuperior, chooseSuperiors, type Superiors } from './superiors'
 
-// The older approval: each approver sends the status that follows, and chooses those above him himself.
+// The older approval: each approver sends the status that follows, and chooses who decides after him.
 
-interface Decision {
+interface Decision extends Superiors {
   /** "01" passes it, "02" ends it. */
   result: string
   remark: string
-  /** Each followed by a comma. */
-  approverIds: string
-  approverNames: string
 }
 /** The approver's signature. */
 interface Signed {
@@ -38,7 +33,7 @@ interface Opening {
 }
 interface ApprovalKind {
   title: string
-  /** Over its alerts, and over the question for the signature. */
+  /** The title of its alerts, and of the question for the signature. */
   alerts?: string
   signs: SignFor
   inspection?: boolean
@@ -48,53 +43,20 @@ interface ApprovalKind {
   /** Only one person above can be chosen, who then goes out as a bare id. */
   oneAbove?: boolean
   save: string
-  /** The list on which it stands. */
+  /** The list on which the paper stands. */
   listed: (pageNo: number) => Promise<Page<Paper> | Refusal>
-  /** The kinds spell the same members in three ways. */
+  /** What is sent; each kind spells the members in its own way. */
   body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
-}
-
-async function chooseApprovers({ approverIds }: Decision, onlyOne?: boolean) {
-  type Group = { name?: string; userList?: { id: string; name: string }[] }
-  const answer = await loading(() => http<Group[]>(listed('findSjshPeo')))
-  if (!ok(answer, '0')) return void alert('提示', ok(answer, '-1') ? systemError : '未能获取上级审批人！')
-  const rows = asList(answer.t).flatMap(({ name: unit = '', userList }) =>
-    asList(userList).map(one => ({ id: String(one.id), name: one.name, unit })),
-  )
-  // somebody who stands in two groups is asked once
-  const everyone = rows.filter((one, at) => rows.findIndex(({ id }) => id === one.id) === at)
-  if (onlyOne) {
-    const one = await pickOne({
-      title: '上级审批人',
-      rows: everyone,
-      label: ({ name }) => name,
-      group: ({ unit }) => unit,
-    })
-    return one && { approverIds: one.id, approverNames: one.name }
-  }
-  const chosen = await pickMany({
-    title: '上级审批人',
-    rows,
-    chosen: rows.filter(one => approverIds.split(',').includes(one.id)),
-    label: one => one.name,
-    group: one => one.unit,
-    least: false,
-  })
-  if (chosen?.length === 0) void alert('提示', '请选择人员！')
-  const people = chosen && everyone.filter(one => chosen.some(({ id }) => id === one.id))
-  return (
-    people && { approverIds: commaList(people.map(one => one.id)), approverNames: people.map(one => one.name).join() }
-  )
 }
 
 /** How far a paper has come; 0 where its status cannot be read. */
 const statusOf = ({ sStatusStr, sstatus, sStatus }: Paper) =>
-  [sStatusStr, sstatus, sStatus].map(Number).find(one => one >= 1) ?? 0
+  [sStatusStr, sstatus, sStatus].map(Number).find(status => status >= 1) ?? 0
 
-function approval({ item, signed: given = {} }: Opening, kind: ApprovalKind) {
+function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKind) {
   const { content, state } = contentOf(item, kind.inspection)
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
-  const signed: Signed = reactive(given)
+  const signed: Signed = reactive(signedBefore)
   guardUnsaved(() => form)
   // without a status that can be read, it stays open to a decision
   const at = statusOf(item)
@@ -107,20 +69,21 @@ function approval({ item, signed: given = {} }: Opening, kind: ApprovalKind) {
       label: '上级审批人',
       placeholder: at === kind.last - 1 ? '不选则审批到此结束' : '请选择',
       when: ({ result }) => result === '01' && at < kind.last,
-      choose: decision => chooseApprovers(decision, kind.oneAbove),
+      choose: kind.oneAbove ? chooseSuperior : chooseSuperiors,
     },
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
 
-  async function now() {
-    const all = await allPages(kind.listed, row => row.id === item.id)
-    return 'rows' in all ? all.rows.find(row => row.id === item.id) : undefined
+  /** The paper as its list has it by now; nothing where the list does not say. */
+  async function paperNow() {
+    const list = await allPages(kind.listed, paper => paper.id === item.id)
+    return 'rows' in list ? list.rows.find(paper => paper.id === item.id) : undefined
   }
   const send = saving({
     async send(json: object) {
-      const paper = await now()
-      if (!paper || statusOf(paper) === at) return materialSave(request(kind.save, json))
-      // the status that follows was reckoned from the one that it had
+      const paper = await paperNow()
+      if (!paper || statusOf(paper) === at) return materialSave(saveRequest(kind.save, json))
+      // a colleague has decided meanwhile, and the status in `json` follows from the one that the paper had before
       void alert('提示', '该记录已进入下一步，您的审批没有提交。')
       return 'leave'
     },
@@ -128,7 +91,7 @@ function approval({ item, signed: given = {} }: Opening, kind: ApprovalKind) {
     lookUp: step({
       from: () => at,
       async now() {
-        const record = await now()
+        const record = await paperNow()
         return record && { record, at: statusOf(record) }
       },
       leave: back,

@@ -5,7 +5,8 @@ import { commaList } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { bySender } from '../applications/indexes'
-import { isStorekeeper, type Paper, paperLook, searchIn } from '../applications/papers'
+import { isStorekeeper, type Paper, paperLook } from '../applications/papers'
+import { searchIn } from '../applications/searches'
 import { toDecide } from './requests'
 
 interface Pushed {
@@ -59,11 +60,11 @@ export const BfshlbCtrl = (params: Pushed) =>
     title: '报废审核列表',
     row: paperLook('报废申请'),
     pages: ({ pageNo }) => toDecide.scraps(pageNo),
-    search: searchIn<Paper>(
-      ['rootName', 'applicantName', 'remark'],
-      ['mCode', 'sResult'],
-      (paper, text) => paper.sFlag !== '02' && '审核中'.includes(text),
-    ),
+    search: searchIn<Paper>({
+      asTyped: ['rootName', 'applicantName', 'remark'],
+      anyCase: ['mCode', 'sResult'],
+      also: (paper, text) => paper.sFlag !== '02' && '审核中'.includes(text),
+    }),
     open: openSigned('bfsh'),
     buttons: () => [
       isStorekeeper() && { label: '报废入库', run: () => goto('bfrk') },

@@ -5,7 +5,9 @@ import { goHome } from '@/core/screens'
 import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
-import { isStorekeeper, listed, saving, searchByTab, searchIn } from '../applications/papers'
+import { isStorekeeper } from '../applications/papers'
+import { listRequest, saveRequest } from '../applications/requests'
+import { searchByTab, searchIn } from '../applications/searches'
 
 /** An item that is to leave the store for its inspection, or has. */
 interface Outgoing {
@@ -20,11 +22,11 @@ interface Outgoing {
   isCheck?: boolean
 }
 
-/** Whatever became of it, the lists are loaded again: they tell what has left the store. */
+/** Whatever became of the save, the lists are loaded again: they tell what has left the store. */
 async function saveJcck(lines: Outgoing[]) {
   const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
   try {
-    const answer = await busy('保存中 请稍后...', 60_000, () => http({ ...saving('saveJcck', json), quiet: true }))
+    const answer = await busy('保存中 请稍后...', 60_000, () => http({ ...saveRequest('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
     tellNothing(failure)
@@ -45,7 +47,7 @@ const sendTicked = (chosen: Outgoing[]) =>
     chosen.map(line => ({ ...line, isCheck: true })),
   )
 const searchWith = (own: keyof Outgoing) =>
-  searchIn<Outgoing>([], ['mCode', 'dName', 'materialName', own, 'specification'])
+  searchIn<Outgoing>({ anyCase: ['mCode', 'dName', 'materialName', own, 'specification'] })
 
 export function JcckCtrl({ messageId }: { messageId?: string }) {
   markMessage(messageId)
@@ -61,7 +63,7 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
         { code: 'yck', label: '已出库' },
       ],
     },
-    pages: ({ pageNo, tab }) => materialPage(pageNo, listed(tab === 'dck' ? 'getJcdckList' : 'getJcYckList')),
+    pages: ({ pageNo, tab }) => materialPage(pageNo, listRequest(tab === 'dck' ? 'getJcdckList' : 'getJcYckList')),
     search: searchByTab({ dck: searchWith('brand'), yck: searchWith('operName') }),
     row: line => ({
       title: line.materialName,

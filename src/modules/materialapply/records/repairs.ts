@@ -4,10 +4,11 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { materialPage, systemError } from '@/domain/material/answers'
-import { commaList, found, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { commaList, payloadOf, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { listed, searchByTab, searchIn } from '../applications/papers'
+import { listRequest } from '../applications/requests'
+import { searchByTab, searchIn } from '../applications/searches'
 
 declare module '@/core/context' {
   interface Context {
@@ -28,36 +29,44 @@ export interface Repair {
   mFlag?: string
   remark?: string
 }
-export const repairFacts = (one: Partial<Repair>) =>
+export const repairFacts = (repair: Partial<Repair>) =>
   [
-    ['物资名称', one.materialName],
-    ['二维码编号', one.mdName],
-    ['物资类型', one.materTypeName],
-    ['品牌', one.brand],
-    ['规格型号', one.bpbjModel],
-    ['维修人', one.muserName],
-    ['维修内容', one.mcontent],
-    ['备注', one.remark],
+    ['物资名称', repair.materialName],
+    ['二维码编号', repair.mdName],
+    ['物资类型', repair.materTypeName],
+    ['品牌', repair.brand],
+    ['规格型号', repair.bpbjModel],
+    ['维修人', repair.muserName],
+    ['维修内容', repair.mcontent],
+    ['备注', repair.remark],
   ] as const
 /** The repair that waits to be registered for the item whose label the user scans. */
 export async function scanRepair() {
   const label = await scanLabel()
   if (!label) return
-  const answer = await loading(() => http<Repair[]>(listed('findWxWdjList')))
-  // a server that fails does not say that none waits
+  const answer = await loading(() => http<Repair[]>(listRequest('findWxWdjList')))
+  // after a failure of the server nobody knows whether a repair waits
   if (ok(answer, '-1')) return refuseLabel(systemError)
-  return asList(found(answer)).find(one => one.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
+  return (
+    asList(payloadOf(answer)).find(repair => repair.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
+  )
 }
-/** Those that the user has registered. */
-export const registeredRepairs = () => listed('getWzWxJl', { mUser: context.user.id })
-const look = (one: Repair): RowLook => ({
-  title: one.materialName,
-  right: one.muserName,
-  lines: [[one.bpbjModel, one.mdName].filter(Boolean).join(' · '), one.mcontent && `维修内容：${one.mcontent}`],
+/** The repairs that the user has registered. */
+export const registeredRepairs = () => listRequest('getWzWxJl', { mUser: context.user.id })
+const look = (repair: Repair): RowLook => ({
+  title: repair.materialName,
+  right: repair.muserName,
+  lines: [
+    [repair.bpbjModel, repair.mdName].filter(Boolean).join(' · '),
+    repair.mcontent && `维修内容：${repair.mcontent}`,
+  ],
 })
 
-const registered = searchIn<Repair>(['muserName', 'materialName'], ['mcontent', 'mFlag'])
-const unregistered = searchIn<Repair>(['materialName'], ['mdName', 'materTypeName', 'brand', 'bpbjModel'])
+const registered = searchIn<Repair>({ asTyped: ['muserName', 'materialName'], anyCase: ['mcontent', 'mFlag'] })
+const unregistered = searchIn<Repair>({
+  asTyped: ['materialName'],
+  anyCase: ['mdName', 'materTypeName', 'brand', 'bpbjModel'],
+})
 export function WxjlCtrl() {
   const screen: ListScreen<Repair> = listScreen<Repair>({
     title: '维修记录',
@@ -73,7 +82,8 @@ export function WxjlCtrl() {
         { code: 'wdj', label: '未登记' },
       ],
     },
-    pages: ({ pageNo, tab }) => materialPage(pageNo, tab === 'wdj' ? listed('findWxWdjList') : registeredRepairs()),
+    pages: ({ pageNo, tab }) =>
+      materialPage(pageNo, tab === 'wdj' ? listRequest('findWxWdjList') : registeredRepairs()),
     search: searchByTab({ ydj: registered, wdj: unregistered }),
     row: look,
     open: (item, tab) => goto(tab === 'wdj' ? 'wxjltj' : 'wxjlDetail', { item }),
@@ -85,17 +95,17 @@ export function WxjlCtrl() {
 }
 
 const gotoRk = (wzwxrkList: Repair[]) =>
-  goto('wuziruku', { ids: commaList(wzwxrkList.map(one => one.id)), sqdType: '01', rkType: '05', wzwxrkList })
+  goto('wuziruku', { ids: commaList(wzwxrkList.map(repair => repair.id)), sqdType: '01', rkType: '05', wzwxrkList })
 export function WxrkCtrl() {
   const screen = listScreen<Repair>({
     title: '维修入库列表',
     empty: '维修完成的物资会出现在这里',
-    pages: ({ pageNo }) => materialPage(pageNo, listed('getWxrkJl', undefined, 5000)),
-    search: searchIn<Repair>(['brand', 'materialName'], ['mdName', 'bpbjModel', 'remark']),
+    pages: ({ pageNo }) => materialPage(pageNo, listRequest('getWxrkJl', undefined, 5000)),
+    search: searchIn<Repair>({ asTyped: ['brand', 'materialName'], anyCase: ['mdName', 'bpbjModel', 'remark'] }),
     row: look,
-    actions: one => [{ label: '入库', run: () => gotoRk([one]) }],
+    actions: repair => [{ label: '入库', run: () => gotoRk([repair]) }],
     ticks: {
-      key: one => one.id,
+      key: repair => repair.id,
       hiddenToo: true,
       actions: (chosen): Actions => [
         screen.list.rows.length > 0 && { label: '批量入库', look: 'main', run: () => gotoRk(chosen) },

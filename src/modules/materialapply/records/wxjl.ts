@@ -10,8 +10,8 @@ import { saveWxJl } from './assumed'
 import { registeredRepairs, type Repair, scanRepair } from './repairs'
 
 /** One repair: as it was registered, or to be registered; the user scans the item when none is given. */
-export function wxjlCtrl(given?: Repair) {
-  const item = shallowRef(given)
+export function wxjlCtrl(opened?: Repair) {
+  const item = shallowRef(opened)
   const mcontent = ref('')
   guardUnsaved(() => mcontent.value)
   const send = saving({
@@ -26,7 +26,9 @@ export function wxjlCtrl(given?: Repair) {
   return {
     item,
     mcontent,
-    scan: once(async () => void (item.value = (await scanRepair()) || item.value)),
+    scan: once(async () => {
+      item.value = (await scanRepair()) || item.value
+    }),
     save: once(async () => {
       if (!mcontent.value.trim()) return alert('提示', '请填写维修内容！')
       if (!(await send())) return

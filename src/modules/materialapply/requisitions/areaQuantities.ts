@@ -15,16 +15,16 @@ export const whole = (count: unknown) => parseInt(String(count)) || 0
 const tooMany = (row: AreaRow) => whole(row.pNums) > Number(row.materialRkRecord.nowNums)
 const refuse = () => void alert('提示', '拟发数量不可超过库存数量！')
 const concerns = (entry: Entered, rows: AreaRow[]) => rows.some(row => row.materialRkRecord.wzId === entry.wzId)
-const heldFor = (entry: Entered, row: AreaRow) =>
-  entry.mrListDataList.find(one => one.mAreaId === row.materialRkRecord.mAreaId)
+const enteredFor = (entry: Entered, row: AreaRow) =>
+  entry.mrListDataList.find(({ mAreaId }) => mAreaId === row.materialRkRecord.mAreaId)
 
 /** Puts earlier quantities back into the rows, as far as the stock still has them. */
 export function putBack(rows: AreaRow[], mrListData: Entered[]) {
-  for (const entry of mrListData.filter(one => concerns(one, rows))) {
+  for (const entry of mrListData.filter(earlier => concerns(earlier, rows))) {
     for (const row of rows) {
-      const held = heldFor(entry, row)
-      if (!held) continue
-      row.pNums = whole(held.pNums)
+      const quantity = enteredFor(entry, row)
+      if (!quantity) continue
+      row.pNums = whole(quantity.pNums)
       if (!tooMany(row)) continue
       refuse()
       row.pNums = 0
@@ -32,12 +32,12 @@ export function putBack(rows: AreaRow[], mrListData: Entered[]) {
   }
 }
 
-/** A quantity above the stock becomes what was held for that area before; the others stay as they were typed. */
+/** A quantity above the stock becomes what was entered for that area before; the others stay as they were typed. */
 export function checkNums(edited: AreaRow, mrListData: Entered[]) {
   if (!tooMany(edited)) return
   refuse()
-  const entry = mrListData.find(one => one.wzId === edited.materialRkRecord.wzId)
-  edited.pNums = whole(entry && heldFor(entry, edited)?.pNums)
-  // the stock may have fallen below what was held
+  const entry = mrListData.find(({ wzId }) => wzId === edited.materialRkRecord.wzId)
+  edited.pNums = whole(entry && enteredFor(entry, edited)?.pNums)
+  // the stock may have fallen below that since
   if (tooMany(edited)) edited.pNums = 0
 }

@@ -4,7 +4,8 @@ import type { Step } from '@/domain/approvals/flowStep'
 import { materialLoad } from '@/domain/material/answers'
 import type { MaterialLine } from '@/domain/material/lines'
 import type { StoredLine } from '@/domain/material/requisitions'
-import { named, type Requisition } from './requests'
+import { named } from './choices'
+import type { Requisition } from './requests'
 
 /** What no server is known to speak: see docs/servers/. */
 const post = (url: string, json: object): Request => ({ method: 'post', url, json, timeout: 60_000 })
@@ -30,6 +31,11 @@ export const saveDelayTwoApp = (delay: { id: string; backFlag?: string; planRetu
 /** The `dzStatus` of the first generation's kinds of requisition. */
 export const dzStatus = { plain: '01', work: '02', urgent: '03' }
 export const sResult = { passed: '01', returned: '02' }
+/** How a requisition of the first generation stands, for its row and its details. */
+export function toneOf({ provideStatus, sResult: decision }: Requisition) {
+  if (provideStatus) return 'good'
+  return decision === sResult.returned ? 'bad' : 'warn'
+}
 /** An urgent requisition brings its urgent record along. */
 export const saveLySq = (record: Requisition, lines: readonly MaterialLine[], materialUrgentRequisition?: object) =>
   post('/Material/saveLySq', { ...application(record, lines), materialUrgentRequisition })

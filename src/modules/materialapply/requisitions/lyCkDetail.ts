@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import { back, goHome } from '@/core/screens'
-import { found, lookup } from '@/domain/material/labels'
+import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
 
@@ -20,8 +20,10 @@ interface Outbound {
 export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; messageId?: string }) {
   const editFlag = ref(true)
   async function closeR() {
-    const answer = await loading(() => http(lookup('/Material/closeRequisition', { userId: context.user.id, id: rId })))
-    if (!found(answer)) return alert('提示', wordsOf(answer) || '申请单关闭失败！')
+    const answer = await loading(() =>
+      http(storeQuery('/Material/closeRequisition', { userId: context.user.id, id: rId })),
+    )
+    if (!payloadOf(answer)) return alert('提示', wordsOf(answer) || '申请单关闭失败！')
     editFlag.value = false
     void alert('关闭成功', '申请单关闭成功！')
   }

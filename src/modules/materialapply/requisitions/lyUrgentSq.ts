@@ -2,8 +2,8 @@ import { context } from '@/core/context'
 import { alert, loading, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { found } from '@/domain/material/labels'
-import { lineChecks, type MaterialLine, materialLines, newLine } from '@/domain/material/lines'
+import { payloadOf } from '@/domain/material/labels'
+import { lineChecks, linesField, type MaterialLine, materialLines, newLine } from '@/domain/material/lines'
 import { findMaterialByrId } from '@/domain/material/requisitions'
 import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -13,8 +13,10 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { applying } from './applying'
+import { withinStock } from './areaStock'
 import { dzStatus, saveLySq } from './assumed'
-import { areaField, editable, type Requisition, withinStock, writtenAlike } from './requests'
+import { areaField } from './choices'
+import { editable, type Requisition, writtenAlike } from './requests'
 
 interface Urgent {
   id?: string
@@ -30,32 +32,35 @@ interface UrgentData {
   lineList?: { id: string; name: string }[]
 }
 
-/** A requisition for an emergency on a line. */
-export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
-  let item = entry.lyData?.id ? entry.lyData : {}
-  let urgent: Urgent = entry
+async function urgentData({ id, editFlag }: NonNullable<Opening['item']>) {
+  const params = { id, userId: context.user.id, editFlag }
+  const url = '/Material/getUrgentRequisitionData'
+  return payloadOf(await http<UrgentData>({ method: 'post', url, params, timeout: 5000 }))
+}
+
+/** A requisition for an emergency on a line: a new one, or with an id the one that is edited. */
+export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
+  let requisition = opened.lyData?.id ? opened.lyData : {}
+  let urgent: Urgent = opened
   let lineList: UrgentData['lineList']
   let stored: MaterialLine[] | undefined
-  const name = `lyUrgentSq_${entry.id ?? ''}`
+  const name = `lyUrgentSq_${opened.id ?? ''}`
   const fresh = () => ({
-    warehouseAreaName: item.warehouseAreaName ?? '',
+    warehouseAreaName: requisition.warehouseAreaName ?? '',
     lineId: urgent.lineId ?? '',
     reason: urgent.reason ?? '',
     lines: editable(stored),
   })
-  const draft = recordDraft({ fresh, fields: () => fields })
+  const draft = recordDraft({ fresh, fields: () => [...fields, linesField('lines', form => form.lines)] })
   const state = loadOnce(async () => {
-    const params = { id: entry.id, userId: context.user.id, editFlag: entry.editFlag }
     const [lines, data] = await Promise.all([
-      item.id ? findMaterialByrId(item.id) : undefined,
-      http<UrgentData>({ method: 'post', url: '/Material/getUrgentRequisitionData', params, timeout: 5000 }).then(
-        found,
-      ),
+      requisition.id ? findMaterialByrId(requisition.id) : undefined,
+      urgentData(opened),
     ])
-    // a save would wipe what has not come
-    if ((item.id && !lines) || (entry.id && !data)) return false
+    // a save would wipe the lines or the data that have not come
+    if ((requisition.id && !lines) || (opened.id && !data)) return false
     stored = lines
-    item = data?.materialLyRequisition ?? item
+    requisition = data?.materialLyRequisition ?? requisition
     urgent = data?.materialUrgentRequisition ?? urgent
     lineList = data?.lineList
     draft.open(name)
@@ -71,7 +76,7 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
   ]
   const area = () => draft.form.warehouseAreaName
 
-  const enter = (lines: MaterialLine[]) => enterInto(draft.form, { lines })
+  const enter = (lines: MaterialLine[]) => enterInto(draft.form, { lines }, { field: 'lines' })
   function add(material: TreeMaterial) {
     const { lines } = draft.form
     if (lines.some(line => line.mId === material.id)) void alert('提示', '该物资已添加')
@@ -82,10 +87,11 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
   const apply = applying(draft, {
     request() {
       const { warehouseAreaName, lineId, reason, lines } = draft.form
-      const record = { id: item.id, materialCode: item.materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
+      const { id, materialCode } = requisition
+      const record = { id, materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
       return saveLySq(record, lines, { id: urgent.id, lineId, reason })
     },
-    lookUp: entry.id ? repeatable : writtenAlike(dzStatus.urgent, () => draft.form.reason),
+    lookUp: opened.id ? repeatable : writtenAlike(dzStatus.urgent, () => draft.form.reason),
   })
   return {
     state,

@@ -7,7 +7,7 @@ import { scanPerson } from '@/domain/material/person'
 import { findMaterialByrId } from '@/domain/material/requisitions'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
-import { dzStatus, sResult } from './assumed'
+import { dzStatus, sResult, toneOf } from './assumed'
 import { editable, type Listed, writtenPage } from './requests'
 
 const kinds = {
@@ -16,9 +16,9 @@ const kinds = {
   urgent: { title: '应急调度', apply: () => goto('lyUrgentSq') },
 }
 
-const inspection = (row: Listed, text: string) =>
-  [row.materialCode, row.applicationUnit?.name].some(one => one?.toLowerCase().includes(text.toLowerCase())) ||
-  [row.applicantName, row.sResultRemark, row.currentStatusStr].some(one => one?.includes(text))
+const finds = ({ applicationUnit, ...row }: Listed, text: string) =>
+  [row.materialCode, applicationUnit?.name].some(member => member?.toLowerCase().includes(text.toLowerCase())) ||
+  [row.applicantName, row.sResultRemark, row.currentStatusStr].some(member => member?.includes(text))
 
 async function updateT(item: Listed) {
   if (item.urgentId) return goto('lyUrgentSq', { item: { id: item.urgentId, editFlag: '1', lyData: item } })
@@ -40,7 +40,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
-    // named twice, it is still the same person
+    // the request may go out twice: it names the same person both times
     const request = { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 } as const
     const answer = await loading(() => http(request))
     toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')
@@ -48,7 +48,8 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
   }
   function actions(item: Listed): Actions {
     const own = item.applicant ? item.applicant === me : item.applicantName === empName
-    const [passed, returned] = [!!item.provideStatus, item.sResult === sResult.returned]
+    const passed = !!item.provideStatus
+    const returned = item.sResult === sResult.returned
     return [
       own && !passed && { label: '修改', run: () => updateT(item) },
       own && !returned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
@@ -62,12 +63,12 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     pages: ({ pageNo }) => writtenPage(pageNo),
     key: row => String(row.id).trim(),
     shows: row => !only || !row.dzStatus || row.dzStatus === dzStatus[only],
-    search: { placeholder: '单号、单位、申请人、状态', finds: inspection },
+    search: { placeholder: '单号、单位、申请人、状态', finds },
     renewsOnReturn: true,
     row: row => ({
       title: row.rootName || `${row.applicantName ?? ''}的领用申请`,
       right: row.currentStatusStr,
-      tone: row.provideStatus ? 'good' : row.sResult === sResult.returned ? 'bad' : 'warn',
+      tone: toneOf(row),
       lines: [
         [row.applicantName, row.applicationUnit?.name].filter(Boolean).join(' · '),
         row.sResultRemark && `审核意见：${row.sResultRemark}`,

@@ -103,6 +103,28 @@ test('an application whose answer got lost is found when its draft is taken up, 
   expect(openScreen(() => lysqCtrl({})).ctrl.draft.form.lines).toEqual([])
 })
 
+test('a draft that comes back names its unit and its materials as they are called today', async () => {
+  answer('GET /Material/findWldwList', () => ({ status: '0', t: [{ id: 'unit-1', name: '岱东送变电' }] }))
+  const { draft, fields } = await opened('zhaolei', () => lysqCtrl({}))
+  void fill(fields[0], draft.form)
+  await settled()
+  await tapSheet('岱东送变电')
+  const bolts = { mId: 'wz-bolts', infoName: '防盗螺栓', materialDw: '盒', rNum: 2 }
+  enterInto(draft.form, { lines: [bolts] }, { field: 'lines' })
+  await settled()
+
+  answer('GET /Material/findWldwList', () => ({ status: '0', t: [{ id: 'unit-1', name: '岱东输变电' }] }))
+  const materialList = [{ id: 'wz-bolts', materialName: '防松螺栓', materialDw: '套' }]
+  answer('GET /Material/findMaterialByType', () => ({ status: '0', t: [{ id: 'type-1', materialList }] }))
+  const again = openScreen(() => lysqCtrl({})).ctrl.draft
+  await again.ready()
+  expect(again.form).toMatchObject({
+    unitId: 'unit-1',
+    unitName: '岱东输变电',
+    lines: [{ mId: 'wz-bolts', infoName: '防松螺栓', materialDw: '套', rNum: 2 }],
+  })
+})
+
 test('an approver needs a signature and grants no more than was applied for; an empty quantity is left out', async () => {
   const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
   expect(await said(applySave('1'))).toBe('签名不能为空！')

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { formatDay, readDate } from '@/core/dates'
 import { alert, once } from '@/core/feedback'
 import { handSignature } from '@/domain/approvals/signatures'
-import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
+import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType, type MaterialGroup } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { allPages, byId, carrying } from '@/kit/draft/lookUps'
@@ -13,7 +13,8 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { currentStatus } from '../workflow/assumed'
 import { applying } from './applying'
 import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
-import { areaItems, checkMater, editable, followed, ownPage, typeItems, unquantified, useTypes } from './requests'
+import { areaItems, changingField, checkMater, typeItems, useTypes, withoutQuantities } from './choices'
+import { editable, ownPage } from './requests'
 
 const [temporary, standing] = useTypes.map(use => use.value)
 const never = '2099-12-31'
@@ -34,7 +35,10 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     planReturnTime: useType === standing ? '' : dayOf(record.planReturnTime),
     applicantSignRemark: record.applicantSignRemark ?? '',
     materialLists: editable(infoList),
-    /** The lines of the first type, while another is chosen. A new application has none until its first materials. */
+    /**
+     * The lines of the first type, while another is chosen: they come back with their type. A new application has no first
+     * type until its first materials.
+     */
     aside: { type: record.mApplyType ?? '', lines: [] as MaterialLine[] },
   }
 }
@@ -45,14 +49,17 @@ export function twoApplyCtrl(id?: string) {
   const loaded = shallowRef<TwoForm>({})
   const first = computed(() => formOf(loaded.value))
   const name = `lysqTwoForm_${id ?? ''}`
-  const draft = recordDraft({ fresh: () => formOf(loaded.value), fields: () => fields })
-  /** It is given for what stands in the form now, so no draft keeps it. */
+  const draft = recordDraft({
+    fresh: () => formOf(loaded.value),
+    fields: () => [...fields, linesField('materialLists', form => [...form.materialLists, ...form.aside.lines])],
+  })
+  /** The user signs what stands in the form now: no draft keeps the signature. */
   const signature = ref('')
   const state = loadOnce(async () => {
-    const found = await formTwoApp(id)
-    if (!found?.materialLyRequisition) return false
-    loaded.value = found
-    signature.value = found.materialLyRequisition.applicantSignPath ?? ''
+    const stored = await formTwoApp(id)
+    if (!stored?.materialLyRequisition) return false
+    loaded.value = stored
+    signature.value = stored.materialLyRequisition.applicantSignPath ?? ''
     draft.open(name)
   })
   const materialCode = computed(() => {
@@ -67,16 +74,23 @@ export function twoApplyCtrl(id?: string) {
     const aside = { ...form.aside }
     if (materialLists.length) aside.type ||= mApplyType || type
     if (!mApplyType || mApplyType === aside.type) aside.lines = materialLists
-    enterInto(form, { aside, materialLists: type === aside.type ? editable(aside.lines) : [] })
+    enterInto(
+      form,
+      { aside, materialLists: type === aside.type ? editable(aside.lines) : [] },
+      { field: 'materialLists' },
+    )
   }
   function emptyQuantities(form: Form) {
-    const aside = { ...form.aside, lines: unquantified(form.aside.lines) }
-    enterInto(form, { aside, materialLists: unquantified(form.materialLists) })
+    const aside = { ...form.aside, lines: withoutQuantities(form.aside.lines) }
+    enterInto(form, { aside, materialLists: withoutQuantities(form.materialLists) }, { field: 'materialLists' })
   }
 
   const fields: Field<Form>[] = [
-    followed('warehouseAreaName', '库区', areaItems, emptyQuantities),
-    { ...followed('mApplyType', '申请类型', typeItems, changeApplytype), required: false },
+    changingField({ key: 'warehouseAreaName', label: '库区', dict: areaItems, changes: emptyQuantities }),
+    {
+      ...changingField({ key: 'mApplyType', label: '申请类型', dict: typeItems, changes: changeApplytype }),
+      required: false,
+    },
     { key: 'useType', label: '使用类型', dict: async () => useTypes, required: true },
     { key: 'rootName', label: '领用事由' },
     { key: 'applyTime', label: '领用日期', date: {}, required: true },
@@ -93,12 +107,12 @@ export function twoApplyCtrl(id?: string) {
   let tree: readonly MaterialGroup[] = []
   const edit = materialLines({
     lines: () => draft.form.materialLists,
-    enter: materialLists => enterInto(draft.form, { materialLists }),
+    enter: materialLists => enterInto(draft.form, { materialLists }, { field: 'materialLists' }),
     async tree() {
       const { warehouseAreaName } = draft.form
       if (!warehouseAreaName) return void alert('提示', '请选择库区！')
       const groups = await findMaterialByType({ params: { warehouseAreaName } })
-      // an area without any leaves the tree as it was
+      // for an area without materials, those of the area before stay on offer
       if (groups?.length) tree = groups
       return groups && tree
     },
@@ -117,7 +131,7 @@ export function twoApplyCtrl(id?: string) {
       async sent => {
         const own = carrying(await allPages(ownPage), sent)
         if ('refused' in own) return own
-        // one that has come back stands there under its number until it is on its way again
+        // a returned application is listed too: this one has arrived when it is on its way again
         return { rows: own.rows.filter(row => row.currentStatus !== currentStatus.returned) }
       },
       () => ({ materialCode: materialCode.value }),
@@ -130,7 +144,9 @@ export function twoApplyCtrl(id?: string) {
     edit,
     materialCode,
     signature,
-    signPost: async () => void (signature.value = (await handSignature('申请领用签名')) || signature.value),
+    async signPost() {
+      signature.value = (await handSignature('申请领用签名')) || signature.value
+    },
     save: once(async () => {
       const { form } = draft
       const checks = [

@@ -24,14 +24,15 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     guessFlag: '',
   })
   const state = loadOnce(async () => {
-    const found = await formTwoApp(id)
-    if (!found?.materialLyRequisition) return false
-    Object.assign(shown, found, { infoList: found.infoList ?? [] })
+    const stored = await formTwoApp(id)
+    if (!stored?.materialLyRequisition) return false
+    Object.assign(shown, stored, { infoList: stored.infoList ?? [] })
   })
   const record = () => shown.materialLyRequisition
   // the signature may be the stored one, which a decision fetches by itself
   guardUnsaved(() => [shown.infoList, { ...record(), infoFlowImagePath: '' }], state)
 
+  /** The step has the signature that it needs; else the user has been told. */
   async function signed() {
     if (record().needSigna !== 'need') return true
     record().infoFlowImagePath ||= await storedSignature()
@@ -67,8 +68,10 @@ export function twoReviewCtrl(id: string, decides: boolean) {
         when: line => decides || !!textOf(line.pNum),
       },
     ],
-    signPost: async () =>
-      void (record().infoFlowImagePath = (await handSignature('申请领用签名')) || record().infoFlowImagePath),
+    async signPost() {
+      const path = await handSignature('申请领用签名')
+      if (path) record().infoFlowImagePath = path
+    },
     applySave: flowDecision({
       url: '/MaterialTwo/saveTwoApp',
       signed,
@@ -76,9 +79,9 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       params,
       shown: () => ({ steps: shown.histoicFlowList, waitsAt: record().currentStatusStr }),
       async now() {
-        const found = await formTwoApp(id)
-        const requisition = found?.materialLyRequisition
-        return requisition && { steps: asList(found.histoicFlowList), waitsAt: requisition.currentStatusStr }
+        const stored = await formTwoApp(id)
+        const requisition = stored?.materialLyRequisition
+        return requisition && { steps: asList(stored.histoicFlowList), waitsAt: requisition.currentStatusStr }
       },
       refusesInWords: true,
     }),

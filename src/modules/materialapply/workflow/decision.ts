@@ -29,13 +29,16 @@ interface DecisionRules {
   signed(): Promise<boolean>
   checks?(): Check[]
   params(): Params
-  /** As the form shows it, and as it is by now; nothing when the server does not say. */
+  /** How far the paper had come when the form was opened. */
   shown(): Progress
+  /** How far it has come by now; nothing when the server does not say. */
   now(): Promise<Progress | undefined>
   /** The status "1" comes with the reason. */
   refusesInWords?: boolean
 }
-/** One step of the server's workflow: passing, returning or submitting again. Whatever fails leaves the form as it is. */
+/**
+ * One step of the server's workflow: passing, returning or submitting again. Whatever fails leaves the form as it is.
+ */
 export function flowDecision({ url, signed, checks, params, shown, now, refusesInWords }: DecisionRules) {
   /** Who takes the step, where nobody but the user can: an applicant submits his own paper again. */
   let onlyBy: string | undefined

@@ -9,7 +9,7 @@ import type { Approver } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
 import { storedSignature } from '@/domain/approvals/signatures'
 import { materialSave, systemError } from '@/domain/material/answers'
-import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { askSignature } from '@/domain/material/signature'
 import { repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -65,7 +65,7 @@ export interface Opening {
   kind: 'wx' | 'bf'
   item: string
   ddType: Mode
-  /** The list's: the signature that serves its decisions. */
+  /** The signature that the list keeps for all decisions taken from it. */
   signature?: { path: string }
 }
 
@@ -84,15 +84,16 @@ const kinds = {
   },
 } as const
 
+/** Who can decide after the user. */
 async function getSjld() {
-  const groups = found(await http<{ userList?: Approver[] }[]>(lookup('/Material/findSjshPeo')))
+  const groups = payloadOf(await http<{ userList?: Approver[] }[]>(storeQuery('/Material/findSjshPeo')))
   return asList(groups?.[0]?.userList).map(({ id, name }) => ({ value: id, label: name }))
 }
 function addWlDate(application: Application) {
   application.applyTime = dayOrToday(application.applyTime)
   application.planReturnTime = dayOrToday(application.planReturnTime || application.applyTime)
 }
-/** The code of a line's unit shows until its name has come. */
+/** Puts the name of a line's unit in place of its code. */
 async function nameUnit(line: Line) {
   const info = line.materalInfo ?? line
   if (info.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw
@@ -114,12 +115,12 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   const application = reactive<Application>({})
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
   /** What the applicant can change; a decision does not carry it. */
-  const own = () => membersOf(application, ['remark', 'applyTime', 'planReturnTime'])
+  const changeable = () => membersOf(application, ['remark', 'applyTime', 'planReturnTime'])
   let asLoaded = ''
-  const ask = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
+  const load = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
   const paperIn = (data?: FormData) => (scrap ? data?.materialScrapList : data?.materialServiceList)
   const state = loadOnce(async () => {
-    const answer = await ask()
+    const answer = await load()
     if (!ok(answer, '0')) {
       void alert('提示', ok(answer, '-1') ? systemError : '数据错误!')
       return false
@@ -128,7 +129,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     Object.assign(shown, { infoList: asList(answer.t?.infoList), histoicFlowList: asList(answer.t?.histoicFlowList) })
     if (signature.path) application.infoFlowImagePath = signature.path
     if (scrap && ddType === '0') addWlDate(application)
-    asLoaded = JSON.stringify(own())
+    asLoaded = JSON.stringify(changeable())
     for (const line of shown.infoList) void nameUnit(line)
   })
   guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
@@ -137,16 +138,18 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     const path = (await askSignature({ goFlag: rules.goFlag }))?.path
     if (path) application.infoFlowImagePath = signature.path = path
   }
-  /** Scrap needs a signature only at some steps. */
+  /** Whether the decision can go out; scrap needs a signature only at some steps. */
   async function signed() {
     if (signature.path || (scrap && application.needSigna !== 'need')) return true
     const stored = await storedSignature()
     if (stored) {
       application.infoFlowImagePath = stored
       if (!scrap) signature.path = stored
-    } else if (stored === undefined) void alert('系统错误！', '')
+      return true
+    }
+    if (stored === undefined) void alert('系统错误！', '')
     else if (await confirm('系统提示', '你还没有签名,是否进行电子签名?', { ok: '是', cancel: '否' })) void signPost()
-    return !!stored
+    return false
   }
   function params() {
     const { infoFlowImagePath = '', infoFlowRemark = '', sjldUser: userid = '' } = application
@@ -158,13 +161,13 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     params,
     shown: () => ({ steps: shown.histoicFlowList, waitsAt: application.rootName }),
     async now() {
-      const answer = await ask()
+      const answer = await load()
       const paper = ok(answer, '0') && paperIn(answer.t)
       return paper ? { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName } : undefined
     },
   })
   const keep = saving({
-    send: () => materialSave(saveBfTwoApp({ id, ...own() }), { refusals: decidedMeanwhile }),
+    send: () => materialSave(saveBfTwoApp({ id, ...changeable() }), { refusals: decidedMeanwhile }),
     lookUp: repeatable,
   })
 
@@ -176,7 +179,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     fields: scrap ? scrapFields[ddType] : [],
     signPost,
     applySave: (flag: Mode) =>
-      JSON.stringify(own()) === asLoaded ? decide(flag) : alert('提示', '请先保存修改，再重新提交！'),
+      JSON.stringify(changeable()) === asLoaded ? decide(flag) : alert('提示', '请先保存修改，再重新提交！'),
     save: once(async () => {
       const outcome = await keep()
       if (!outcome) return

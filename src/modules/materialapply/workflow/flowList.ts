@@ -96,7 +96,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   const { title, what, kept, list: url, withdrawal, deletion, apply, inbound } = kinds[kind]
   const search = kinds[kind].search()
   const isRequisition = kind === 'ly'
-  /** Made for one decision, it serves the further ones that are taken from this list. */
+  /** The signature of the first decision: it serves the further ones that are taken from this list. */
   const signature = { path: '' }
   if (!isRequisition) markMessage(messageId)
 

@@ -5,9 +5,9 @@ import { asList } from '@/core/locals'
 import { getMaterialMenu } from '@/domain/material/answers'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { typeItems, useTypes, wldwList } from '../requisitions/requests'
+import { typeItems, useTypes, wldwList } from '../requisitions/choices'
 
-/** Nobody has said under which names its choices come. */
+/** It is not known under which names the server gives the choices. */
 type Choice = { id?: string; value?: string; name?: string; label?: string }
 interface Menu {
   aplyUserList?: Choice[]
@@ -20,7 +20,7 @@ const items = (rows?: Choice[]) =>
   asList(rows).map(({ id = '', value = id, name = '', label = name }): DictItem => ({ value, label }))
 const byName = (rows?: Choice[]) => items(rows).map(({ label }) => ({ value: label, label }))
 
-/** Conditions that travel only once a search was made, and then with `also`. */
+/** Conditions that are sent only after the user has searched, and then together with `also`. */
 function search(given: Condition[], also?: Params) {
   const filter = listFilter(given)
   let searched = false

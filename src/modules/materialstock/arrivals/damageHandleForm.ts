@@ -5,7 +5,7 @@ import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { judgeSave, materialLoad, materialRows } from '@/domain/material/answers'
-import { found, lookup } from '@/domain/material/labels'
+import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { alike, resembling } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type Field, textOf } from '@/kit/form/fields'
@@ -18,7 +18,7 @@ import { type Damage, damageSteps, type Person, pictureOf, post, scanItem, waiti
 export interface DamageParams {
   /** A push message gives the id itself; a new appraisal has none. */
   item?: { id?: string } | string
-  /** It is only looked at. */
+  /** The appraisal is only shown. */
   readonly?: boolean
 }
 type Text = 'shResult' | 'expertOpinion' | 'damageHandle' | 'leaderOpinion'
@@ -50,23 +50,30 @@ const steps: Step[] = [
 
 /** One of the store's approvers. */
 async function pickLeader(title: string) {
-  const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(lookup('/Material/findSjshPeo')))
-  const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(one => [one.id, one])))
-  return pickOne({ title, rows: [...people.values()], label: one => one.name ?? '' })
+  const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(storeQuery('/Material/findSjshPeo')))
+  const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(person => [person.id, person])))
+  return pickOne({ title, rows: [...people.values()], label: ({ name }) => name ?? '' })
 }
 
-/** What a step sends; nothing when something is missing, which the user has been told. */
-function filled({ code, texts, next }: Step, form: Damage): Params | undefined {
-  if (code === '01' && !form.mCId) return void alert('请选择物资!', '请扫描物资二维码!')
-  const empty = texts.find(([key]) => !textOf(form[key]).trim())
-  const gap = empty ? `请填写${empty[1]}!` : next && !form[next[0]]?.id && `请选择${next[1]}!`
-  if (gap) return void alert(gap, gap)
-  return {
-    ...(code === '01' && { mCId: form.mCId }),
-    ...Object.fromEntries(texts.map(([key]) => [key, form[key]])),
-    ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
+/** Whether a step has all that it needs; else the user is told what it lacks. */
+function isFilled({ code, texts, next }: Step, form: Damage) {
+  if (code === '01' && !form.mCId) {
+    void alert('请选择物资!', '请扫描物资二维码!')
+    return false
   }
+  const empty = texts.find(([key]) => !textOf(form[key]).trim())
+  const lacksPerson = next && !form[next[0]]?.id
+  if (!empty && !lacksPerson) return true
+  const gap = empty ? `请填写${empty[1]}!` : `请选择${next![1]}!`
+  void alert(gap, gap)
+  return false
 }
+/** What a step sends beside the record's id. */
+const paramsOf = ({ code, texts, next }: Step, form: Damage): Params => ({
+  ...(code === '01' && { mCId: form.mCId }),
+  ...Object.fromEntries(texts.map(([key]) => [key, form[key]])),
+  ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
+})
 
 /** The appraisal of a damaged item at its step. A save keeps the step; the signature hands it on. */
 export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
@@ -74,7 +81,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const form = reactive<Damage>({})
   const state = loadOnce(async () => {
     const id = (typeof item === 'string' ? item : item?.id) || undefined
-    const record = found(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId })))
+    const record = payloadOf(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId })))
     if (!record) return false
     Object.assign(form, record)
   })
@@ -103,16 +110,18 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     },
     lookUp: alike({
       sent: (own: Params) => ({ id: form.id, ...own }),
-      // one that has its id is only corrected, which may happen twice
+      // a stored appraisal is only corrected, which may happen twice
       list: async sent =>
         sent.id ? { rows: [] } : resembling(await materialRows<Damage>(waitingDamages()), sent, 'mCId', 'shResult'),
       shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
     }),
     answer: ({ id }) => id,
   })
+  /** Saves the step; false when something is missing or was refused, which the user has been told. */
   async function store() {
-    const own = current.value ? filled(current.value, form) : {}
-    const id = own && (await send(own))
+    const step = current.value
+    if (step && !isFilled(step, form)) return false
+    const id = await send(step ? paramsOf(step, form) : {})
     if (!id || id === true) return false
     form.id = id
     saved()
@@ -123,7 +132,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   return {
     state,
     form,
-    /** The steps up to the one that it is at. */
+    /** The steps up to the current one. */
     sections: computed(() =>
       steps.slice(0, current.value ? steps.indexOf(current.value) + 1 : undefined).map(step => ({
         title: damageSteps[step.code]!,

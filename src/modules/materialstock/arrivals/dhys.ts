@@ -1,14 +1,7 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import type { RowLook } from '@/kit/list/listTable'
 import { listScreen } from '@/kit/list/listScreen'
-import { type Arrival, arrivalPage, isMine, pending } from './requests'
-
-const states: Record<string, RowLook | undefined> = {
-  '01': { right: '待验收', tone: 'warn' },
-  '02': { right: '待验收', tone: 'warn' },
-  '11': { right: '已验收', tone: 'good' },
-}
+import { type Arrival, arrivalPage, isMine, pending, stateOf } from './requests'
 
 export const dhysCtrl = () =>
   listScreen<Arrival>({
@@ -21,12 +14,14 @@ export const dhysCtrl = () =>
     },
     async pages({ pageNo, tab }) {
       const page = await arrivalPage(pageNo, tab)
-      if ('rows' in page) for (const row of page.rows) if (row.operater) row.wzzgFlag = isMine(row)
+      if ('refused' in page) return page
+      for (const row of page.rows.filter(({ operater }) => operater)) row.wzzgFlag = isMine(row)
       return page
     },
     row: row => ({
       title: row.materialInfo?.materialName ?? row.mCode,
-      ...states[row.pFlag ?? ''],
+      right: stateOf(row).text,
+      tone: stateOf(row).tone,
       lines: [
         row.gysName && `进货厂家：${row.gysName}`,
         `交货 ${row.rNum ?? row.rnum ?? '-'}　抽签 ${row.pNum ?? row.pnum ?? '-'}　合格 ${row.aNum ?? row.anum ?? '-'}`,
@@ -35,7 +30,12 @@ export const dhysCtrl = () =>
     }),
     open: row => gotoDetail('dhysInfo', row.id!),
     actions: (row, tab) => [
-      tab === pending && row.wzzgFlag && { label: '编辑', run: () => gotoDetail('dhysAdd', { ...row, bjFlag: false }) },
+      tab === pending &&
+        row.wzzgFlag && {
+          label: '编辑',
+          look: 'aside',
+          run: () => gotoDetail('dhysAdd', { ...row, bjFlag: false }),
+        },
     ],
     buttons: () => [{ label: '新增验收记录', look: 'main', icon: 'plus', run: () => goto('dhysAdd') }],
     renewsOnReturn: true,

@@ -4,14 +4,14 @@ import { alert } from '@/core/feedback'
 import { http } from '@/core/http'
 import { gotoDetail, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Arrival, infoDhys, isDepartmentHead, isMine, post } from './requests'
+import { type Arrival, infoDhys, isDepartmentHead, isMine, post, stateOf } from './requests'
 
 export interface ArrivalParams {
   item: string
   messageId?: string
 }
 
-/** One arrival record, which first its inspector signs and then the department head; the server minds that order. */
+/** One arrival record. Its inspector signs it first, then the department head; the server sees to that order. */
 export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
   const record = shallowRef<Arrival>({})
   const state = loadOnce(async () => {
@@ -31,21 +31,22 @@ export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
     state,
     record,
     facts: computed(() => {
-      const one = record.value
+      const arrival = record.value
+      const { text, tone } = stateOf(arrival)
       return [
-        ['物资名称', one.materialInfo?.materialName],
-        ['规格型号', one.materialInfo?.specification],
-        ['质量标准代号', one.mCode],
-        ['进货厂家', one.gysName],
-        ['来货经办人', one.leader],
-        ['交货量', one.rNum ?? one.rnum],
-        ['抽签数', one.pNum ?? one.pnum],
-        ['合格数', one.aNum ?? one.anum],
-        ['检验记录', one.jcResult],
-        ['处理意见', one.mah],
-        ['检验时间', one.otime && getNowFormatDate(one.otime)],
-        ['检验员', one.operater?.name],
-        ['状态', one.pFlag === '11' ? '已验收' : '待验收'],
+        ['物资名称', arrival.materialInfo?.materialName],
+        ['规格型号', arrival.materialInfo?.specification],
+        ['质量标准代号', arrival.mCode],
+        ['进货厂家', arrival.gysName],
+        ['来货经办人', arrival.leader],
+        ['交货量', arrival.rNum ?? arrival.rnum],
+        ['抽签数', arrival.pNum ?? arrival.pnum],
+        ['合格数', arrival.aNum ?? arrival.anum],
+        ['检验记录', arrival.jcResult],
+        ['处理意见', arrival.mah],
+        ['检验时间', arrival.otime && getNowFormatDate(arrival.otime)],
+        ['检验员', arrival.operater?.name],
+        ['状态', text, tone],
       ] as const
     }),
     leaderSign: () => sign(isMine(record.value), '02', '当前验收记录创建人'),

@@ -26,7 +26,9 @@ export async function postSignature(request: Omit<Request, 'method'>) {
 /** For a signature that got no answer: it stays on the pad, and the next tap looks what has become of it. */
 export const notSigned = (failure: unknown) => tellNothing(failure, () => toast('保存签名失败', 'bottom'))
 
-/** Whose turn it is, the user's; a head who inspected the delivery himself signs as its inspector first. */
+/**
+ * As whom the user signs now. A department head who has inspected the delivery himself signs as its inspector first.
+ */
 async function signerOf(id: string): Promise<Signer | undefined> {
   const record = await infoDhys(id)
   if (!record) return void alert('提示!', '未找到该验收记录!')

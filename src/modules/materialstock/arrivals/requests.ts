@@ -75,6 +75,8 @@ export const arrivalPage = (pageNo: number, pFlag: string) =>
     none: '1',
     paging: counted(5),
   })
+export const stateOf = ({ pFlag }: Arrival) =>
+  pFlag === '11' ? ({ text: '已验收', tone: 'good' } as const) : ({ text: '待验收', tone: 'warn' } as const)
 export const infoDhys = async (id: string) => (await http<Arrival | undefined>(post('/Material/infoDhys', { id }))).t
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'

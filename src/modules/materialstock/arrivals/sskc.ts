@@ -2,7 +2,7 @@ import { reactive, shallowRef } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { found, type MaterialRecord } from '@/domain/material/labels'
+import { payloadOf, type MaterialRecord } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
 import type { Field } from '@/kit/form/fields'
 import { materialField } from './recordField'
@@ -29,7 +29,7 @@ export function sskcCtrl() {
     { key: 'sdNo', label: '设备编号' },
     { key: 'dName', label: '二维码编号' },
   ]
-  /** Nothing before the first search. */
+  /** Empty until the first search. */
   const rows = shallowRef<StockRow[]>()
   return {
     query,
@@ -48,7 +48,7 @@ export function sskcCtrl() {
     reset: () => void Object.assign(query, { sdNo: undefined, material: undefined, dName: undefined }),
     inventorysearch: once(async () => {
       const params = { 'material.sdNo': query.sdNo || undefined, wzId: query.material?.id, dName: query.dName }
-      const stock = found(await loading(() => http<StockRow[]>(post('/Material/findInventoryList', params))))
+      const stock = payloadOf(await loading(() => http<StockRow[]>(post('/Material/findInventoryList', params))))
       rows.value = asList(stock)
       if (!stock) void alert('提示', '无查询结果')
     }),

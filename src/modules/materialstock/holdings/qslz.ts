@@ -8,7 +8,7 @@ import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, listedHoldings, transferRequest } from './requests'
 
-/** Somebody else has it: after a split, one label may have several holders. */
+/** A colleague holds it; after a split, one label may have several holders. */
 const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
 function refusalOf(records: Holding[]) {
   if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'
@@ -32,11 +32,12 @@ export function qslzCtrl(twoCodeId: string) {
     lookUp: step({
       from: () => false,
       async now() {
-        const now = await listedHoldings(ofLabel())
-        if ('refused' in now) return undefined
-        const record = now.rows.find(({ id }) => id === theirs().id)
-        const next = now.rows.find(({ id }) => datas.value.every(known => known.id !== id))
-        const by = next?.cUser === context.user.id ? next?.cUser : next?.cUserName
+        const listed = await listedHoldings(ofLabel())
+        if ('refused' in listed) return undefined
+        const record = listed.rows.find(({ id }) => id === theirs().id)
+        // who has taken it over has the holding that was not there before
+        const next = listed.rows.find(({ id }) => datas.value.every(holding => holding.id !== id))
+        const by = next?.cUser === context.user.id ? next.cUser : next?.cUserName
         return record && { record, at: !!record.endUseTime, by }
       },
       leave: back,

@@ -2,7 +2,7 @@ import { alert, confirm, prompt, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
-import { isCount, lookup, scanLabel } from '@/domain/material/labels'
+import { isCount, storeQuery, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -10,7 +10,7 @@ import { passes } from '@/kit/form/checks'
 import { listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
 import {
-  anyHolds,
+  anyContains,
   heldPage,
   type Holding,
   holdingLook,
@@ -18,7 +18,7 @@ import {
   issuedLook,
   issuedPage,
   isSub,
-  leavesHands,
+  lookUpHeld,
   listedHoldings,
   mine,
   quantityOf,
@@ -37,9 +37,9 @@ async function askSplit(held: Holding): Promise<string | undefined> {
 /** A split whose answer got lost: what is left of the holding tells whether it was made. */
 async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
   const held = await listedHoldings(mine())
-  const now = 'rows' in held ? held.rows.find(one => one.id === id) : undefined
-  if (now && Number(quantityOf(now)) === left) return { rows: [now] }
-  return now && Number(quantityOf(now)) === before ? { rows: [] } : { refused: '' }
+  const holding = 'rows' in held ? held.rows.find(row => row.id === id) : undefined
+  if (holding && Number(quantityOf(holding)) === left) return { rows: [holding] }
+  return holding && Number(quantityOf(holding)) === before ? { rows: [] } : { refused: '' }
 }
 
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
@@ -48,14 +48,14 @@ export function qswzlbCtrl() {
     keptAs: 'lzQrCode',
     about: (id: string) => id,
     send: (id: string, ckId: string, to: string) => materialSave(transferRequest({ id, ckId }, to)),
-    lookUp: leavesHands,
+    lookUp: lookUpHeld,
   })
   const split = saving({
     name: '拆分',
     keptAs: 'splitSubMaterial',
     about: (id: string) => id,
     async send(id: string, _before: number, splitNum: number) {
-      const answer = await http(lookup('/Material/splitSubMaterial', { id, splitNum }))
+      const answer = await http(storeQuery('/Material/splitSubMaterial', { id, splitNum }))
       return ok(answer, '0') || void toast('拆分失败', 'bottom')
     },
     lookUp: byId(splitOf, (id: string, before: number, splitNum: number) => ({ id, before, left: before - splitNum })),
@@ -68,8 +68,12 @@ export function qswzlbCtrl() {
     if (!person) return
     if (person.enname === 'wldw') return void alert('提示', '不可流转给外来单位人员！')
     if (outsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
-    const what = `流转对象：${person.empName}\n流转物资：${held.materialInfo?.materialName}\n数量：${quantityOf(held)}`
-    if (!(await confirm('请确认', what))) return
+    const lines = [
+      `流转对象：${person.empName}`,
+      `流转物资：${held.materialInfo?.materialName ?? ''}`,
+      `数量：${quantityOf(held) ?? '未知'}`,
+    ]
+    if (!(await confirm('请确认', lines.join('\n')))) return
     if (!(await pass(held.id, held.ckId, person.empId))) return
     toast('流转成功！', 'bottom')
     return true
@@ -108,9 +112,9 @@ export function qswzlbCtrl() {
     search: {
       placeholder: '物资名称、类型、型号、品牌',
       finds(row, text) {
-        if (!isHolding(row)) return anyHolds([row.materialCode, row.rootName], text)
+        if (!isHolding(row)) return anyContains([row.materialCode, row.rootName], text)
         const info = row.materialInfo
-        return anyHolds([info?.materialName, info?.typeName, info?.bpbjModel, info?.brand], text)
+        return anyContains([info?.materialName, info?.typeName, info?.bpbjModel, info?.brand], text)
       },
     },
     row: row => (isHolding(row) ? holdingLook(row) : issuedLook(row)),

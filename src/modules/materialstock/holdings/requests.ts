@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goneFrom, materialRows } from '@/domain/material/answers'
-import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { byId } from '@/kit/draft/lookUps'
@@ -53,10 +53,10 @@ export interface Issued {
 }
 export const signStatus = { signed: '01', waiting: '02' }
 
-const holdingsRequest = (params: Params) => lookup('/Material/materidalLzYqsList', params)
+const holdingsRequest = (params: Params) => storeQuery('/Material/materidalLzYqsList', params)
 /** None when the server refused. It answers the records themselves, or a page of them. */
 export async function holdings(params: Params) {
-  const t = found(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
+  const t = payloadOf(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
   return asList(Array.isArray(t) ? t : t?.list)
 }
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
@@ -77,17 +77,18 @@ export async function issuedPage(status?: string) {
   return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
-  lookup('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
+  storeQuery('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
 
-/** For look-ups. */
+/** The same for look-ups after a lost answer, where a refusal must not read as "none". */
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
-/** For what was to leave the user's hands, and got no answer: it has left them when he does not hold it any more. */
-export const leftHands = (id: string) => goneFrom(holdingsRequest(mine()), id)
-export const leavesHands = byId(leftHands, (id: string) => id)
+/** For what the user has passed on, and got no answer: it has arrived when he does not hold the material any more. */
+export const noLongerHeld = (id: string) => goneFrom(holdingsRequest(mine()), id)
+export const lookUpHeld = byId(noLongerHeld, (id: string) => id)
 
 export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
 export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')
-export const anyHolds = (texts: (string | undefined)[], text: string) => texts.some(one => one?.includes(text))
+export const anyContains = (members: (string | undefined)[], text: string) =>
+  members.some(member => member?.includes(text))
 
 export function holdingLook(holding: Holding): RowLook {
   const { materialName, typeName, bpbjModel, brand, mdName } = holding.materialInfo ?? ({} as Partial<HeldMaterial>)

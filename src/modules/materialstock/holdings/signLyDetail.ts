@@ -40,7 +40,9 @@ export function signLyDetailCtrl(id: string) {
       lines.value = stored ?? []
       return !!stored
     }),
-    sign: async () => void (signature.value = (await handSignature('签收人签名')) || signature.value),
+    async sign() {
+      signature.value = (await handSignature('签收人签名')) || signature.value
+    },
     save: once(async () => {
       if (!passes([[!signature.value, '签名不能为空！']], 'alert') || !(await save())) return
       toast('签收成功！', 'middle')

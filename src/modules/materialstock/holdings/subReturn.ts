@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { found, lookup, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { payloadOf, storeQuery, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { saving } from '@/kit/draft/saving'
 import { listScreen } from '@/kit/list/listScreen'
-import { anyHolds, heldPage, type Holding, holdingLook, leavesHands } from './requests'
+import { anyContains, heldPage, type Holding, holdingLook, lookUpHeld } from './requests'
 
 /** An item in store that is issued by sub-materials. */
 interface Stocked {
@@ -24,17 +24,17 @@ export function subReturnCtrl() {
     about: (id: string) => id,
     async send(_id: string, params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
-      return !!found(answer) || void alert('入库失败', '请联系管理员')
+      return !!payloadOf(answer) || void alert('入库失败', '请联系管理员')
     },
-    lookUp: leavesHands,
+    lookUp: lookUpHeld,
   })
 
   async function subReturn({ id, subDetail, materialInfo }: Holding) {
     await alert('提示', '请扫描归还物资二维码')
     const label = await scanLabel()
     if (!label) return
-    const into = found(
-      await loading(() => http<Stocked>(lookup('/Material/getSubMaterialInfo', { twoCodeId: label.id }))),
+    const into = payloadOf(
+      await loading(() => http<Stocked>(storeQuery('/Material/getSubMaterialInfo', { twoCodeId: label.id }))),
     )
     if (!into?.material || !takesReturns.includes(Number(into.material.mcrDFlag))) return refuseLabel('当前物资不可用')
     if (into.material.id !== materialInfo?.id) return void alert('物资类型不符', '请确认物资类型')
@@ -60,7 +60,7 @@ export function subReturnCtrl() {
     search: {
       placeholder: '物资名称、型号、品牌',
       finds: ({ materialInfo: info, rootName }, text) =>
-        anyHolds([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
+        anyContains([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
     },
     row: holdingLook,
     actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row), after: 'reload' }],

@@ -7,11 +7,11 @@ import { asList } from '@/core/locals'
 import { back, goto, leave, returnTo } from '@/core/screens'
 import {
   flowState,
-  found,
+  payloadOf,
   getMaterialId,
   getMaterialInfo,
   type Label,
-  lookup,
+  storeQuery,
   refuseLabel,
   scanLabel,
 } from '@/domain/material/labels'
@@ -21,7 +21,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { type HeldMaterial, type Holding, holdings, leftHands, mine, type Usage } from './requests'
+import { type HeldMaterial, type Holding, holdings, noLongerHeld, mine, type Usage } from './requests'
 
 export interface Chosen {
   item: Holding
@@ -29,8 +29,13 @@ export interface Chosen {
 }
 
 async function choices(url: string, params?: Params) {
-  const { t } = await http<{ id: string; name?: string; lineName?: string; towerName?: string }[]>(lookup(url, params))
-  return asList(t).map(one => ({ value: one.id, label: one.towerName ?? one.name ?? one.lineName ?? '' }))
+  const { t } = await http<{ id: string; name?: string; lineName?: string; towerName?: string }[]>(
+    storeQuery(url, params),
+  )
+  return asList(t).map(({ id, towerName, name, lineName }) => ({
+    value: id,
+    label: towerName ?? name ?? lineName ?? '',
+  }))
 }
 const fields: Field<Usage>[] = [
   {
@@ -52,6 +57,14 @@ const fields: Field<Usage>[] = [
   { key: 'remark', label: '备注', type: 'area' },
 ]
 
+/**
+ * The user's holding of a scanned material. All belts of one model share the id: a colleague's belt is told from his own by
+ * the binding of its label.
+ */
+function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: string) {
+  const isScanned = (held: HeldMaterial) => !held.mcrId || String(held.mcrId) === String(mcrId)
+  return onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
+}
 /** Why the use of a scanned material cannot be registered. */
 export function useRefusal(material: HeldMaterial) {
   if (material.useFlag === '01') return flowState(material).moved === 'in' ? '该物资已入库' : undefined
@@ -64,7 +77,7 @@ const blank = () => ({
   pDateA: '',
   lzList: [] as Holding[],
   pageData: {} as Usage,
-  /** Otherwise an earlier registration only shows. */
+  /** The use can be registered; otherwise the screen only shows an earlier registration. */
   possible: false,
 })
 
@@ -76,20 +89,23 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     keptAs: 'userRegister',
     about: (id: string) => id,
     async send(id: string, params: Params) {
-      const answer = await http(lookup('/Material/saveUseInfo', { ...params, id }))
-      return !!found(answer) || void alert('登记失败', '请联系管理员')
+      const answer = await http(storeQuery('/Material/saveUseInfo', { ...params, id }))
+      return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
-      // of two equal quantities from one outbound the server may end the other
-      async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : leftHands(id)),
+      // of two equal quantities from one outbound the server may have ended the other: nobody can tell
+      async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : noLongerHeld(id)),
       (id: string, { haveSub }: Params) => ({ id, isQuantity: String(haveSub) === '1' }),
     ),
   })
   guardUnsaved(() => (shown.possible ? shown.pageData : {}))
 
-  /** Nothing when it could not be had: the next scan then asks again. */
+  /** What the user holds; nothing when it could not be had, and then the next scan asks again. */
   let held: Promise<Holding[] | undefined>
-  const checkWuZiIsOnHold = () => (held = holdings(mine()).catch(() => undefined))
+  function checkWuZiIsOnHold() {
+    held = holdings(mine()).catch(() => undefined)
+    return held
+  }
   function begin() {
     clear()
     void checkWuZiIsOnHold()
@@ -97,9 +113,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   async function findLzList() {
     const { material } = shown
-    const records = found(
-      await http<Holding[]>(lookup('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })),
-    )
+    const request = storeQuery('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })
+    const records = payloadOf(await http<Holding[]>(request))
     // another label may have been scanned meanwhile
     if (material !== shown.material) return
     shown.lzList = asList(records)
@@ -112,11 +127,9 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     if (!onHold) return
     const material = await getMaterialInfo<HeldMaterial>({ id, mdId: label.id })
     if (!material) return
-    // all belts of one model share the id: a colleague's is known by the binding of its label
-    const isScanned = ({ mcrId }: Partial<HeldMaterial>) => !mcrId || String(mcrId) === String(material.mcrId)
-    const holding = onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
+    const holding = holdingOf(onHold, material, id)
     if (!holding) {
-      // a colleague may pass it on only now
+      // a colleague may be passing it on right now: the next scan asks again
       void checkWuZiIsOnHold()
       return void alert('提示', '扫描的物资不属于当前持有物资')
     }
@@ -130,7 +143,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     await findLzList()
   }
 
-  /** Something may have been registered from the held list. */
+  /** Back from the held list, where something may have been registered, the screen begins anew. */
   const visitsHeld = renewOnReturn({ renew: async () => begin() })
 
   if (chosen) {
@@ -150,7 +163,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   return {
     shown,
     fields,
-    /** What was entered for this material is gone by then. */
+    /** Another material begins a new registration: what was entered for this one is lost, so `leave` asks first. */
     holdMaterial: () =>
       leave(() => {
         if (chosen) return returnTo('holdMaterial')

@@ -4,7 +4,7 @@ import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Answers, back, stillHere } from '@/core/screens'
-import { commaList, lookup, scanLabel } from '@/domain/material/labels'
+import { commaList, storeQuery, scanLabel } from '@/domain/material/labels'
 import { type Place, spaceCascade } from '@/domain/material/spaces'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { InboundRow } from './requests'
@@ -17,7 +17,7 @@ export interface SpaceParams extends Answers<Pick<InboundRow, 'huoweiId' | 'huow
 type NamedPlace = Place & { areaName?: string; shelvesName?: string; csName?: string }
 
 /** Chooses one cargo space for rows of an inbound: a recommended one, one by area and shelf, or one by its label. */
-export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
+export function chooseHuoweiCtrl({ mIds, rkType, answer: leaveWith = back }: SpaceParams) {
   // scrap is offered the scrap store
   const scope = { bfCheck: rkType === '06' ? '1' : '0', userId: context.user.id, wzRkType: rkType }
   const here = stillHere()
@@ -31,8 +31,8 @@ export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
 
   const recommended = shallowRef<NamedPlace[]>([])
   const state = loadOnce(async () => {
-    const got = await http<NamedPlace[]>(lookup('/Material/getCargoByMId', { mIds: commaList(mIds), ...scope }))
-    if (ok(got, '0')) recommended.value = asList(got.t)
+    const answer = await http<NamedPlace[]>(storeQuery('/Material/getCargoByMId', { mIds: commaList(mIds), ...scope }))
+    if (ok(answer, '0')) recommended.value = asList(answer.t)
     else toast('无推荐货位', 'bottom')
     if (!cascade.lists.mwaId) void cascade.loadAreas()
   })
@@ -43,21 +43,21 @@ export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
     recommended,
     place,
     fields: cascade.fields,
-    isChosen: (one: Place) => String(one.spaceId) === place.spaceId,
+    isChosen: ({ spaceId }: Place) => String(spaceId) === place.spaceId,
     checkOne: show,
     saoma: once(async () => {
       const label = await scanLabel()
       if (!label) return
-      const request = lookup('/Material/findByCodeList', { twoDcodeId: label.id, ...scope })
-      const got = await loading(() => http<NamedPlace[] | undefined>(request))
-      const [scanned] = asList(got.t)
+      const request = storeQuery('/Material/findByCodeList', { twoDcodeId: label.id, ...scope })
+      const answer = await loading(() => http<NamedPlace[] | undefined>(request))
+      const [scanned] = asList(answer.t)
       if (scanned) await show(scanned)
-      else if (ok(got, '1')) void alert('提示', '请选择当前登录人所属站点下的货位')
+      else if (ok(answer, '1')) void alert('提示', '请选择当前登录人所属站点下的货位')
       else void alert('货位不可用', '该货位不可用')
     }),
     save: once(async () => {
       const { spaceId: huoweiId, mwaId: kuquId } = place
-      if (huoweiId) answer({ huoweiId, huoweiName: nameOf('spaceId'), kuquId, kuquName: nameOf('mwaId') })
+      if (huoweiId) leaveWith({ huoweiId, huoweiName: nameOf('spaceId'), kuquId, kuquName: nameOf('mwaId') })
       else if (!(await confirm('提示', '您还没有选择货位，是否继续?', { ok: '确认', cancel: '返回' }))) back()
     }),
   }

@@ -2,7 +2,7 @@ import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { utils } from '@/core/position'
 import { asList } from '@/core/locals'
-import { checkQrCode, found, getEwmIdByDname, type Label, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { checkQrCode, payloadOf, getEwmIdByDname, type Label, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { enterInto } from '@/kit/form/entries'
 import {
   getMaterialInfoQS,
@@ -17,8 +17,8 @@ import {
   tooMany,
 } from './requests'
 
-export const ways = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
-export type Way = keyof typeof ways
+export const wayNames = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
+export type Way = keyof typeof wayNames
 
 export interface Gathered {
   rows: InboundRow[]
@@ -28,7 +28,7 @@ export interface Gathered {
 }
 
 const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
-/** How much the rows count against a line of a purchase receipt. */
+/** How much of a receipt's line the rows take. */
 export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
 
 /** Where an item lay last: it goes back there, unless the user chooses another cargo space. */
@@ -42,16 +42,18 @@ async function placeOf({ mcrId }: InboundItem) {
 export async function lookUpAgain(row: InboundRow) {
   const { mdId, mdName, newLabel, placed, huoweiId, huoweiName, zyList } = row
   const isLabelled = mdId && !newLabel
-  const item = asList(found(await materidalRkList(isLabelled ? { mdId } : { id: row.id })))[0]
+  const item = asList(payloadOf(await materidalRkList(isLabelled ? { mdId } : { id: row.id })))[0]
   if (!item) return
   Object.assign(row, item, { mdId, mdName }, isLabelled && (await placeOf(item)))
   if (placed) Object.assign(row, { huoweiId, huoweiName })
-  if (zyList) row.zyList = found(await getZyList(mdId!))
+  if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
 
-/** How items come into an inbound: by their labels, or by name. With `line` only what is left of that line does. */
+/**
+ * Adds items to an inbound: by their labels, or by name. With `line` only its material, and no more than is left of it.
+ */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
-  /** Answers the list's own row; nothing when the item was refused. */
+  /** Answers the row as it stands in the list; nothing when the item was refused, which the user has been told. */
   function add(item: InboundItem & Partial<InboundRow>) {
     const { rows } = form()
     if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
@@ -65,7 +67,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     const answer = await getZyList(cId)
     if (ok(answer, '1')) void alert('提示', '该子物资没有流转给你')
     else if (ok(answer, '-1')) void alert('提示', '系统错误，暂不能入库')
-    else row.zyList = found(answer)
+    else row.zyList = payloadOf(answer)
   }
   async function addLabelled(item: InboundItem, label: Label) {
     await getMaterialInfoQS(item.mcrId)
@@ -80,7 +82,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   async function listByCode(label: Label) {
     const answer = await materidalRkList({ mdId: label.id })
     if (ok(answer, '-1')) return false
-    const items = asList(found(answer))
+    const items = asList(payloadOf(answer))
     if (!items.length) refuseLabel('无对应物资')
     for (const item of items) if (await addLabelled(item, label)) toast(`已添加：${item.materialName}`, 'bottom')
     return true
@@ -104,11 +106,11 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
       else enterInto(form(), { held: label })
     }),
 
-    /** Adds one more item of a material; a label that is held goes to it, and to no other. */
+    /** Adds one more item of a material. A free label that was scanned before is stuck on this one. */
     addByName: once(async (id: string) => {
       if (!id) return void alert('提示', '请先选择物资！')
       if (form().way !== 'plain' && !form().held) return void alert('提示', '请先进行扫码！')
-      const items = asList(found(await loading(() => materidalRkList({ id }))))
+      const items = asList(payloadOf(await loading(() => materidalRkList({ id }))))
       if (!items.length) toast('没有该物资的入库信息', 'bottom')
       for (const item of items) {
         const { held } = form()

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/labels'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** A purchase receipt application. */
@@ -89,14 +89,14 @@ interface InboundInfo {
 
 /** The item with a label, or an item of a material. */
 export const materidalRkList = (params: { mdId: string } | { id: string }) =>
-  http<InboundItem[] | undefined>(lookup('/Material/materidalRkList', params))
-/** Nothing hangs on its answer. */
-export const getMaterialInfoQS = (mCId?: string) => http(lookup('/Material/getMaterialInfoQS', { mCId }))
+  http<InboundItem[] | undefined>(storeQuery('/Material/materidalRkList', params))
+/** Its answer is not used. */
+export const getMaterialInfoQS = (mCId?: string) => http(storeQuery('/Material/getMaterialInfoQS', { mCId }))
 export const getMaterialInfoRK = async (mCId?: string) =>
-  found(await http<InboundInfo>(lookup('/Material/getMaterialInfoRK', { mCId })))
-export const getZyList = (cId: string) => http<unknown[] | undefined>(lookup('/Material/getZyList', { cId }))
+  payloadOf(await http<InboundInfo>(storeQuery('/Material/getMaterialInfoRK', { mCId })))
+export const getZyList = (cId: string) => http<unknown[] | undefined>(storeQuery('/Material/getZyList', { cId }))
 export const findGysList = async () =>
-  asList((await http<{ id: string; name: string }[] | undefined>(lookup('/Material/findGysList'))).t)
+  asList((await http<{ id: string; name: string }[] | undefined>(storeQuery('/Material/findGysList'))).t)
 
 /** Binds a free label to a new item of a material. */
 export async function saveQrCodeRelation(mId: string, cId: string) {
@@ -104,13 +104,13 @@ export async function saveQrCodeRelation(mId: string, cId: string) {
   const params = { mId, cId, remark: '', sdNo: '', 'updateBy.id': id, 'createBy.id': id, subNum: '1' }
   // a browser may keep the answer to a GET
   const headers = { 'Cache-Control': 'no-cache' }
-  return !!found(await http({ ...lookup('/Material/saveQrCodeRelation', params), headers }))
+  return !!payloadOf(await http({ ...storeQuery('/Material/saveQrCodeRelation', params), headers }))
 }
 
 /** The movement that an item's binding records, by the type of the inbound. */
 const flowStates: Record<string, string | undefined> = { '01': '010', '05': '030', '06': '040' }
 export const saveCodeRelation = ({ id, mdId }: InboundRow, rkType: string) =>
-  httpBare(lookup('/Material/saveCodeRelation', { mId: id, cId: mdId, mFlag: flowStates[rkType] ?? '', dFlag: 1 }))
+  httpBare(storeQuery('/Material/saveCodeRelation', { mId: id, cId: mdId, mFlag: flowStates[rkType] ?? '', dFlag: 1 }))
 
 /** An item whose sub-materials are counted; `sMNum` of them are in store. */
 export interface SubMaterial {
@@ -120,4 +120,4 @@ export interface SubMaterial {
   csName?: string
 }
 export const getSubMaterialInfo = async (params: Params, quiet = false) =>
-  found(await http<SubMaterial>({ ...lookup('/Material/getSubMaterialInfo', params), quiet }))
+  payloadOf(await http<SubMaterial>({ ...storeQuery('/Material/getSubMaterialInfo', params), quiet }))

@@ -6,7 +6,7 @@ import { once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import { materialLoad, materialSave } from '@/domain/material/answers'
-import { lookup } from '@/domain/material/labels'
+import { storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
 import { allPages, byId, carrying, repeatable } from '@/kit/draft/lookUps'
@@ -50,7 +50,7 @@ export function rkSqCtrl(item?: Receipt) {
   const applicantId = context.user.id
   const id = item?.id
   async function load() {
-    const stored = await materialLoad<Stored>(lookup('/Material/getRkSqInfo', { applicantId, id }))
+    const stored = await materialLoad<Stored>(storeQuery('/Material/getRkSqInfo', { applicantId, id }))
     // without its number and its lines, a save would wipe the receipt
     if (!stored) return undefined
     return {
@@ -60,23 +60,27 @@ export function rkSqCtrl(item?: Receipt) {
     }
   }
   const state = loadOnce(async () => {
-    const found = await load()
-    return !!Object.assign(form, found) && !!found
+    const stored = await load()
+    Object.assign(form, stored)
+    return !!stored
   })
   guardUnsaved(() => form, state)
 
   const receipts = () => allPages(pageNo => receiptPage(pageNo, waiting))
   /** The receipt as colleagues have left it: its date and its remark stand in the list alone. */
   async function loadAgain() {
-    const [found, listed] = [await load(), await receipts()]
-    const now = 'rows' in listed ? listed.rows.find(one => one.id === id) : undefined
-    return found && { ...found, ...(now && headOf(now)) }
+    const stored = await load()
+    const list = await receipts()
+    const receipt = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
+    return stored && { ...stored, ...(receipt && headOf(receipt)) }
   }
   const send = saving({
     name: '收料单',
     keptAs: 'rkSq',
-    // the next one in the same form gets a number of its own
-    arrived: () => void (form.materialCode = ''),
+    arrived() {
+      // the next receipt in the same form gets a number of its own
+      form.materialCode = ''
+    },
     async send() {
       if (id && !(await renew(form, { load: loadAgain, fields: () => fields }))) return false
       form.materialCode ||= (await load())?.materialCode ?? ''
@@ -93,7 +97,7 @@ export function rkSqCtrl(item?: Receipt) {
     lookUp: id
       ? repeatable
       : byId(
-          // two who began in the same moment have the same number
+          // two users who began in the same moment have the same number, but not the same remark
           async sent => carrying(await receipts(), sent),
           () => ({ mCode: form.materialCode, remark: form.remark }),
         ),

@@ -7,7 +7,7 @@ import { type ReceiptLine, remaining } from './requests'
 
 /** The lines of one purchase receipt. A push message names it by a text that begins with its id. */
 export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
-  /** Opens a way in with what is left of the line. */
+  /** Opens a form with what is still to come in of the line. */
   async function enter(shown: ReceiptLine, open: (line: ReceiptLine) => unknown) {
     const line = await currentRow(screen.list, shown, 'mId', 'rNum')
     if (line && remaining(line) > 0) await open(line)

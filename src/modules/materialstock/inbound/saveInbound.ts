@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, busy, confirm } from '@/core/feedback'
 import { httpBare, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { materialSave } from '@/domain/material/answers'
-import { commaList, lookup } from '@/domain/material/labels'
+import { commaList, storeQuery } from '@/domain/material/labels'
 import { wordsOf } from '@/kit/list/serverPage'
 import { inboundCondition } from './assumed'
 import { hasSubs, type InboundRow, saveCodeRelation } from './requests'
@@ -36,8 +36,8 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
 }
 
 /**
- * False when a new label was refused. An old one is on its item already, whatever the server says to that. `isAgain` after
- * a save that got no answer.
+ * Tells the store of each label that its item has come in. False when a new label was refused; an old one is on its item
+ * already, whatever the server says to that. `isAgain` after a save that got no answer.
  */
 export async function bindLabels({ rows, rkType }: Inbound, isAgain: boolean) {
   async function refusalOf(row: InboundRow) {
@@ -58,18 +58,23 @@ export function saveRuku(inbound: Inbound, sId?: string) {
   return materialSave({ method: 'post', url: '/Material/saveRuku', json })
 }
 
-/** What follows a booked inbound cannot undo it. When it fails, the user is told, and may try again. */
+/**
+ * Sends what follows a booked inbound. When it fails the inbound stands all the same: the user is told, and may try
+ * again.
+ */
 async function follow(url: string, params: Params, failed: string) {
-  async function went() {
+  async function hasSucceeded() {
     try {
-      return !refusedInWords(await busy(wait, 60_000, () => httpBare({ ...lookup(url, params), quiet: true })))
+      return !refusedInWords(await busy(wait, 60_000, () => httpBare({ ...storeQuery(url, params), quiet: true })))
     } catch (failure) {
       if (failure instanceof RequestFailed) return false
       throw failure
     }
   }
-  while (!(await went()))
-    if (!(await confirm('提示', `物资已入库，但${failed}。`, { ok: '重试', cancel: '放弃' }))) return
+  while (!(await hasSucceeded())) {
+    const triesAgain = await confirm('提示', `物资已入库，但${failed}。`, { ok: '重试', cancel: '放弃' })
+    if (!triesAgain) return
+  }
 }
 
 /** `stored` are the answers of the uploads: a path, a comma and a name. */

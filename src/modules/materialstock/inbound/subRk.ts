@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { found, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { payloadOf, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
@@ -11,10 +11,13 @@ import { getSubMaterialInfo, type ReceiptLine, remaining, type SubMaterial, tooM
 
 const wait = '物资入库中...'
 
-/** After a lost answer: nothing has come in while the stock is as it was. More than that nobody can tell. */
+/**
+ * After a lost answer: while the stock is as it was, nothing has come in. When it is not, a colleague may have changed
+ * it.
+ */
 async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
-  const now = await getSubMaterialInfo({ mCId })
-  return now && Number(now.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }
+  const item = await getSubMaterialInfo({ mCId })
+  return item && Number(item.sMNum) === Number(sMNum) ? { rows: [] } : { refused: '' }
 }
 
 /** Tops up the sub-materials of an item in store, against a line of a purchase receipt. */
@@ -29,7 +32,7 @@ export function subRkCtrl(line: ReceiptLine) {
     about: () => [line.rId, line.mId],
     async send(params: Params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
-      return !!found(answer) || void alert('入库失败', '请确认参数')
+      return !!payloadOf(answer) || void alert('入库失败', '请确认参数')
     },
     lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
   })
@@ -39,7 +42,7 @@ export function subRkCtrl(line: ReceiptLine) {
     const label = await scanLabel(lock)
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [member]: label.id })).catch(failure => {
-      // else they would be booked into the item that was scanned before
+      // else the sub-materials would be booked into the item that was scanned before
       lock()
       throw failure
     })
@@ -86,7 +89,7 @@ export function subRkCtrl(line: ReceiptLine) {
       const isIn = await topUp(params)
       form.saveCheck = true
       if (!isIn) return
-      // they are in store, whatever becomes of this look-up
+      // the sub-materials are in store, whatever becomes of this look-up
       await busy(wait, 15_000, () => getSubMaterialInfo(params, true)).catch(() => {})
       await alert('入库成功', `当前库存数为:${Number(stock) + Number(sMNum)}`)
       returnTo('rksqdmx', { item: { id: line.rId } })

@@ -6,9 +6,9 @@ import { gotoDetail, switchTo } from '@/core/screens'
 import {
   checkQrCode,
   flowState,
-  found,
+  payloadOf,
   getEwmIdByDname,
-  lookup,
+  storeQuery,
   type MaterialRecord,
   onceBound,
 } from '@/domain/material/labels'
@@ -34,17 +34,20 @@ interface Outbound {
 }
 
 async function inboundFacts(mCId?: string) {
-  const details = found(await http<Inbound>(lookup('/Material/getMaterialInfoRK', { mCId })))
+  const details = payloadOf(await http<Inbound>(storeQuery('/Material/getMaterialInfoRK', { mCId })))
   return details && Object.entries({ 库区: details.mArea, 货位: details.csName })
 }
+function circulationOf(record: Outbound['materialLzRecords']) {
+  if (!record) return '未签收'
+  return record.registrantName ? '已使用' : record.cUserName && '流转中'
+}
 async function outboundFacts(mCId?: string) {
-  const details = found(await http<Outbound>(lookup('/Material/getMaterialInfoCK', { mCId })))
+  const details = payloadOf(await http<Outbound>(storeQuery('/Material/getMaterialInfoCK', { mCId })))
   if (!details) return
   const { rootName, materialLzRecords: record } = details
-  const circulation = record ? (record.registrantName ? '已使用' : record.cUserName && '流转中') : '未签收'
   return Object.entries({
     申请单: rootName,
-    流转状态: circulation,
+    流转状态: circulationOf(record),
     持有人: record?.cUserName,
     登记人: record?.registrantName,
   })
@@ -62,11 +65,15 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
   const moved = item && flowState(item).moved
   const movement = moved && {
     title: moved === 'in' ? '入库信息' : '出库信息',
-    state: loadOnce(async () => !!(state.details = await (moved === 'in' ? inboundFacts : outboundFacts)(item.mcrId))),
+    state: loadOnce(async () => {
+      state.details = await (moved === 'in' ? inboundFacts(item.mcrId) : outboundFacts(item.mcrId))
+      return !!state.details
+    }),
   }
 
   const search = once(async () => {
-    const number = (context.dName = state.dName.trim())
+    const number = state.dName.trim()
+    context.dName = number
     const record = await loading(async () => {
       const codeId = await getEwmIdByDname(number)
       return codeId && itemOf(codeId)
@@ -88,9 +95,9 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     wait: '保存中 请稍后...',
     keptAs: 'changeQrCode',
     about: (_old: MaterialRecord, _oldId: string, newId: string) => newId,
-    /** No answer is known to mean success: the item that the new label finds shows whether it was one. */
+    /** No answer is known to mean success: the label is replaced when the new one finds the item. */
     async send(old: MaterialRecord, oldId: string, newId: string) {
-      const answer = await httpBare(lookup('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
+      const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
       const record = refusedInWords(answer) ? undefined : await itemOf(newId)
       return record?.id === old.id ? record : void alert('更换失败', '请联系管理员')
     },

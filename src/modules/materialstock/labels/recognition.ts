@@ -3,11 +3,11 @@ import { alert, loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import { goto, gotoDetail } from '@/core/screens'
 import {
-  found,
+  payloadOf,
   getMaterialId,
   getMaterialInfo,
   type Label,
-  lookup,
+  storeQuery,
   materialFacts,
   type MaterialRecord,
   pDateA,
@@ -38,9 +38,9 @@ export async function itemOf(codeId: string) {
   const id = await getMaterialId(codeId)
   return id ? getMaterialInfo({ id, mdId: codeId, 'updateBy.id': context.user.id }) : undefined
 }
-/** An item stands in the history once, also when it has got another binding in place of `mcrId`. */
+/** An item stands in the history once. `mcrId` is the binding under which it stood there, when it has a new one now. */
 export function addToHistory(item: MaterialRecord, mcrId = item.mcrId) {
-  context.HisData = [item, ...(context.HisData ?? []).filter(one => one.mcrId !== mcrId)]
+  context.HisData = [item, ...(context.HisData ?? []).filter(known => known.mcrId !== mcrId)]
 }
 
 /** Opens an item as it stands now. */
@@ -89,7 +89,7 @@ interface StoredItem {
 export const cargoInfoCtrl = ({ item }: { item: CargoSpace }) =>
   listScreen<StoredItem>({
     title: '货位信息',
-    pages: async () => found(await http<StoredItem[]>(lookup('/Material/getMaterialInfo', { csId: item.id }))),
+    pages: async () => payloadOf(await http<StoredItem[]>(storeQuery('/Material/getMaterialInfo', { csId: item.id }))),
     row: ({ material, dName }) => ({ title: material.materialName, right: dName, lines: [material.specification] }),
     open: ({ material, mCId, dName }) => openItem(material.id, mCId, dName),
     renewsOnReturn: true,

@@ -24,7 +24,7 @@ export function suggestions<R>(rows: () => readonly R[], textOf: (row: R) => str
     focus: () => void (state.open = true),
     type(text: string) {
       Object.assign(state, { text, open: true, highlighted: 0 })
-      // what is chosen is never another than what is shown
+      // a changed text names no entry any more
       if (applied) apply()
       applied = false
     },

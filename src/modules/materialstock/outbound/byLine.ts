@@ -4,10 +4,10 @@ import { http, ok, type Params } from '@/core/http'
 import { returnTo, stillHere } from '@/core/screens'
 import {
   askMaterial,
-  found,
+  payloadOf,
   getMaterialInfo,
   isCount,
-  lookup,
+  storeQuery,
   type MaterialQuery,
   type MaterialRecord,
   refuseLabel,
@@ -30,21 +30,24 @@ const record = (name: string, { requisitionid: rId, requisitionInfoId, maaId, wI
   ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...own })
 const agreed = (text = '是否确认出库?') => confirm('出库确认', text)
 
-/** After a lost answer: nothing has gone out while the line still needs as much. More than that nobody can tell. */
+/**
+ * After a lost answer: while the line still needs as much, nothing has gone out. When it needs less, a colleague may
+ * have issued it.
+ */
 async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
-  const line = 'rows' in lines ? lines.rows.find(one => one.maaId === maaId) : undefined
+  const line = 'rows' in lines ? lines.rows.find(row => row.maaId === maaId) : undefined
   const isUntouched = line?.ckNum !== undefined && Number(line.pNum) - Number(line.ckNum) === Number(needed)
   return isUntouched ? { rows: [] } : { refused: '' }
 }
 
-/** The line's material or an item of it, which the server holds against the application. */
+/** The line's material, or an item of it, which the server checks against the application. */
 async function forLine(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, here = () => true) {
   const answer = await askMaterial({ id: line.materialId, sId: line.requisitionid ?? '', ...query })
   if (!here()) return
   if (ok(answer, '3')) void alert('提示', '库存为0！')
   if (ok(answer, '2')) void alert('提示', '扫描物资不属于申请单所属库区下')
-  return found(answer)
+  return payloadOf(answer)
 }
 /** The material that is asked for may arrive after a quick scan, and must not take the item's place. */
 async function showWanted(state: { record?: MaterialRecord }, asked: Promise<MaterialRecord | undefined>) {
@@ -81,7 +84,7 @@ export function materialCkCtrl({ item: line }: Opened) {
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {
-      // whatever comes of it, the next save takes a new scan
+      // after this save, also a refused one, the item has to be scanned again
       state.saveCheck = true
       const { mcrId: mCId, materialDw: dw } = state.record!
       return (await agreed()) && record('saveCkRecord', line, { mCId, ckType: '01', dw, ...state.entries })
@@ -107,7 +110,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
       state.space = space
       // the save needs its unit
       if (!state.record) await wanted()
-      const rows = found(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
+      const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
       const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)
       state.stockRows = rows.map((row, at) => ({ ...row, indexNum: at + 1, state: isWanted(row) }))
       state.saveCheck = !rows.some(isWanted)
@@ -137,7 +140,7 @@ export function subCkCtrl({ item: line }: Opened) {
     refusal: '请确认数据',
     async take(label) {
       if (!(await materialOf(label, line.materialId))) return
-      const { t } = await http(lookup('/Material/getSubMaterialInfo', { twoCodeId: label.id }))
+      const { t } = await http(storeQuery('/Material/getSubMaterialInfo', { twoCodeId: label.id }))
       if (t === undefined) {
         state.saveCheck = true
         return void alert('提示', '该物资不包含子物资,或子物资库存为0！')

@@ -3,7 +3,7 @@ import { alert, loading, once } from '@/core/feedback'
 import { http, type Request } from '@/core/http'
 import {
   askMaterial,
-  found,
+  payloadOf,
   getMaterialId,
   type Label,
   type MaterialRecord,
@@ -37,7 +37,7 @@ export const outboundState = (entries: Entries = {}) =>
   })
 type State = ReturnType<typeof outboundState>
 
-/** All in which the ways out of the store differ. */
+/** What differs between the ways out of the store. */
 interface Way {
   title: string
   /** What the button of the scanner is called. */
@@ -51,7 +51,7 @@ interface Way {
   take(label: Label): Promise<unknown>
   /** Checks and asks; answers the request when the user has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
-  /** The line or the item that it is about. */
+  /** The line of the application, or the item, that is issued. */
   about: () => unknown
   /** Without it, the scanned item tells whether it has gone out. */
   lookUp?: LookUp<any[], true>
@@ -63,12 +63,15 @@ interface Way {
 }
 
 type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
-/** After a lost answer: an item that is not in store any more has gone out. Of a box one sees only that none is missing. */
+/**
+ * After a lost answer: an item that is not in store any more has gone out. Of a box with sub-materials one sees only
+ * whether some are missing, not who has taken them.
+ */
 async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
-  const asked = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
-  const now = 'rows' in asked ? asked.rows[0] : undefined
-  if (now?.useFlag === '06' && now.subKcNum === subKcNum) return { rows: [] }
-  return now && sType !== '02' ? { rows: [true] } : { refused: '' }
+  const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
+  const item = 'rows' in stored ? stored.rows[0] : undefined
+  if (item?.useFlag === '06' && item.subKcNum === subKcNum) return { rows: [] }
+  return item && sType !== '02' ? { rows: [true] } : { refused: '' }
 }
 
 /** The controller behind `OutboundPage.vue`: scan, confirm, book. */
@@ -83,7 +86,7 @@ export function outboundScreen(state: State, way: Way) {
     about: way.about,
     async send(request: Request) {
       const answer = await http(request)
-      if (found(answer)) return true
+      if (payloadOf(answer)) return true
       const told = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
       if (way.leavesRefused) void told.then(way.leave)
     },
@@ -107,7 +110,7 @@ export function outboundScreen(state: State, way: Way) {
       const request = !state.saveCheck && (await way.confirmed())
       if (!request) return
       const done = await issue(request).catch(failure => {
-        // whether it has gone out is looked up at the next tap, without another scan
+        // the next tap looks up whether it has gone out, without another scan
         state.saveCheck = false
         throw failure
       })

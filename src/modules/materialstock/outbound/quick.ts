@@ -3,7 +3,7 @@ import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
 import { http } from '@/core/http'
 import { materialPage, materialRows } from '@/domain/material/answers'
-import { found, getMaterialInfo } from '@/domain/material/labels'
+import { payloadOf, getMaterialInfo } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -26,7 +26,7 @@ export function quickCkListCtrl() {
     keptAs: 'quickApply',
     async send() {
       const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-      return !!found(answer) || void alert('操作失败', '请联系管理员')
+      return !!payloadOf(answer) || void alert('操作失败', '请联系管理员')
     },
     // what has been applied for is listed no more
     lookUp: byId(async () => {

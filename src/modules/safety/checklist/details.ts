@@ -16,7 +16,7 @@ interface Options {
   mayGoOn?: () => boolean
   /** Opens a record of the first generation, which has photos and no nodes. */
   showPhotos?: (record: SafetyRecord) => unknown
-  /** Who may delete it here, and what he is asked. */
+  /** Whether the user may delete it here, and what he is asked. */
   mayDelete?: (record: SafetyRecord) => boolean
   question?: string
 }

@@ -47,8 +47,8 @@ export const recordsPage = ({ records: { url, params } }: Edition, pageNo: numbe
     paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
   })
 /**
- * The user's own among the newest records, made on that day after those whose ids were there `before`: one whose answer got
- * lost. Where these could not be had, nobody can say.
+ * For a record whose answer got lost: the user's own records of that day whose ids were not there `before`. Where the ids
+ * from before could not be had, nobody can tell.
  */
 export async function madeSince(edition: Edition, day: string, before?: string[]): Promise<Rows<SafetyRecord>> {
   const page = before ? await recordsPage(edition, 1) : { refused: '' }

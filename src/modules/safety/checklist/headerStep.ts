@@ -31,14 +31,14 @@ export interface HeaderOptions {
   name: string
   /** The job type, where the user does not choose it. */
   type?: string
-  /** The record says where the phone was, and at which tower. */
+  /** The record names the tower and the phone's place. */
   placed?: boolean
   /** What the content is called, what it begins with, and what is said without one. */
-  content: { label: string; begun?: () => string; missing: string }
+  content: { label: string; initial?: () => string; missing: string }
   /** Where it is saved, when not with the others of its family, and what goes with it. */
   url?: string
   more?: () => Params
-  /** The record is on the server, and its nodes can be filled from the one named. */
+  /** Runs when the record is on the server: its nodes are filled from `lastNode` on. */
   begun: (record: string, nodes: Node[], lastNode: string) => unknown
 }
 
@@ -57,37 +57,37 @@ export function headerStep(options: HeaderOptions) {
       lineName: '',
       objId: '',
       towerName: '',
-      remark: content.begun?.() ?? '',
+      remark: content.initial?.() ?? '',
     }),
   })
 
   const near = nearTowers()
   const located = placed ? near.look().catch(() => {}) : undefined
 
-  let known: { type: string; nodes: Node[] } | undefined
-  /** A record that the server names with the checklist: it was left half done. */
-  let left: Partial<SafetyRecord> | undefined
-  async function checklist(of: string) {
-    if (known?.type === of) return known.nodes
-    const found = await getChecklist(family, of)
-    const nodes = nodesOf(found)
-    if (nodes.length) known = { type: of, nodes }
-    if (type) left = found
+  let loaded: { type: string; nodes: Node[] } | undefined
+  /** A record that the server names with the checklist: the user has left it half done. */
+  let unfinished: Partial<SafetyRecord> | undefined
+  async function checklist(jobType: string) {
+    if (loaded?.type === jobType) return loaded.nodes
+    const answer = await getChecklist(family, jobType)
+    const nodes = nodesOf(answer)
+    if (nodes.length) loaded = { type: jobType, nodes }
+    if (type) unfinished = answer
     return nodes
   }
-  /** True when the user goes on with the record that was left; he is asked once, as he may have come for another job. */
-  async function goesOn(nodes: Node[]) {
-    const { id, lastNode = '0' } = left ?? {}
-    left = undefined
+  /** True when the user goes on with the unfinished record. He is asked once, as he may have come for another job. */
+  async function goesOnWithUnfinished(nodes: Node[]) {
+    const { id, lastNode = '0' } = unfinished ?? {}
+    unfinished = undefined
     if (!id || !nodes.some(node => node.id === lastNode) || !here()) return false
-    const goes = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
-    return goes && (await begun(id, nodes, lastNode)) !== false
+    const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
+    return goesOn && (await begun(id, nodes, lastNode)) !== false
   }
   const tellEmpty = (nodes: Node[]) => {
     if (!nodes.length) void alert('温馨提示！', '请联系管理员配置项目!')
     else if (!nodes.some(({ kpis }) => kpis?.length)) void alert('温馨提示！', '请联系管理员配置作业内容!')
   }
-  if (type) void checklist(type).then(goesOn)
+  if (type) void checklist(type).then(goesOnWithUnfinished)
 
   const kind: Field<Header> = {
     key: 'type',
@@ -133,9 +133,10 @@ export function headerStep(options: HeaderOptions) {
     { key: 'remark', label: content.label, type: 'area', required: true, missing: content.missing },
   ]
 
-  /** The node that the record begins with, and the ids of the records that were there before, if they could be had. */
-  const found = { lastNode: '0', before: undefined as string[] | undefined }
-  const before = idsBefore(edition)
+  let firstNode = '0'
+  /** The ids of the records that were there before this one; nothing where they could not be had. */
+  let before: string[] | undefined
+  const askBefore = idsBefore(edition)
   /** By these a record whose answer got lost is found again. */
   function marks() {
     const { type, objId, remark } = draft.form
@@ -145,11 +146,11 @@ export function headerStep(options: HeaderOptions) {
     name: '记录',
     wait: '保存中！',
     async send() {
-      // without a place the record would say that there is none
-      await Promise.race([located, new Promise(give => setTimeout(give, 10_000))])
+      // a fix that is on its way is waited for, but not for ever: without it the record says that there is no place
+      await Promise.race([located, new Promise(resolve => setTimeout(resolve, 10_000))])
       const params = {
         ...marks(),
-        lastNode: found.lastNode,
+        lastNode: firstNode,
         status: '1',
         remark: encodeURI(draft.form.remark),
         groupid: context.user.office?.id,
@@ -157,13 +158,13 @@ export function headerStep(options: HeaderOptions) {
         ...options.more?.(),
       }
       const answer = await saveHeader(options.url ?? family.header, params)
-      if (ok(answer, '1') && answer.t) return { id: answer.t, lastNode: found.lastNode }
+      if (ok(answer, '1') && answer.t) return { id: answer.t, lastNode: firstNode }
       void notice('保存失败，请联系管理员！')
     },
     lookUp: byId(
       async ({ before, ...sent }, day) =>
         resembling(await madeSince(edition, day, before), sent, 'type', 'objId', 'remark'),
-      () => ({ ...marks(), before: found.before }),
+      () => ({ ...marks(), before }),
     ),
     answer: ({ id, lastNode = '' }: SafetyRecord) => ({ id, lastNode }),
   })
@@ -172,13 +173,13 @@ export function headerStep(options: HeaderOptions) {
     if (!passes(gaps(fields, draft.form), 'notice')) return
     const nodes = await loading(() => checklist(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)
-    if (await goesOn(nodes)) return
-    found.lastNode = nodes[0].id || '0'
-    found.before = await before()
+    if (await goesOnWithUnfinished(nodes)) return
+    firstNode = nodes[0].id || '0'
+    before = await askBefore()
     const record = await save()
     if (!record || record === true) return
     draft.renew()
-    await begun(record.id, nodes, record.lastNode || found.lastNode)
+    await begun(record.id, nodes, record.lastNode || firstNode)
   })
 
   return reactive({ draft, fields, submit })

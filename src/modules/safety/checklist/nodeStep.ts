@@ -12,8 +12,8 @@ import { type Family, getDetails, getUnfinished, isOpen, type Item, type Node, n
 
 /** What has been entered for the points of a node, by their ids; the label of a judgement beside its value. */
 type Judgements = Record<string, string>
-interface Answers {
-  /** The node that they are about. */
+interface NodeForm {
+  /** The id of the node that is judged. */
   node: string
   judged: Judgements
 }
@@ -43,7 +43,10 @@ interface Options {
   /** The last node has been taken. */
   done: () => unknown
 }
-/** The nodes of a record, filled and sent one after the other; what is entered for one stays on the phone until then. */
+/**
+ * The nodes of a record, filled and sent one after the other. What is entered for a node stays on the phone until it is
+ * sent.
+ */
 export function nodeStep({ family, refused, done }: Options) {
   const at = reactive({ record: '', nodes: [] as Node[], index: -1 })
   const node = computed(() => at.nodes[at.index] as Node | undefined)
@@ -53,7 +56,7 @@ export function nodeStep({ family, refused, done }: Options) {
     max: 3,
     full: ['温馨提示！', '只能上传三张图片!'],
   })
-  const draft = recordDraft<Answers>({
+  const draft = recordDraft<NodeForm>({
     fresh: () => ({ node: '', judged: {} }),
     photos: () => photos.all,
   })
@@ -72,12 +75,13 @@ export function nodeStep({ family, refused, done }: Options) {
     Object.assign(at, { record, nodes, index })
     draft.open(`safetyNode_${record}`)
     await draft.ready()
-    // what was entered for a node that the server has by now
+    // the draft is of an earlier node, which the server has by now
     if (draft.resumed && draft.form.node !== lastNode) await draft.discard()
     return true
   }
 
-  function found() {
+  /** What the user has found at the points of the node, as it is sent. */
+  function findings() {
     const { judged } = draft.form
     return points.value.map(({ item }) => ({
       id: item.id,
@@ -86,8 +90,8 @@ export function nodeStep({ family, refused, done }: Options) {
       files: photos.paths(item.id),
     }))
   }
-  /** What was found for a node, in a form in which it can be compared. */
-  const said = (items: readonly Pick<Item, 'id' | 'value' | 'files'>[] = []) =>
+  /** Findings as one text, for comparing those that were sent with those that are stored. */
+  const comparable = (items: readonly Pick<Item, 'id' | 'value' | 'files'>[] = []) =>
     items.map(({ id, value = '', files = '' }) => [id, value, files].join()).join()
   const following = () => at.nodes[at.index + 1] as Node | undefined
   const save = draft.saving({
@@ -101,19 +105,19 @@ export function nodeStep({ family, refused, done }: Options) {
         nodeId,
         lastNode: next?.id ?? nodeId,
         status: next ? '1' : '2',
-        kpis: encodeURI(JSON.stringify(found())),
+        kpis: encodeURI(JSON.stringify(findings())),
       })
       if (ok(answer, '1')) return true
       void notice(refused)
     },
-    /** No record names who has filled a node: it is the user's own where it says what he has sent. */
+    /** No record names who has filled a node: the user has, where it holds the findings that he has sent. */
     lookUp: {
       ...step({
         from: () => node.value?.id,
         async now() {
           const record = await getDetails(family, at.record)
           if (!record) return undefined
-          const stored = said(nodesOf(record).find(({ id }) => id === node.value?.id)?.kpis)
+          const stored = comparable(nodesOf(record).find(({ id }) => id === node.value?.id)?.kpis)
           return {
             record,
             at: isOpen(record) ? (await getUnfinished(family, at.record))?.lastNode : 'none',
@@ -122,15 +126,14 @@ export function nodeStep({ family, refused, done }: Options) {
         },
         leave: done,
       }),
-      sent: () => said(found()),
+      sent: () => comparable(findings()),
     },
   })
   const submit = once(async () => {
     await draft.ready()
     if (!node.value) return
-    // a node cannot be opened again
-    const left = points.value.filter(({ item }) => !draft.form.judged[item.id]).length
-    if (left && !(await confirm('温馨提示', `还有${left}项没有判定，提交后不能再修改，确定提交吗？`))) return
+    const open = points.value.filter(({ item }) => !draft.form.judged[item.id]).length
+    if (open && !(await confirm('温馨提示', `还有${open}项没有判定，提交后不能再修改，确定提交吗？`))) return
     if (!(await save())) return
     const next = following()
     if (next) at.index++

@@ -79,7 +79,7 @@ export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): Checklist
     type: jobType,
     content: {
       label: '监督内容',
-      begun: () => `${getNowDate()} ${context.user.empName}`,
+      initial: () => `${getNowDate()} ${context.user.empName}`,
       missing: '请填写监督内容！',
     },
     url: '/olvuJobRec/saveRecord3',
@@ -87,7 +87,7 @@ export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): Checklist
     measures: controlMeasures,
   })
 }
-/** Records of a job type and of a scene are continued in one screen; without a scene it is the former. */
+/** Continues a record of a scene, or without a scene one of a job type. */
 export const aqgkModifyCtrl = ({
   item,
   scene,

@@ -53,9 +53,10 @@ function photoRecord(type: string, record?: PhotoRecord) {
   /** A new record that was begun earlier may have been finished in the list in the meantime, or deleted there. */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
-    const there = await getDetails(jobFamily, draft.form.id)
-    if (there && !isOpen(there)) goOnWithNext(draft, '记录')
-    else if (!there && !ok(await http(photosOfRecord(known())), '1')) draft.renew()
+    const stored = await getDetails(jobFamily, draft.form.id)
+    if (stored && !isOpen(stored)) return goOnWithNext(draft, '记录')
+    const isDeleted = !stored && !ok(await http(photosOfRecord(known())), '1')
+    if (isDeleted) draft.renew()
   }
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
@@ -65,26 +66,30 @@ function photoRecord(type: string, record?: PhotoRecord) {
     if (!draft.form.id) return items.value.length > 0
     await sendWaiting(draft.form.id)
     const stored = await getPhotos(known())
-    await photos.showStored(stored.map(one => ({ group: String(one.type), preview: onServer(one.filePath) })))
-    // an earlier visit has left them, and they still do not go up
-    for (const { file, fields } of waitingFor(draft.form.id))
+    await photos.showStored(
+      stored.map(({ type: fileType, filePath }) => ({ group: String(fileType), preview: onServer(filePath) })),
+    )
+    // photos of an earlier visit that have still not gone up
+    for (const { file, fields } of waitingFor(draft.form.id)) {
       photos.photos.push({ file, group: String(fields.fileType), preview: await previewOf(file) })
+    }
     return items.value.length > 0
   })
 
-  async function post(given: Partial<PhotoRecord>, at: Position) {
-    const answer = await savePhotoRecord({ ...given, type }, at)
-    if (ok(answer, '1')) return answer.t || given.id
+  /** Answers the id of the stored record. */
+  async function post(changes: Partial<PhotoRecord>, at: Position) {
+    const answer = await savePhotoRecord({ ...changes, type }, at)
+    if (ok(answer, '1')) return answer.t || changes.id
     void notice(answer.flag || '保存失败，请联系管理员！')
   }
-  const here = () => busy('正在定位...', 60_000, () => getPosition())
-  let at: Position
+  const locate = () => busy('正在定位...', 60_000, () => getPosition())
+  let begunAt: Position
   const before = record ? async () => [] : idsBefore(ofType(type))
   // the draft goes on with the photos of its record
   const begin = saving(
     {
       name: '记录',
-      send: () => post({ status: '1', remark: encodeURI(draft.form.remark) }, at),
+      send: () => post({ status: '1', remark: encodeURI(draft.form.remark) }, begunAt),
       lookUp: byId(
         async ({ remark, before }, day) => {
           const made = resembling(await madeSince(ofType(type), day, before), { remark }, 'remark')
@@ -102,15 +107,19 @@ function photoRecord(type: string, record?: PhotoRecord) {
     if (typeof id === 'string') enterInto(draft.form, { id })
   }
   const nextOperation = once(async () => {
-    at = await here()
+    begunAt = await locate()
     const ids = draft.form.before ?? (await before())
     if (ids) enterInto(draft.form, { before: ids })
     await beginRecord()
   })
   const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)
   async function mayTake({ fileType }: PhotoItem) {
-    if (!draft.form.id && !draft.form.remark.trim()) return (say('请填写作业内容！'), false)
-    if (Number(fileType) > 1 && !isTaken(Number(fileType) - 1)) return (say('请进行上一步操作！'), false)
+    const lacksContent = !draft.form.id && !draft.form.remark.trim()
+    const lacksPhotoBefore = Number(fileType) > 1 && !isTaken(Number(fileType) - 1)
+    if (lacksContent || lacksPhotoBefore) {
+      say(lacksContent ? '请填写作业内容！' : '请进行上一步操作！')
+      return false
+    }
     if (!draft.form.id) await nextOperation()
     return !!draft.form.id
   }
@@ -130,13 +139,14 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const { id, remark } = draft.form
     const left = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
     if (left) return void alert('上传图片', whyWaiting(id))
-    const at = await here()
-    if (!(await busy('保存中...', 60_000, () => post({ id, status: '2', remark }, at)))) return
+    const at = await locate()
+    const isSaved = await busy('保存中...', 60_000, () => post({ id, status: '2', remark }, at))
+    if (!isSaved) return
     draft.renew()
     toList()
   })
 
-  /** For a new record after one that was left half done: that one stays in the list, with its photos. */
+  /** Begins a new record; the unfinished one stays in the list, with its photos. */
   async function beginAnew() {
     if (!(await confirm('新增记录', '上次的记录会保留在列表中，确定新增一条记录吗？'))) return
     photos.clear()

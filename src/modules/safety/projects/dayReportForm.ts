@@ -20,7 +20,7 @@ import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
 import { type Listed, notSaved, saved, sentMembers, withPhotos } from './requests'
 
-/** What the user fills; the rest of a report goes back as it came. */
+/** What the user fills in; all else of a stored report goes back as it came. */
 interface Form {
   percent: string
   remarks: string
@@ -29,13 +29,14 @@ interface Form {
   /** When the first photo was taken. */
   begun?: string
 }
-const asLoaded = [
-  ...(['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const),
-  ...(['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const),
-]
+const ids = ['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
+const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 
-/** The report of a day: a new one, or with an id the one that is changed. Its photos are "jc" (entering the site) or "lc". */
+/**
+ * The report of a day: a new one, or with an id the one that is changed. Its photos are "jc" (entering the site) or
+ * "lc".
+ */
 function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   let loaded: Partial<DayReport> = { dutyId: scene.dutyId, scanId: scene.id, ...reporter() }
   const name = id ? `safetyDay_${id}` : `safetyDay_of_${scene.id}`
@@ -78,9 +79,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
 
   const here = shallowRef<Position>()
-  void getPosition().then(at => (here.value = at))
+  void getPosition().then(position => (here.value = position))
   const begunAt = reportPlace(draft, () => here.value)
-  /** Who finishes his report in the office has left the site where he took its last photo. */
+  /** Where the work ended: where the last photo was taken, as the report may be finished in the office. */
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value
   watch(
     () => [!id && photos.all.photos.length > 0, !!draft.form.begun],
@@ -112,7 +113,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
   function record() {
     const { form } = draft
-    // a stored report keeps them as they were
+    // a stored report keeps the place and the time of its beginning
     const begun = {
       startLngGps: begunAt()?.lontitude,
       startLatGps: begunAt()?.latitude,
@@ -120,12 +121,12 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       endDTimeStr: getNowFormatDate(),
     }
     return {
-      ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, asLoaded, []),
+      ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, [...ids, ...placeAndTime], []),
       ...sentMembers(form, [], texts),
       ...(!id && { id: undefined }),
       startFiles: photos.paths('jc'),
       endFiles: photos.paths('lc'),
-      // as long as the phone does not know where it is, the place of the last report stands
+      // while the phone does not know where it is, a changed report keeps its place
       endLngGps: endedAt()?.lontitude,
       endLatGps: endedAt()?.latitude,
       dayPercent: form.percent,
@@ -143,16 +144,16 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
           sent => withPhotos('findDayReportPage', sent),
           () => ({ scanId: scene.id, startFiles: photos.paths('jc') }),
         ),
-    change: (there: Listed) => saved('saveDayReport', { ...record(), id: there.id }),
+    change: ({ id: storedId }: Listed) => saved('saveDayReport', { ...record(), id: storedId }),
   })
-  /** Each day has a report of its own: one that was begun on another goes out as that day's, if at all. */
+  /** Each day has its own report: one that was begun on an earlier day is submitted for that day, or thrown away. */
   async function askOfEarlier() {
     const day = draft.form.begun?.slice(0, 10)
     if (!day || day === getNowDate()) return
     const text = `${spokenTime(day)}填写的上报还没有提交。继续提交那天的，还是填写今天的？`
     if (await confirm('每日上报', text, { ok: '继续那天的', cancel: '填写今天的' })) return
-    const gone = `${spokenTime(day)}填写的内容和照片将被清空。`
-    if (await confirm('填写今天的上报', gone, { ok: '清空', grave: true })) await draft.discard()
+    const warning = `${spokenTime(day)}填写的内容和照片将被清空。`
+    if (await confirm('填写今天的上报', warning, { ok: '清空', grave: true })) await draft.discard()
   }
   async function begin() {
     await endIfArrived(draft, save, '每日上报')

@@ -73,7 +73,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
   })
 }
 
-/** Who reports, as a new report says it. */
+/** The user, as a new report names him. */
 export const reporter = () => {
   const { id: userId, deptId = '', companyId = '' } = context.user
   return { userId, deptId, companyId }

@@ -9,7 +9,7 @@ import { deleteOne, namesOf, ownCompany, type Project } from './requests'
 const url = '/olvuJobRec/findProjectsPage'
 const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {
   const name = text.trim()
-  // the server looks for the user under another name when he searches
+  // in a search, the server knows the user's own projects by another member
   const scope = projectScope(name ? 'sceneUserId' : 'dayReportUserId')
   if (!scope) return []
   const params = name ? { ...scope, projectName: encodeURI(name) } : { ...scope, companyId: ownCompany() }

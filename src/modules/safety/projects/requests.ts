@@ -69,7 +69,7 @@ export interface Scene {
 
 export const post = <T = string>(name: string, params: Params) =>
   http<T>({ method: 'post', url: `/olvuJobRec/${name}`, params })
-/** Members as they are sent: those that are texts are decoded once more by the server. */
+/** Members as they are sent: `texts` are encoded once more, as the server decodes them twice. */
 export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: readonly Member<R>[]): Params => {
   const text = (key: Member<R>) => String(record[key] ?? '')
   return Object.fromEntries([...plain.map(key => [key, text(key)]), ...texts.map(key => [key, encodeURI(text(key))])])
@@ -77,14 +77,14 @@ export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: re
 
 /** The devices of a type, as the choices of a field. */
 export const devicesOf = dictionaries(async deviceType => {
-  const what = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
-  const { t } = await http<{ id: string; name: string }[]>(what)
+  const request = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
+  const { t } = await http<{ id: string; name: string }[]>(request)
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
 })
-/** Names a stored value once its dictionary is there; one that it does not know has no name. */
+/** Answers the name of a stored value; nothing until the dictionary has come, and for a value that it lacks. */
 export function namesOf(type: string) {
   const items = shallowRef<readonly DictItem[]>([])
-  void dictItems(type).then(found => (items.value = found ?? []))
+  void dictItems(type).then(known => (items.value = known ?? []))
   return (value?: string | number) => items.value.find(item => item.value === String(value ?? ''))?.label
 }
 
@@ -102,7 +102,7 @@ export async function whoOf({ deptId, userId }: Partial<Scene>) {
 
 /** A row of the list of scenes, or of reports. */
 export type Listed = Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>
-/** The scene or report that has these photos, as no other has them; it is among the newest. */
+/** The scene or report with these photos, which no other has. It is looked for among the newest. */
 export async function withPhotos(
   list: 'findScenePage' | 'findDayReportPage',
   { startFiles, ...params }: Params & { startFiles: string },
@@ -111,7 +111,7 @@ export async function withPhotos(
   const newest = await post<{ list?: Listed[] } | undefined>(list, asked)
   return carrying(listIn(newest), { startFiles })
 }
-/** For a stored record that could not be read again before it is changed. */
+/** Tells that a record is not saved, also where it could not be read again before a change. */
 export const notSaved = () => void notice('保存失败，请联系管理员！')
 /** True when the server has taken it. */
 export async function saved(name: 'saveScene' | 'saveDayReport', params: Params) {

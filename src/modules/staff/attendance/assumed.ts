@@ -35,6 +35,6 @@ export async function clockData(dateStr: string, quiet: boolean): Promise<Assume
   const params = { userId: context.user.id, dateStr }
   const answer = await http<AssumedContent>({ method: 'get', url: '/kaoqin/getDakaData', params, quiet })
   if (answer.t && !refusedInWords(answer)) return answer.t
-  // without duty times and a place, all would pass for field work
+  // without duty times and a place, every clock-in would pass for field work
   return { refused: wordsOf(answer) || '暂无考勤信息' }
 }

@@ -3,19 +3,21 @@ import { context } from '@/core/context'
 import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { alert, busy, prompt, toast } from '@/core/feedback'
 import { httpBare, ok } from '@/core/http'
-import { getPosition, type Position, utils } from '@/core/position'
+import { type Position, utils } from '@/core/position'
 import { every, onResumed } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { pickDate } from '@/kit/dates/pickDate'
 import { type AssumedDay, type AssumedPlace, clockData } from './assumed'
 import { dutyEnd, getShortName, judgeClock, type UpDown } from './clockIn'
+import { clockedDay } from './clockedDay'
+import { recentPosition } from './recentPosition'
 
 const refreshTime = 7
 const reDakaTime = 15
 const say = (text: string) => alert('考勤打卡', text)
 
-/** What the phone knows of the day that is shown; a newer answer replaces it. */
-const unknown = (dateStr: string) => ({
+/** A day before the server has told anything of it. */
+const blankDay = (dateStr: string) => ({
   shanbanText: '上班打卡',
   xiabanText: '下班打卡',
   dateStr: dateStr.replaceAll('-', '.'),
@@ -31,56 +33,41 @@ const unknown = (dateStr: string) => ({
   /** Why there is nothing to clock in with. */
   trouble: '',
 })
-/** While the phone asks for a permission it may not answer at all. */
-const located = () =>
-  Promise.race([
-    getPosition(true).catch(() => undefined),
-    new Promise<undefined>(give => setTimeout(give, 30_000, undefined)),
-  ])
-/** Indoors a fix may fail: where the user has just been counts for some minutes. */
-const holdsFor = 3 * 60_000
-const isAway = ({ id, latitude, lontitude, distance }: AssumedPlace, at: Position) =>
-  !id ||
-  (!!latitude &&
-    !!lontitude &&
-    !!distance &&
-    utils.getGPSDisance(at.latitude, at.lontitude, latitude, lontitude) > Number(distance))
-
-const byTime: Record<string, string> = { 4: '迟到', 5: '早退' }
-function shown(time = '', place?: string | number, byClock?: string | number) {
-  const status = String(place) === '2' ? '外勤' : (byTime[String(byClock)] ?? '正常')
-  return { time: time.slice(-8), status, tone: status === '正常' ? 'good' : 'warn' }
+/** Beyond the reach of his clock-in place, and without any place, a clock-in is field work. */
+function isAway({ id, latitude, lontitude, distance }: AssumedPlace, at: Position) {
+  if (!id) return true
+  if (!latitude || !lontitude || !distance) return false
+  return utils.getGPSDisance(at.latitude, at.lontitude, latitude, lontitude) > Number(distance)
 }
 
 /** The start and the end of duty, clocked where the user stands. */
 export function attendanceCtrl() {
   const today = getNowDate()
-  const allContent = reactive({ dakaDateStr: today, time: '', ...unknown(today) })
+  const allContent = reactive({ dakaDateStr: today, time: '', ...blankDay(today) })
   const tick = () => void (allContent.time = getNowFormatDate(1))
   tick()
   every(1000, tick)
 
   /** A clock-in is being confirmed or sent: nothing may change under it. */
   let clocking = false
-  let waiting = false
-  let run = 0
-  let last = { at: undefined as Position | undefined, when: 0 }
-  async function whereabouts() {
-    const at = await located()
-    if (at) last = { at, when: performance.now() }
-    return performance.now() - last.when < holdsFor ? last.at : undefined
-  }
-  /** A forced one does not wait for the answers of an earlier one, which then count no more. */
+  let refreshing = false
+  /** The number of the latest refresh: the answers of an earlier one count no more. */
+  let latest = 0
+  const whereabouts = recentPosition()
+  /** A forced refresh does not wait for the answers of an earlier one. */
   async function attendance_refresh(forced = false) {
-    if (clocking || (waiting && !forced)) return
-    const mine = ++run
-    waiting = true
+    if (clocking || (refreshing && !forced)) return
+    const refresh = ++latest
+    refreshing = true
     try {
-      // every few seconds the page says how it stands; only who asks himself is told more, of an ended session too
-      const brought = await clockData(allContent.dakaDateStr, !forced)
-      if (mine !== run) return
-      if ('refused' in brought) return void (allContent.trouble = brought.refused)
-      const { addresses, dakaRecord, upDateStr } = brought
+      // the refresh of every few seconds disturbs nobody; who taps 重试 is also told when his session has ended
+      const data = await clockData(allContent.dakaDateStr, !forced)
+      if (refresh !== latest) return
+      if ('refused' in data) {
+        allContent.trouble = data.refused
+        return
+      }
+      const { addresses, dakaRecord, upDateStr } = data
       const place = addresses ?? {}
       const day = dakaRecord ?? {}
       Object.assign(allContent, { addresses: place, dakaRecord: day, loaded: true })
@@ -88,7 +75,7 @@ export function attendanceCtrl() {
 
       // indoors this takes longer, and the day's record can be read meanwhile
       const current_position = await whereabouts()
-      if (mine !== run) return
+      if (refresh !== latest) return
       Object.assign(allContent, {
         current_position,
         waiqinFlag: !!current_position && isAway(place, current_position),
@@ -97,9 +84,9 @@ export function attendanceCtrl() {
         trouble: current_position ? '' : '无法获取位置，请确认已开启定位',
       })
     } catch (failure) {
-      if (mine === run) allContent.trouble = `考勤信息加载失败${isLost(failure) ? '，请检查网络' : ''}`
+      if (refresh === latest) allContent.trouble = `考勤信息加载失败${isLost(failure) ? '，请检查网络' : ''}`
     } finally {
-      if (mine === run) waiting = false
+      if (refresh === latest) refreshing = false
     }
   }
   void attendance_refresh()
@@ -114,9 +101,9 @@ export function attendanceCtrl() {
     if (performance.now() < lockedUntil) return say(`${reDakaTime}秒内不能重新打卡哦`)
     if (clocking) return
     clocking = true
-    // an answer that is still on its way comes from before
-    run++
-    waiting = false
+    // an answer that is still on its way tells how it was before this clock-in
+    latest++
+    refreshing = false
     let sent = false
     try {
       const dakaTimeStr = getNowFormatDate()
@@ -166,11 +153,11 @@ export function attendanceCtrl() {
       workDate: addresses.workDate ?? '',
       id: dakaRecord.id ?? '',
     }
-    const sending = () =>
+    const send = () =>
       httpBare<{ status?: string | number; alert?: string }>({ method: 'post', url: '/kaoqin/dakaSubmit', params })
     const hideButtons = () => Object.assign(allContent, { showShanbanFlag: false, showXiabanFlag: false })
-    const answer = await busy('加载中...', 20_000, sending).catch((failure: unknown) => {
-      // it may have arrived all the same: they come back with the day's record, and nobody clocks in twice
+    const answer = await busy('加载中...', 20_000, send).catch((failure: unknown) => {
+      // it may have arrived all the same: the buttons come back with the day's record, and nobody clocks in twice
       hideButtons()
       throw failure
     })
@@ -181,37 +168,16 @@ export function attendanceCtrl() {
     return true
   }
 
-  /** The day's two clock-ins, as the page shows them. */
-  function clocked() {
-    const { dakaRecord: day, addresses } = allContent
-    const begins = addresses.upDateStandTolerate?.slice(11, 16)
-    const ends = addresses.downDateStand
-    return [
-      {
-        label: '上班',
-        due: begins && `${begins} 前`,
-        ...shown(day.upTime, day.upStatus, day.upTstatus),
-        note: day.upRemarks,
-      },
-      {
-        label: '下班',
-        due: ends && `${ends} 后`,
-        ...shown(day.downTime, day.downStatus, day.downTstatus),
-        note: day.downRemarks,
-      },
-    ]
-  }
-
   return {
     allContent,
-    clocked,
+    clocked: () => clockedDay(allContent.dakaRecord, allContent.addresses),
     shortName: getShortName(context.user.empName),
     attendance_refresh,
     dakaAction,
     async openDatePicker() {
       const day = await pickDate({ value: allContent.dakaDateStr, min: '2016-02-01', max: '2038-11-30' })
       if (!day) return
-      Object.assign(allContent, { dakaDateStr: day }, unknown(day))
+      Object.assign(allContent, { dakaDateStr: day }, blankDay(day))
       unsent = {}
       tick()
       await attendance_refresh(true)

@@ -8,7 +8,7 @@ export interface ClockPlace {
   tolerateTime?: string | number
   /** The latest clock-in that is on time, with its day. */
   upDateStandTolerate?: string
-  /** The earliest clock-out that is, "HH:mm". */
+  /** The earliest clock-out that is on time, "HH:mm". */
   downDateStand?: string
   workDate?: string
 }
@@ -19,7 +19,7 @@ export type UpDown = 1 | 2
 export const dutyEnd = (dakaTimeStr: string, { downDateStand }: ClockPlace) =>
   downDateStand && `${dakaTimeStr.slice(0, 10)} ${downDateStand}:00`
 
-/** What a clock-in is taken for; one that is not simply on time is confirmed under `title`. */
+/** Whether a clock-in is on time, late, early or field work. All but those on time are confirmed under `title`. */
 export function judgeClock(upDownFlag: UpDown, dakaTimeStr: string, place: ClockPlace, waiqinFlag: boolean) {
   // field work is never late or early
   if (waiqinFlag) return { upStatus: 2, upTstatus: 1, title: '确定要外勤打卡吗？' }
@@ -31,7 +31,7 @@ export function judgeClock(upDownFlag: UpDown, dakaTimeStr: string, place: Clock
   return { upStatus: 1, upTstatus: 1 }
 }
 
-/** What stands for the user beside his clock-ins: a part of his name. */
+/** The part of the user's name that stands in place of his picture. */
 export function getShortName(empName = '') {
   const letters = [...empName.trim()]
   if (letters.length > 3) return letters[0]

@@ -14,7 +14,7 @@ export interface Area {
   perUser?: true
   /** A name is searched for as it was typed. */
   plainName?: true
-  /** What is searched by on the screen of folders, beside a name. */
+  /** The screen of folders has a filter, beside the search by name. */
   folderCriteria?: true
   byUploader?: true
   /** What the mark of a row does: it makes a favourite and takes it back, or only takes it back. */

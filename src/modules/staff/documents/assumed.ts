@@ -1,5 +1,5 @@
 /** What no server is known to speak; `docs/servers/` lists it. */
-/** A data type is a folder, and names the folder that it lies in as folder records do. */
+/** A folder; `datatypeId` is the one in which it lies. */
 export interface AssumedFolder {
   id: string
   name: string

@@ -5,10 +5,10 @@ import { downLoadFile } from './openFile'
 import { fileDetail, type FileRecord } from './requests'
 
 /** One file as the server has it now; until it answers, as the list had it. */
-export function dataDetailCtrl(given: FileRecord) {
-  const item = shallowRef(given)
+export function dataDetailCtrl(listed: FileRecord) {
+  const item = shallowRef(listed)
   async function load() {
-    item.value = (await fileDetail(given.id)) ?? given
+    item.value = (await fileDetail(listed.id)) ?? listed
   }
   void load()
   return {

@@ -22,12 +22,12 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
     const answer = await rolesOf(item.id)
     if (!ok(answer, '0')) return false
     const held = item.rids ? String(item.rids).split(',') : []
-    const all = asList(answer.t)
+    const everyRole = asList(answer.t)
     roles.splice(
       0,
       roles.length,
-      { id: allRoles, name: '全部', checked: held.length > 0 && all.length === held.length },
-      ...all.map(({ id, name }) => ({ id, name, checked: held.includes(String(id)) })),
+      { id: allRoles, name: '全部', checked: held.length > 0 && everyRole.length === held.length },
+      ...everyRole.map(({ id, name }) => ({ id, name, checked: held.includes(String(id)) })),
     )
   })
   guardUnsaved(() => roles.map(role => role.checked), state)
@@ -47,8 +47,8 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       if (!state.ready) return
       const ticked = roles.slice(1).filter(role => role.checked)
       const params = { ids: item.id, roleIds: ticked.map(({ id }) => `${id},`).join('') }
-      if (!ok(await busy('保存中...', 15_000, () => http(post('/dataCenter/addRole', params))), '0'))
-        return toast('保存失败!', 'bottom')
+      const answer = await busy('保存中...', 15_000, () => http(post('/dataCenter/addRole', params)))
+      if (!ok(answer, '0')) return toast('保存失败!', 'bottom')
       toast('保存成功!', 'bottom')
       if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })
       const open = elsewhere ? switchTo : returnTo

@@ -22,14 +22,15 @@ export interface MenuEntry {
   text: string
   run: () => unknown
 }
-/** What can be done with a file: all may open it, the screen adds what else it allows. */
+/** Asks what is to be done with a file: everybody may open it, `more` is what the screen allows besides. */
 export async function fileMenu(file: FileRecord, more: MenuEntry[] = []) {
   const entries = [
     { text: '打开', run: () => downLoadFile(file) },
     ...more,
     { text: '查看详情', run: () => gotoDetail('dataDetail', file) },
   ]
-  await (await pick(file.dataName ?? '', entries, entry => entry.text))?.run()
+  const entry = await pick(file.dataName ?? '', entries, ({ text }) => text)
+  await entry?.run()
 }
 
 const told = { wait: '请稍候...', success: '0', told: 'bottom' } as const
@@ -58,7 +59,9 @@ export function favouriteMark({ mark }: Area): (file: FileRecord) => Actions {
   if (!mark) return () => []
   return file => {
     const on = changed.get(file) ?? isMarked(file)
-    const run = async () => void ((await shoucangFile(file, !on)) && changed.set(file, !on))
+    async function run() {
+      if (await shoucangFile(file, !on)) changed.set(file, !on)
+    }
     return [{ label: on ? '已收藏' : '收藏', icon: on ? 'star' : 'star-o', look: 'aside', run }]
   }
 }

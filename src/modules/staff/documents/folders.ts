@@ -33,37 +33,32 @@ export function foldersCtrl(params: AreaParams) {
   const isShowUploads = area.manages && !at.folder
 
   /** The ids of the files in the shown folder, as soon as they are known. */
-  let here: string[] | undefined
+  let shownIds: string[] | undefined
 
   async function shownFolder(): Promise<Brought<Entry>> {
     const { folder } = at
-    here = undefined
-    const [page, all] = await Promise.all([
+    shownIds = undefined
+    const [page, folders] = await Promise.all([
       filesInFolder(area, folder),
-      // without them the files are still there
+      // the files are shown without the folders too
       foldersOf(area).catch(() => undefined),
     ])
     if ('refused' in page) return page
-    if (!all) toast('下级目录加载失败，请下拉刷新', 'bottom')
-    at.allDataType = all ?? at.allDataType
-    // the user may have gone on in the meantime
+    if (!folders) toast('下级目录加载失败，请下拉刷新', 'bottom')
+    at.allDataType = folders ?? at.allDataType
+    // the user may have opened another folder meanwhile
     if (folder === at.folder) {
       at.above = page.above
-      here = page.rows.map(({ id }) => id)
+      shownIds = page.rows.map(({ id }) => id)
     }
     const below = at.allDataType.filter(({ datatypeId }) => String(datatypeId || '') === String(folder ?? ''))
-    return { more: false, rows: [...below.map((one): Entry => ({ folder: one })), ...page.rows.map(asEntry)] }
+    return { more: false, rows: [...below.map((folder): Entry => ({ folder })), ...page.rows.map(asEntry)] }
   }
   const asEntry = (file: FileRecord): Entry => ({ file })
 
-  const filter = area.folderCriteria
-    ? // what was typed is no part of this search
-      criteria(
-        area,
-        async () => at.allDataType,
-        () => void (screen.text = ''),
-      )
-    : undefined
+  /** A search by the filter begins without the name that was typed. */
+  const clearName = () => void (screen.text = '')
+  const filter = area.folderCriteria ? criteria(area, async () => at.allDataType, clearName) : undefined
   const mark = favouriteMark(area)
   const screen: ListScreen<Entry> = listScreen<Entry>({
     title: area.folderTitle,
@@ -72,8 +67,8 @@ export function foldersCtrl(params: AreaParams) {
     async pages({ text, conditions }) {
       const name = text.trim()
       if (!name && !Object.keys(conditions).length) return shownFolder()
-      const found = await filesNamed(area, name, asSent(conditions))
-      return 'refused' in found ? found : { ...found, rows: found.rows.map(asEntry) }
+      const page = await filesNamed(area, name, asSent(conditions))
+      return 'refused' in page ? page : { ...page, rows: page.rows.map(asEntry) }
     },
     renewsOnReturn: area.manages,
     row: ({ file, folder }) =>
@@ -112,21 +107,21 @@ export function foldersCtrl(params: AreaParams) {
   }
 
   const memory = memoryOfToday('document')
-  const where = (path: string) => [path, at.folder]
-  /** The files that were in the folder before the first try. */
-  function before(path: string): string[] | undefined {
-    const tried = memory.attempts.find(({ about }) => about === JSON.stringify(where(path)))
-    return (tried?.sent as { before?: string[] } | undefined)?.before ?? here
+  const fileAndFolder = (path: string) => [path, at.folder]
+  /** The ids of the files that were in the folder before the first attempt to upload this one. */
+  function idsBefore(path: string): string[] | undefined {
+    const attempt = memory.attempts.find(({ about }) => about === JSON.stringify(fileAndFolder(path)))
+    return (attempt?.sent as { before?: string[] } | undefined)?.before ?? shownIds
   }
   const save = saving(
     {
       wait: '正在上传,请稍候...',
-      about: where,
+      about: fileAndFolder,
       send: (path: string) => sendDocument(path, at.folder),
       lookUp: byId(
         async ({ dataName, before }: { dataName?: string; before?: string[] }) =>
           before ? carrying(addedTo(await filesInFolder(area, at.folder), before), { dataName }) : { refused: '' },
-        (path: string) => ({ dataName: path.split('/').pop(), before: before(path) }),
+        (path: string) => ({ dataName: path.split('/').pop(), before: idsBefore(path) }),
       ),
     },
     memory,
@@ -138,7 +133,7 @@ export function foldersCtrl(params: AreaParams) {
     if (!sent) return
     if (sent === true) toast('上次上传的文件已在服务器上', 'bottom')
     if (sent === true || !sent.t) return show(at.folder)
-    here?.push(sent.t.id)
+    shownIds?.push(sent.t.id)
     screen.list.rows.push({ file: sent.t })
   }
 

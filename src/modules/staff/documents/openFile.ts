@@ -33,7 +33,7 @@ export function placeOf({
 
 const remember = (path: string, id: string) =>
   locals.setObject('documentSources', { ...locals.getObject('documentSources'), [path]: id })
-/** What lies there may be this one; the phone may have had it before anybody remembered which it is. */
+/** Whether the file under a path may be this document: it is, or nobody has remembered which one it is. */
 function mayBe({ id }: FileRecord, path: string) {
   const known = locals.getObject('documentSources')[path]
   return known === undefined || known === id || isWebAddress(known)
@@ -41,7 +41,7 @@ function mayBe({ id }: FileRecord, path: string) {
 
 async function download({ id, fileFullPath = '' }: FileRecord, path: string) {
   const content = await fetchFile(fileFullPath)
-  // an app that ends meanwhile leaves half a file, which must not pass for the one that lay there
+  // an app that ends meanwhile leaves half a file, which must not pass for the whole one
   remember(path, '')
   const saved = await files.save(path, content, true)
   remember(path, id)

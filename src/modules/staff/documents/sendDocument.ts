@@ -27,7 +27,7 @@ export async function sendDocument(file: string, datatypeId?: string) {
     const why = whyNotSent(failure)
     if (why) toast(why)
     toast('失败文件上传!', 'bottom')
-    // the server may have it all the same
+    // without an answer the server may have it all the same: the next try looks it up
     if (!why) throw failure
     return
   }

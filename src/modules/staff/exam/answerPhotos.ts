@@ -35,17 +35,20 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
         when: 'now',
         fields: photo => ({ type: 'exam_paper', id, index: indexOf(photo) }),
       })(all)
-      // the server knows a photo by its slot, not by an id of its own
+      /** The server knows a photo by its slot alone. */
       async function removed(photo: Photo) {
-        // one on its way would otherwise arrive in place of the next that is taken for its slot
+        // a photo on its way would else arrive later, over the next one that is taken for its slot
         if (entryOf(photo.file)?.state === 'sending') await loading(() => sendWaiting(id))
         const entry = entryOf(photo.file)
         if (!entry) return removePic(photo)
-        // one whose answer got lost may be there all the same
+        // the answer got lost: the server may have the photo all the same
         if (entry.unsure) await askRemoval(photo)
         await takeBack(photo.file)
       }
-      /** The camera may come back when the time is up: nobody would take the photo any more, and it would wait for ever. */
+      /**
+       * The camera may come back when the time is up: the server takes no photo any more, and this one would wait for
+       * ever.
+       */
       async function added(photo: Photo) {
         if (mayAdd()) return destination.added(photo)
         list.photos = list.photos.filter(({ file }) => file !== photo.file)
@@ -57,13 +60,13 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
     },
   })
 
-  /** What has gone up, and what an earlier opening of the paper has left on the phone. */
+  /** Shows the photos that the server has, and those that an earlier visit has left on the phone. */
   async function restore() {
-    const there = slots.flatMap((slot, at) => {
+    const stored = slots.flatMap((slot, at) => {
       const path = pics[at + 1]
       return path ? [{ slot, preview: onServer(path), source: 'server' as const }] : []
     })
-    await list.showStored(there)
+    await list.showStored(stored)
     for (const { file, fields } of waitingFor(id)) {
       const slot = slots[Number(fields.index) - 1]
       list.photos = list.photos.filter(photo => photo.slot !== slot)

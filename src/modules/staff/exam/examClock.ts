@@ -9,7 +9,10 @@ export function limitText(paper: Limit) {
   const { limitTime = '' } = paper
   return isTimed(paper) ? `限时${limitTime}${Number(limitTime) ? '分钟' : ''}` : '不限时'
 }
-/** When a timed paper ends, by the seconds that the server says are left, else by its minutes; nobody may know. */
+/**
+ * When a timed paper ends: by the seconds that the server says are left, else by its minutes; nothing when neither is
+ * known.
+ */
 export function endOf({ limitTime }: Limit, secondsLeft?: number | string) {
   const seconds = (secondsLeft ?? '') === '' ? NaN : Number(secondsLeft)
   const left = Number.isNaN(seconds) ? 60 * (Number(limitTime) || NaN) : seconds
@@ -44,7 +47,7 @@ export function examClock(timeUp: () => unknown) {
     clock.times = `${two(Math.floor(shown / 60))}:${two(shown % 60)}`
     if (clock.longtime <= 300) clock.color = 'red'
     for (const [mark, words] of reminders) {
-      // after a long halt the words would not be true any more
+      // after a long halt there is less time left than the words say
       if (before > mark && clock.longtime <= mark && clock.longtime > mark - 10) toast(words, 'bottom')
     }
     if (clock.longtime >= 0) return

@@ -14,7 +14,7 @@ interface ExamTable<Row> extends Omit<ListTable<Row>, 'pages' | 'empty'> {
   path: string
   none: string
 }
-/** A list of the user's that comes in one piece. It is empty whenever it could not be had, and says so. */
+/** A list that comes in one piece. When it could not be loaded it is empty, and says so. */
 function examList<Row>({ path, none, ...table }: ExamTable<Row>) {
   const empty = ref(none)
   return listScreen<Row>({

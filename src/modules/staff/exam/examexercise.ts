@@ -55,7 +55,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
       const path = view.shoucang ? 'cancelShoucang' : 'shoucang'
       const params = { questionid: question.id, userid: id }
       const answer = await examHttp('post', path, params)
-      // none of its codes is known
+      // no status is known to mean success
       const refusal = refusedInWords(answer)
       if (refusal) return alert(title, refusal)
       // the next question has a mark of its own

@@ -37,8 +37,9 @@ export function ExampaperCtrl(item: PaperItem) {
       return false
     }
     // what was answered here and has not gone up is newer than what the server has
-    for (const { id, anwser = '' } of questions)
+    for (const { id, anwser = '' } of questions) {
       if (anwser !== '' && !kept.unsent.includes(id)) kept.answers[id] = String(anwser)
+    }
     paper.questions = questions
     paper.currentNo = Math.min(kept.currentNo, questions.length)
     if (kept.unsent.length) sendMeanwhile()
@@ -52,40 +53,43 @@ export function ExampaperCtrl(item: PaperItem) {
   /** One list of photos a question, for as long as the paper is open. */
   const scope = effectScope()
   const photos = new Map<string, PhotoListOf>()
-  function photosOf(one: PaperQuestion) {
-    const list = photos.get(one.id) ?? scope.run(() => answerPhotos(one, () => !paper.over))!
-    photos.set(one.id, list)
+  function photosOf(asked: PaperQuestion) {
+    const list = photos.get(asked.id) ?? scope.run(() => answerPhotos(asked, () => !paper.over))!
+    photos.set(asked.id, list)
     return list
   }
 
-  const sendAnswers = (quiet = false) =>
-    answers.send(quiet).then(
-      refusal => ((paper.waiting = false), refusal),
-      failure => {
-        paper.waiting = true
-        throw failure
-      },
-    )
+  async function sendAnswers(quiet = false) {
+    try {
+      const refusal = await answers.send(quiet)
+      paper.waiting = false
+      return refusal
+    } catch (failure) {
+      paper.waiting = true
+      throw failure
+    }
+  }
   function show(no: number) {
     if (no < 1 || no > paper.questions.length) return
     paper.currentNo = kept.currentNo = no
     sendMeanwhile()
   }
-  let told: string | undefined
-  /** Without a connection the screen says that answers wait, and nothing else disturbs; a refusal is told once. */
-  const sendMeanwhile = () =>
-    void sendAnswers(true).then(
-      refusal => {
-        if (refusal && refusal !== told) void alert(title, refusal)
-        told = refusal
-      },
-      () => {},
-    )
+  let toldRefusal: string | undefined
+  /**
+   * Sends what was answered while the user goes on. Without a connection nothing disturbs him; a refusal is told once.
+   */
+  function sendMeanwhile() {
+    function tellOnce(refusal?: string) {
+      if (refusal && refusal !== toldRefusal) void alert(title, refusal)
+      toldRefusal = refusal
+    }
+    void sendAnswers(true).then(tellOnce, () => {})
+  }
   every(20_000, () => (paper.over ? handInDue() : paper.waiting && sendMeanwhile()))
 
   const isAnswered = ({ id, pics = {} }: PaperQuestion) =>
     !!kept.answers[id]?.trim() ||
-    // the photos of a question that has not been opened yet are those that the paper came with
+    // a question that has not been opened yet has the photos with which the paper came
     (photos.get(id)?.photos ?? Object.values(pics)).some(Boolean) ||
     waitingFor(id).length > 0
 

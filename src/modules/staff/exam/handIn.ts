@@ -30,7 +30,7 @@ interface Options {
 /** Hands a paper in: the answers first, then their photos, then the paper, and at last its result is shown. */
 export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, handedIn }: Options) {
   const here = stillHere()
-  /** When the time ends, it closes the questions that the user has not answered yet. */
+  /** Closes the questions that stand before the user when the time ends. */
   const asking = new AbortController()
   let finished: FinishedExam | undefined
 
@@ -54,10 +54,11 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     else toast('考试时间已到，试卷已提交', 'bottom')
   }
 
-  /** Asks about a paper that would go without an answer; when the time ends meanwhile, that decides it. */
+  /** Asks whether a paper goes without one of its answers. When the time ends meanwhile, it does. */
   async function goesAnyway(why: string, cancel: string) {
-    const { over } = paper
-    return (await confirm(title, why, { ok: '仍然交卷', cancel, signal: asking.signal })) || paper.over !== over
+    const wasOver = paper.over
+    const agreed = await confirm(title, why, { ok: '仍然交卷', cancel, signal: asking.signal })
+    return agreed || paper.over !== wasOver
   }
   async function answersArrived() {
     const refusal = await busy('正在提交答案...', 60_000, sendAnswers).catch(async failure => {
@@ -73,13 +74,13 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   async function photosArrived() {
     const due = paper.questions.filter(({ id }) => waitingFor(id).length)
     for (const { id } of due) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
-    // one that the server does not take any more must not hold back the paper for good
+    // a photo that the server does not take any more must not hold back the paper for good
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const left = due.find(({ id }) => waitingFor(id).some(holdsBack))
     if (!left) return true
     show(paper.questions.indexOf(left) + 1)
     const why = ['上传答案', whyWaiting(left.id)] as const
-    // when the time is up, the user cannot delete it any more either
+    // when the time is up, the user cannot delete the photo any more either
     if (paper.over) return confirm(...why, { emphasis: '未上传的照片不能再补交', ok: '仍然交卷', cancel: '稍后再试' })
     void alert(...why)
     return false
@@ -100,9 +101,9 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     },
     kept,
   )
-  /** What the server did not take before the hand-in, it never will. */
+  /** After the hand-in the server takes no photo any more: those that are left go, and the user is told. */
   async function dropPhotos() {
-    const left = paper.questions.flatMap(one => waitingFor(one.id))
+    const left = paper.questions.flatMap(({ id }) => waitingFor(id))
     if (!left.length) return
     void alert('上传答案', `有${left.length}张照片没有被接收，不在已提交的试卷中。\n${left[0].reason ?? ''}`.trim())
     for (const { file } of left) await takeBack(file)
@@ -112,9 +113,9 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   onShown(showResult)
 
   return {
-    /** By the user, who is asked first, or by the end of the time. */
+    /** The user hands the paper in; as long as there is time, he is asked first. */
     async jiaojuan() {
-      const open = paper.questions.filter(one => !isAnswered(one)).length
+      const open = paper.questions.filter(question => !isAnswered(question)).length
       const emphasis = open ? `还有${open}题未作答` : undefined
       if (!paper.over && !(await confirm(title, '是否确定交卷', { emphasis, signal: asking.signal }))) return
       await nextQuestion()

@@ -9,7 +9,7 @@ import { saveAnswer } from './assumed'
 interface Kept extends Memory {
   /** By the paper's own ids of its questions. */
   answers: Record<string, string>
-  /** Those that the server does not have as they are now. */
+  /** The ids of questions whose latest answer the server does not have. */
   unsent: string[]
   currentNo: number
   /** When a timed paper ends, in milliseconds. */
@@ -27,6 +27,7 @@ export function paperAnswers(examId: string) {
   const key = `exam_${account()}_${examId}` as const
   const kept = reactive<Kept>({ answers: {}, unsent: [], currentNo: 1, attempts: [], ...locals.getObject(key) })
   const stop = watch(kept, () => locals.setObject(key, kept), { deep: true })
+  /** The last run of sending: the next one waits for it. */
   let last: Promise<unknown> = Promise.resolve()
   /** A quiet run that has not begun yet: it takes along what is answered until then. */
   let next: Promise<string | undefined> | undefined
@@ -34,13 +35,13 @@ export function paperAnswers(examId: string) {
   async function sendAll(quiet: boolean) {
     const refusals: string[] = []
     const failures: unknown[] = []
-    // one that the server does not take must not keep the others on the phone
+    // an answer that the server does not take must not keep the others on the phone
     for (const id of kept.unsent.slice()) {
       const text = kept.answers[id]
       try {
         const refusal = refusedInWords(await saveAnswer(id, text, quiet))
         if (refusal) refusals.push(refusal)
-        else if (kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
+        else if (kept.answers[id] === text) kept.unsent = kept.unsent.filter(unsentId => unsentId !== id)
       } catch (failure) {
         if (stopsAll(failure)) throw failure
         failures.push(failure)

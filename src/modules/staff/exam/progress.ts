@@ -12,9 +12,12 @@ declare module '@/core/locals' {
 /** "0" in order, "1" at random, "3" the marked ones; any other is the practice of one type. */
 export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序练习', 1: '随机练习', 3: '我的收藏' }
 
+/** Where the phone keeps how far the user is. A practice at random, or of the marked questions, begins anew each time. */
 function progressKey(mode: string, type?: QuestionType) {
-  const word = mode === '0' ? 'shunxu' : exerciseTitles[mode] ? undefined : typeOf(type)?.word
-  return word && (`${context.user.id}_${word}` as const)
+  const { id } = context.user
+  if (mode === '0') return `${id}_shunxu` as const
+  const word = exerciseTitles[mode] ? undefined : typeOf(type)?.word
+  return word && (`${id}_${word}` as const)
 }
 /** The question that a practice begins with. */
 export function firstNo(mode: string, type?: QuestionType) {

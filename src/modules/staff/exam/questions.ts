@@ -12,7 +12,7 @@ export const questionTypes = [
   { type: '6', word: 'gongzuopiao', label: '工作票' },
 ] as const
 export type TypeWord = (typeof questionTypes)[number]['word']
-export const typeOf = (type?: QuestionType) => questionTypes.find(one => one.type === String(type))
+export const typeOf = (type?: QuestionType) => questionTypes.find(known => known.type === String(type))
 
 const letters = ['A', 'B', 'C', 'D'].map(value => ({ value, label: value }))
 const verdicts = [
@@ -25,7 +25,9 @@ export const isFreeText = (type: QuestionType) => !options[type]
 
 export const isTicked = (type: QuestionType, answer: string, value: string) =>
   String(type) === '2' ? answer.includes(value) : answer === value
-/** The answer after a tap on an option; several letters stand in the order of the options, whatever was tapped first. */
+/**
+ * The answer after a tap on an option; several letters stand in the order of the options, whatever was tapped first.
+ */
 export function serverSideChange(type: QuestionType, answer: string, tapped: string) {
   if (String(type) !== '2') return tapped
   return letters

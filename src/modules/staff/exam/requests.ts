@@ -59,7 +59,7 @@ export function examHttp<T>(
   const query = encodeParams(params)
   return http<T>({ method, url: `/exam/${path}${query && `?${query}`}`, timeout: 5000, ...how })
 }
-/** For what the user waits for: a failure is also told under the title of its screen. */
+/** For work that the user waits for: a failure is also told under the title of the screen. */
 export async function orAlert<T>(title: string, work: () => Promise<T>) {
   try {
     return await loading(work)
@@ -69,7 +69,7 @@ export async function orAlert<T>(title: string, work: () => Promise<T>) {
   }
 }
 
-/** Whoever has an exam under way is sent to it from everything that could help him there. */
+/** Sends a user who has an exam under way back to it, from all screens that could help him there. */
 export async function checkExaming(here: () => boolean) {
   const answer = await examHttp<ExamType>('get', 'isExaming', { id: context.user.id })
   if (!ok(answer, '1') || !here()) return

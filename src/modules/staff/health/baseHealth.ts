@@ -19,22 +19,22 @@ import { type BaseHealth, baseFields, health, nameField, reviewField, whole } fr
  */
 export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () => void) {
   const record = reactive<BaseHealth>({})
-  const ask = () => health<BaseHealth | undefined>('get', 'getUserHealthByUserId', { userId })
+  const storedRecord = () => health<BaseHealth | undefined>('get', 'getUserHealthByUserId', { userId })
   const state = loadOnce(async () => {
-    const { t } = await ask()
+    const { t } = await storedRecord()
     Object.assign(record, t)
     // it may have been the code of a tower that was scanned
     if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码').then(scanNext)
   })
   guardUnsaved(() => record, state)
-  const reviewed = (known: BaseHealth) => reviews || (known.shenheStatus ?? '') !== ''
-  const review = { ...reviewField, readonly: !reviews, required: reviews, when: reviewed }
+  const showsReview = ({ shenheStatus }: BaseHealth) => reviews || (shenheStatus ?? '') !== ''
+  const review = { ...reviewField, readonly: !reviews, required: reviews, when: showsReview }
   // the reviewer decides when he has read the rest
   const fields = reviews ? [nameField, ...baseFields, review] : [nameField, review, ...baseFields]
-  /** The record as it is now; also the user's first one, whose answer got lost, is then amended. */
+  /** The record as it is now. So the user's first one, whose answer got lost, is changed and not doubled. */
   async function load() {
-    const answer = await ask()
-    // who has none yet makes his first one; a stored one that does not come must not be written over with blanks
+    const answer = await storedRecord()
+    // a user without a record makes his first one; a stored one that does not come must not be written over with blanks
     const isKnown = answer.t || (!record.id && !refusedInWords(answer))
     return isKnown ? whole(fields, answer.t) : void notice('提交失败，请重试！', 1500)
   }
@@ -53,9 +53,9 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     fields,
     submit: once(async () => {
       if (!passes(gaps(fields, record), 'notice')) return
-      const said = await save()
-      if (!said) return
-      await notice(String(said))
+      const words = await save()
+      if (!words) return
+      await notice(String(words))
       return scanNext ? scanNext() : back()
     }),
   }

@@ -20,31 +20,33 @@ export function dayReportCtrl(item?: string) {
   /** In the morning there is no afternoon's temperature yet. */
   const showsAfternoon = !!item || new Date().getHours() > 12
   const record = reactive<DayHealth>(item ? {} : { createDateStr: getNowDate() })
-  /** The record that the form was filled from, and the one that a save writes to; empty for a new one. */
+  /** The report that the form was filled from; its text tells whether the user has changed anything since. */
   let loadedId = ''
-  let newId = ''
-  /** False where the chosen day has a report of its own, which is to be changed there. */
+  let loadedText = ''
+  /** The report that a save writes over; empty for a new one. */
+  let savedId = ''
+  /** False where the chosen day has another report, which is to be changed from the list. */
   let mayReport = true
-  let loaded = ''
 
   const state = loadOnce(async () => {
-    const before = JSON.stringify(record)
+    const textBefore = JSON.stringify(record)
     const { t } = await (item
       ? health<DayHealth>('get', 'getUserHealthById', { id: item })
       : health<DayHealth>('get', 'getUserDayHealthByUserId', { userId }))
-    // loaded again, it leaves alone what has been typed meanwhile
-    if (!t || JSON.stringify(record) !== before) return
+    // what has been typed meanwhile is left alone
+    if (!t || JSON.stringify(record) !== textBefore) return
     const { createDateStr } = record
     Object.assign(record, whole(dayFields, t), { createDateStr: t.createDateStr || createDateStr })
-    loadedId = newId = t.id ?? ''
-    loaded = JSON.stringify(record)
+    loadedId = t.id ?? ''
+    savedId = loadedId
+    loadedText = JSON.stringify(record)
   })
   const { saved } = guardUnsaved(() => record, state)
   onShown(async () => {
-    // it may have been amended from the list, and a save from here would put the old values back
-    if (!loadedId || JSON.stringify(record) !== loaded) return
+    // the report may have been changed from the list: a save from here would put the old values back
+    if (!loadedId || JSON.stringify(record) !== loadedText) return
     await state.again()
-    if (JSON.stringify(record) === loaded) saved()
+    if (JSON.stringify(record) === loadedText) saved()
   })
 
   const reportOfDay = () =>
@@ -53,13 +55,13 @@ export function dayReportCtrl(item?: string) {
     const day = record.createDateStr
     const { t } = await reportOfDay()
     if (day !== record.createDateStr) return
-    newId = (loadedId && t?.id) || ''
-    mayReport = !newId || newId === loadedId
-    // that of another day would go along unseen
-    if (!newId && !showsAfternoon) record.dowmTemperature = ''
+    savedId = (loadedId && t?.id) || ''
+    mayReport = !savedId || savedId === loadedId
+    // the hidden field still has the temperature of another day
+    if (!savedId && !showsAfternoon) record.dowmTemperature = ''
     if (!mayReport) void notice('只能上报新的数据！', 1500)
   }
-  /** Without its answer a save could overwrite another day's report. */
+  /** Checks the chosen day; a save waits for it, as it could write over another day's report. */
   let dayChecked = async () => {}
 
   const day: Field<DayHealth> = {
@@ -90,8 +92,8 @@ export function dayReportCtrl(item?: string) {
   const save = saving({
     wait: '提交中！',
     about: () => record.createDateStr,
-    send: () => post(newId),
-    /** The day may have an earlier report: the one that was sent says the same. */
+    send: () => post(savedId),
+    /** The day may have an earlier report: the one that was sent has the same values. */
     lookUp: byId(
       async sent => resembling(recordIn(await reportOfDay(), null), sent, ...keys),
       () => membersOf(record, keys),
@@ -109,9 +111,9 @@ export function dayReportCtrl(item?: string) {
       await busy('提交中！', 15_000, dayChecked)
       if (!mayReport) return notice(`请在${record.createDateStr}上报中修改！`, 1500)
       if (!passes([...gaps(fields, record), ...gaps([day], record)], 'notice')) return
-      const said = await save()
-      if (!said) return
-      await notice(String(said))
+      const words = await save()
+      if (!words) return
+      await notice(String(words))
       returnTo('sysUserHealthDayList', { item: userId })
     }),
   }

@@ -51,10 +51,10 @@ export const dayFields: Field<DayHealth>[] = [
   { key: 'seeRemarks', label: '就诊情况', type: 'area' },
   { key: 'remark', label: '备注', type: 'area' },
 ]
-/** A record in place of another one: the server leaves out what is empty. */
+/** A record with all members of its form, as the server leaves out those that are empty. */
 export const whole = <R extends object>(fields: readonly Field<R>[], record?: R): R =>
   ({ ...Object.fromEntries(fields.map(({ key }) => [key, ''])), ...record }) as R
-/** These the server decodes once more than the form does. */
+/** Texts that are encoded once more, as the server decodes them twice. */
 const encoded = [
   'destinationAddress',
   'travelTogether',

@@ -1,20 +1,8 @@
-import { account } from '@/core/context'
 import { readDate } from '@/core/dates'
 import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
-import { locals } from '@/core/locals'
 import type { Approver } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
-
-declare module '@/core/locals' {
-  interface Stored {
-    /** The application that the user has begun last, under his account, with his words: it goes on until it is submitted. */
-    [key: `leave_${string}`]: { id: string; taskId?: string; words?: Partial<Leave> }
-  }
-}
-export const begunKey = () => `leave_${account()}` as const
-/** It has been submitted, or deleted from the list: the next one does not take up its words. */
-export const forgetBegun = (id: unknown) => locals.getObject(begunKey()).id === id && locals.remove(begunKey())
 
 /** An application for leave, as it stands in the list and in its form. */
 export interface Leave {

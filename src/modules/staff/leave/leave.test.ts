@@ -21,6 +21,7 @@ import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { enterInto } from '@/kit/form/entries'
 import { isReadonly } from '@/kit/form/fields'
 import { datedifference, isPicture, type Leave, type OpenedLeave } from './application'
 import { rsApplyFormCtrl } from './rsApplyForm'
@@ -286,6 +287,33 @@ test('an approver must have signed, and passes it on with the next approvers', a
   // the dates are the applicant's
   expect(sent).not.toHaveProperty('applyStart')
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-sunhao'] })
+})
+
+test('where the phone ends the app, an approver finds his remark and signature again, until he has decided', async () => {
+  signIn('wangfang')
+  const { opinion } = await openForm(opened('leave-1'))
+  enterInto(opinion.form, { infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
+  await settled()
+  // of another application he has said nothing
+  const other = await openForm(opened('leave-3'))
+  expect(other.opinion.form).toEqual({ infoFlowRemark: '', infoFlowImagePath: '' })
+
+  const again = await openForm(opened('leave-1'))
+  expect(again.opinion.resumed).toBe(true)
+  await again.applySave('同意', '0')
+  expect(asked(save)).toMatchObject({ infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
+  expect(Object.keys(localStorage).filter(key => key.includes('leaveStep'))).toEqual([])
+})
+
+test('a remark that the server has of the step stands over the one that was left on the phone', async () => {
+  signIn('wangfang')
+  const { opinion } = await openForm(opened('leave-1'))
+  enterInto(opinion.form, { infoFlowRemark: '注意休息', infoFlowImagePath: '/sign/1.png' })
+  await settled()
+  const olvuApply = { id: 'leave-1', taskId: 'task-leave-1', infoFlowRemark: '同意回家' }
+  answer(load, () => ({ status: '0', t: { olvuApply } }))
+  const again = await openForm(opened('leave-1'))
+  expect(again.opinion.form).toEqual({ infoFlowRemark: '同意回家', infoFlowImagePath: '/sign/1.png' })
 })
 
 test('nobody to choose from is said; a refused save keeps the chosen approvers; a refused form leads home', async () => {

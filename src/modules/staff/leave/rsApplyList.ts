@@ -10,7 +10,8 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { cameBack, forgetBegun, isBegun, type Leave, olvuApplyApp } from './application'
+import { cameBack, isBegun, type Leave, olvuApplyApp } from './application'
+import { forgetBegun } from './begunLeave'
 
 declare module '@/core/context' {
   interface Context {

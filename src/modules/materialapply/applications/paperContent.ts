@@ -1,0 +1,59 @@
+import { shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert, confirm, loading, once } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { materialLoad, systemError } from '@/domain/material/answers'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Line, type Paper, withBothIds } from './papers'
+import { listRequest } from './requests'
+
+export interface Decided {
+  approverName?: string
+  shResult?: string
+  approveRemark?: string
+  approveTimeStr?: string
+}
+/** The items of an application and its decisions so far. Only those of an inspection can be asked for. */
+export function contentOf(paper: Paper, inspection?: boolean) {
+  const content = shallowRef({
+    lines: asList(paper.materialWxInfoList ?? paper.materialBfInfoList),
+    decisions: [] as Decided[],
+  })
+  const state = loadOnce(async () => {
+    if (!inspection) return
+    const params = { 'mdApproval.approver': context.user.id, sId: paper.id }
+    const stored = await materialLoad<{ mdList?: Line[]; approverList?: { mdApproval?: Decided }[] } | undefined>({
+      ...listRequest('getJcWzShList', params),
+      method: 'post',
+    })
+    if (!stored) return false
+    const lines = asList(stored.mdList).map(withBothIds)
+    content.value = {
+      // the server may list an item twice
+      lines: lines.filter((line, at) => !line.mcid || lines.findIndex(({ mcid }) => mcid === line.mcid) === at),
+      decisions: asList(stored.approverList).flatMap(step => step.mdApproval ?? []),
+    }
+  })
+  return { content, state }
+}
+
+interface Earlier extends Line {
+  useFlag?: string
+  checkFlag?: string
+  mcmFlag?: string
+  mcdFlag?: string | number
+}
+/** Begins a new inspection of those items of an earlier one that can be had. */
+export const applyAgain = once(async (item: Paper) => {
+  const answer = await loading(() => http<Earlier[]>(listRequest('getWzJcBysIdList', { sId: item.id }, 5000)))
+  if (!ok(answer, '0')) return alert('提示', ok(answer, '-1') ? systemError : '暂未获取申请信息！')
+  const lines = asList(answer.t)
+  if (lines.every(line => line.useFlag === '06' && line.checkFlag === '01')) {
+    return goto('jcsq', { item, wzList: lines })
+  }
+  const wzList = lines.filter(line => ['010', '020', '030'].includes(line.mcmFlag ?? '') && Number(line.mcdFlag) === 1)
+  const lacking = wzList.length ? `有${lines.length - wzList.length}个物资` : '所有物资都'
+  if (await confirm('提示信息', `该申请单${lacking}未入库或暂不可用，确认继续申请？`)) goto('jcsq', { item, wzList })
+})

@@ -1,0 +1,23 @@
+import { context } from '@/core/context'
+import { materialPage } from '@/domain/material/answers'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import type { Paper } from './papers'
+
+export const listRequest = (name: string, params?: Record<string, string | undefined>, timeout = 10_000) =>
+  ({ method: 'get', url: `/Material/${name}`, params, timeout }) as const
+/** The server may take long over a save, and one that is cut off leaves the user in doubt. */
+export const saveRequest = (name: string, json: object) =>
+  ({ method: 'post', url: `/Material/${name}`, json, timeout: 60_000 }) as const
+
+export const ofUser = () => ({ applicant: context.user.id })
+/** A list of scrap: it comes in pages, and a refusal stands in the list without an alert. */
+export const scrapPage = (pageNo: number, name: string, size: number) =>
+  serverPage<Paper>(pageNo, {
+    ...listRequest(name, ofUser(), 5000),
+    success: '0',
+    none: '1',
+    paging: whileFull(size, { names: ['currentPage', 'pageNum'] }),
+  })
+/** The inspections that concern the user: those that he has applied for, and those that he decides. */
+export const inspectionPage = (pageNo: number) =>
+  materialPage<Paper>(pageNo, { ...listRequest('getWzJcSq', ofUser()), method: 'post' })

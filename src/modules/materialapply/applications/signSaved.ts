@@ -1,0 +1,59 @@
+import { alert, toast } from '@/core/feedback'
+import { http, ok, tellNothing } from '@/core/http'
+import { ask } from '@/core/screens'
+import { materialPage } from '@/domain/material/answers'
+import { allPages, byId } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
+import type { Page, Refusal } from '@/kit/list/pagedList'
+import type { Signing } from '@/kit/signature/signing'
+import type { Paper } from './papers'
+import { listRequest, ofUser, saveRequest, scrapPage } from './requests'
+
+/** Saved applications that still wait for their applicant's signature. */
+interface Unsigned {
+  /** The pad on which they are signed, and its title. */
+  state: 'jcsqSign' | 'bfglSign'
+  title: string
+  page: (pageNo: number) => Promise<Page<Paper> | Refusal>
+  /** The request that takes the signature. */
+  save: string
+}
+export const unsignedRepairs: Unsigned = {
+  state: 'jcsqSign',
+  title: '维修申请人签名',
+  page: pageNo => materialPage<Paper>(pageNo, listRequest('wxglDqmList', ofUser())),
+  save: 'saveWzWxSignaturePicApp',
+}
+export const unsignedScraps: Unsigned = {
+  state: 'bfglSign',
+  title: '报废申请签名',
+  page: pageNo => scrapPage(pageNo, 'bfglDqmList', 3),
+  save: 'saveWzBfSignaturePicApp',
+}
+
+/** The signature under a saved application, which then leaves the list of those that wait for it. */
+export function savedSigning({ title, page, save }: Unsigned, id: string) {
+  const sign = saving({
+    wait: '签名提交中,请稍候...',
+    async send(base64Str: string) {
+      const answer = await http({ ...saveRequest(save, { id, base64Str }), quiet: true })
+      return ok(answer, '0') || void alert('签名失败！', '')
+    },
+    lookUp: byId(async () => {
+      const waiting = await allPages(page, paper => paper.id === id)
+      if ('refused' in waiting) return waiting
+      return { rows: waiting.rows.some(paper => paper.id === id) ? [] : [id] }
+    }),
+  })
+  return {
+    title,
+    empty: () => alert('提示', '签名不可为空！'),
+    async store(base64Str: string) {
+      const isSigned = await sign(base64Str).catch(failure => tellNothing(failure, () => alert('保存签名失败！', '')))
+      if (!isSigned) return undefined
+      toast('签名成功！', 'middle')
+      return base64Str
+    },
+  } satisfies Signing
+}
+export const signSaved = (unsigned: Unsigned, id: string) => ask(unsigned.state, savedSigning(unsigned, id))

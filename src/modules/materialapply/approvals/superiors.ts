@@ -1,0 +1,47 @@
+import { alert, loading } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { systemError } from '@/domain/material/answers'
+import { commaList } from '@/domain/material/labels'
+import { pickMany, pickOne } from '@/kit/pick/pickRows'
+import { listRequest } from '../applications/requests'
+
+/** Who decides next: a bare id, or several, each followed by a comma. */
+export interface Superiors {
+  approverIds: string
+  approverNames: string
+}
+interface Superior {
+  id: string
+  name: string
+  unit: string
+}
+
+async function superiors(): Promise<Superior[] | undefined> {
+  type Group = { name?: string; userList?: { id: string; name: string }[] }
+  const answer = await loading(() => http<Group[]>(listRequest('findSjshPeo')))
+  if (!ok(answer, '0')) return void alert('提示', ok(answer, '-1') ? systemError : '未能获取上级审批人！')
+  return asList(answer.t).flatMap(({ name: unit = '', userList }) =>
+    asList(userList).map(({ id, name }) => ({ id: String(id), name, unit })),
+  )
+}
+/** Somebody who stands in two groups is asked once. */
+const onceEach = (people: readonly Superior[]) =>
+  people.filter((person, at) => people.findIndex(({ id }) => id === person.id) === at)
+const look = { title: '上级审批人', label: ({ name }: Superior) => name, group: ({ unit }: Superior) => unit }
+
+export async function chooseSuperior(): Promise<Superiors | undefined> {
+  const people = await superiors()
+  const person = people && (await pickOne({ ...look, rows: onceEach(people) }))
+  return person && { approverIds: person.id, approverNames: person.name }
+}
+export async function chooseSuperiors({ approverIds }: Superiors): Promise<Superiors | undefined> {
+  const rows = await superiors()
+  if (!rows) return undefined
+  const before = approverIds.split(',')
+  const ticked = await pickMany({ ...look, rows, chosen: rows.filter(({ id }) => before.includes(id)), least: false })
+  if (!ticked) return undefined
+  if (!ticked.length) void alert('提示', '请选择人员！')
+  const people = onceEach(rows).filter(({ id }) => ticked.some(person => person.id === id))
+  return { approverIds: commaList(people.map(({ id }) => id)), approverNames: people.map(({ name }) => name).join() }
+}

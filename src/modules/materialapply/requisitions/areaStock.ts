@@ -1,0 +1,49 @@
+import { alert, loading, openPopup } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { systemError } from '@/domain/material/answers'
+import { storeQuery } from '@/domain/material/labels'
+import { type MaterialLine, quantityField } from '@/domain/material/lines'
+import type { Field } from '@/kit/form/fields'
+
+export interface StockView {
+  list?: { csName?: string; areaName?: string; kcNum?: number | string }[]
+  /** "1" for a sub-material. */
+  isZiFlag?: string
+  message?: string
+}
+export const isSub = (isZiFlag?: string) => String(isZiFlag) === '1'
+
+/** Shows where a material lies in an area. */
+export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
+  const answer = await loading(() =>
+    http<StockView>(storeQuery('/MaterialTwo/seeKuCun', { mId: line.mId, warehouseAreaName })),
+  )
+  if (ok(answer, '0')) await openPopup(() => import('./StockSheet.vue'), { line, stock: answer.t ?? {} })
+  else void alert('提示', systemError)
+}
+
+/** A quantity that the area does not have becomes 0, and the user is told what there is. */
+async function validateValue(line: MaterialLine, area: () => string | undefined) {
+  const mAreaId = area()
+  const answer = await http<{ kcNum?: number | string; isZiFlag?: string } | undefined>({
+    method: 'post',
+    url: '/MaterialTwo/infoMDetailTwoGoProcess',
+    params: { wzId: line.mId, mAreaId },
+    timeout: 5000,
+    quiet: true,
+  })
+  // the user may have chosen another area meanwhile
+  if (!ok(answer, '0') || area() !== mAreaId) return
+  const { kcNum, isZiFlag } = answer.t ?? {}
+  const isShort = parseInt(String(kcNum)) < parseInt(String(line.rNum))
+  if (!isShort) return
+  const stock = isSub(isZiFlag) ? '子物资库存量' : '库存量'
+  void alert('提示', `${line.infoName}${stock}${kcNum}${line.materialDw ?? ''}，库存不足！`)
+  line.rNum = 0
+}
+/** The fields of a line whose quantity is checked against the stock of the chosen area. */
+export const withinStock =
+  (area: () => string | undefined) =>
+  (line: MaterialLine): Field<MaterialLine>[] => [
+    { ...quantityField(line), changed: () => void validateValue(line, area) },
+  ]

@@ -1,0 +1,125 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, loading } from '@/core/feedback'
+import { http, type Params, type Request } from '@/core/http'
+import { back } from '@/core/screens'
+import {
+  findTypeList,
+  findWzNamesList,
+  getMaterialId,
+  getMaterialInfo,
+  isCount,
+  type MaterialRecord,
+  onceBound,
+  payloadOf,
+  storeQuery,
+} from '@/domain/material/labels'
+import { byId } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
+import type { Field } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { suggestions } from './suggestions'
+
+export const refuseCount = () => void alert('请输入物资数量', '物资数量为正整数')
+export const remember = (record: MaterialRecord, pDate: string, qrCodeName: string) =>
+  context.scanHistory?.unshift({ ...record, pDate, qrCodeName })
+
+/** What binding one label and binding many have in common: the material, its date and its sub-materials. */
+export function bindingForm(batch: boolean) {
+  const whole = { isSub: 'false', subNum: '1' }
+  const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...whole })
+  const state = reactive({
+    typeList: [] as { id: string; name: string }[],
+    wzNamesList: [] as MaterialRecord[],
+    Onedata: undefined as MaterialRecord | undefined,
+  })
+  const types = loadOnce(async () => (state.typeList = await findTypeList()))
+
+  async function typeChange(type?: { id: string }) {
+    const typeId = (pageData.typeId = type?.id ?? '')
+    state.wzNamesList = []
+    nameInput.clear()
+    void materialChange()
+    const names = typeId ? await findWzNamesList(typeId) : []
+    if (typeId === pageData.typeId) state.wzNamesList = names
+  }
+  function materialChange({ id = '' } = {}) {
+    Object.assign(pageData, { materialId: id, ...whole })
+    state.Onedata = undefined
+    return loadRecord()
+  }
+  async function loadRecord() {
+    const id = pageData.materialId
+    const record = id && (await getMaterialInfo({ id, mdId: '' }))
+    if (!record || id !== pageData.materialId) return
+    state.Onedata = record
+    // the record says whether there are sub-materials, whatever the user has chosen while it was on its way
+    const split = { isSub: 'true', subNum: String(record.materialNum) }
+    Object.assign(pageData, Number(record.materialNum) > 1 ? split : whole)
+  }
+  const typeInput = suggestions(
+    () => state.typeList,
+    type => type.name,
+    typeChange,
+  )
+  const nameInput = suggestions(
+    () => state.wzNamesList,
+    entry => entry.materialName,
+    materialChange,
+  )
+
+  function isSub2() {
+    if (pageData.isSub === 'false' || !state.Onedata || Number(state.Onedata.materialNum) > 1) return
+    void alert('提示', '该物资不含子物资')
+    pageData.isSub = 'false'
+  }
+  const fields: Field<typeof pageData>[] = [
+    { key: 'num', label: '物资数量', type: 'number', required: true, when: () => batch },
+    { key: 'pDate', label: '生产日期', date: {}, required: true, readonly: ({ materialId }) => !materialId },
+    { key: 'sdNo', label: '设备编号', when: () => !batch },
+    { key: 'remark', label: '备注' },
+    {
+      key: 'isSub',
+      label: '是否含子物资',
+      type: 'radio',
+      items: [
+        { label: '是', value: 'true' },
+        { label: '否', value: 'false' },
+      ],
+      when: ({ materialId }) => batch || !!materialId,
+      changed: isSub2,
+    },
+    { key: 'subNum', label: '子物资数量', type: 'number', required: true, when: ({ isSub }) => isSub === 'true' },
+  ]
+
+  const save = saving({
+    keptAs: 'binding',
+    about: (label: string) => label,
+    async send(_label: string, request: Request) {
+      return !!payloadOf(await http(request)) || void alert('保存失败', '请确认参数')
+    },
+    lookUp: byId(
+      ({ label, mId }) =>
+        onceBound(label, async () => ((await getMaterialId(label)) === String(mId) ? label : undefined)),
+      (label: string) => ({ label, mId: pageData.materialId }),
+    ),
+  })
+  /** Binds the labels with these ids and numbers, and goes back to the history. */
+  async function bind(url: string, own: Params, labels: string[], numbers: string[]) {
+    // without its record, a material with sub-materials would be bound as one that has none
+    if (!state.Onedata) await loading(loadRecord)
+    const { materialId: mId, pDate, remark, isSub: sub, subNum } = pageData
+    if (sub === 'true' && !isCount(subNum)) return refuseCount()
+    const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
+    // without sub-materials the count is out of sight: the user could not put a wrong one right
+    const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...own }
+    if (!(await save(labels[0], storeQuery(url, params)))) return
+    const record = state.Onedata ?? { id: mId, materialName: nameInput.state.text }
+    for (const number of numbers) remember(record, pDate, number)
+    void alert('编码绑定', '保存完成')
+    back()
+  }
+
+  return { state, pageData, types, typeInput, nameInput, fields, bind }
+}
+export type BindingForm = ReturnType<typeof bindingForm>

@@ -1,0 +1,17 @@
+import { getPosition, type Position } from '@/core/position'
+
+/** While the phone asks for a permission it may not answer at all. */
+const longestWait = 30_000
+/** Indoors a fix may fail: where the user has just been counts for some minutes. */
+const holdsFor = 3 * 60_000
+
+/** Answers where the user is, or has just been; nothing when the phone does not know. */
+export function recentPosition() {
+  let last: { position: Position; at: number } | undefined
+  return async () => {
+    const timeout = new Promise<undefined>(resolve => setTimeout(resolve, longestWait, undefined))
+    const position = await Promise.race([getPosition(true).catch(() => undefined), timeout])
+    if (position) last = { position, at: performance.now() }
+    return last && performance.now() - last.at < holdsFor ? last.position : undefined
+  }
+}

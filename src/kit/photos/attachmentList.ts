@@ -1,7 +1,8 @@
 import { alert, busy, confirm } from '@/core/feedback'
 import { previewOf } from '@/plugins/files'
 import { ref, type Ref } from 'vue'
-import { type Attachment, isFresh, type To } from './destinations'
+import { type Attachment, isFresh } from './attachment'
+import type { To } from './destinations'
 
 /** What a file is known by, also after a restart. */
 const mark = ({ path, id, file }: Attachment) => path ?? id ?? file

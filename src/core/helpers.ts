@@ -62,7 +62,7 @@ export const getPositionId = () => String(context.user.positionId ?? '')
 /** The unit whose staff the map screens show: the user's work team, else the company. */
 export const getUnitId = () => context.user.office?.id ?? context.user.companyId ?? ''
 
-/** For what only accompanies the work: when it fails, the work goes on. */
+/** For something that only accompanies the work (a sound, a count): when it fails, the work goes on. */
 const unimportant = (work: Promise<unknown>): Promise<void> =>
   work.then(
     () => {},

@@ -41,13 +41,13 @@ declare module './context' {
 }
 keptAtLogout('lastPositon', 'canUploadDwjl')
 
-/** No fix could be had; the user has been told. */
+/** No fix could be had; the user has been told, as of any request that failed. */
 class NoPosition extends RequestFailed {
   constructor(readonly reason: string) {
     super('position', 0, reason)
   }
 }
-async function failed(reason: string, quiet = false): Promise<never> {
+async function failWith(reason: string, quiet = false): Promise<never> {
   if (!quiet) void alert('实时定位', reason)
   throw new NoPosition(reason)
 }
@@ -62,23 +62,26 @@ export async function getPosition(quiet = false): Promise<Position> {
       const answer = await phone.exec('LocationProvider', 'getPosition', [])
       return typeof answer === 'string' ? JSON.parse(answer) : answer
     } catch (failure) {
-      return failed(describe(failure), quiet)
+      return failWith(describe(failure), quiet)
     }
   }
-  const fix = await phone.fix().catch((failure: unknown) => failed((failure as Error).message || '定位失败', quiet))
+  const fix = await phone.fix().catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
   return completePosition(fix, quiet)
 }
+/** The full record of a fix: the server adds the other datums and the address. */
 export async function completePosition(
   { latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>,
   quiet = false,
 ) {
-  // the offline screens are also reached without the mode being switched on
-  if (isOffLine() || stack.at(-1)?.state.offline)
+  // the offline screens can also be open while the mode is off
+  if (isOffLine() || stack.at(-1)?.state.offline) {
     return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
+  }
   const params = { lontitude, latitude }
   const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params, quiet })
-  return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常', quiet)
+  return ok(answer, '0') && answer.t ? answer.t : failWith('坐标转换异常', quiet)
 }
+/** The reason that the shell's provider gives, as a text or as JSON. */
 function describe(failure: unknown) {
   const text = typeof failure === 'string' ? failure : ((failure as Error)?.message ?? '')
   try {
@@ -88,11 +91,10 @@ function describe(failure: unknown) {
   }
 }
 
-/** Tells the server where the user is, one upload at a time; one that fails is simply lost. */
+/** Tells the server where the user is. After one that fails, none goes out until he comes back to the app. */
 export async function uploadDw(mark: string) {
-  if (!context.canUploadDwjl) return
+  if (!context.canUploadDwjl || phone.cutOff()) return
   context.canUploadDwjl = false
-  if (phone.cutOff()) return void (context.canUploadDwjl = true)
   const at = await getPosition(true)
   const { user } = context
   await httpBare({

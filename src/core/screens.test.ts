@@ -3,7 +3,6 @@ import { openScreen, settled, shownScreen, toasts } from '../../test/client'
 import { onBackKey, pressBack } from './backKey'
 import { choose, feedback } from './feedback'
 import {
-  addScreens,
   ask as askTyped,
   back,
   beforeLeaving,
@@ -14,14 +13,13 @@ import {
   goHome,
   gotoNamed as goto,
   later,
-  needLoginView,
   onShown,
-  replaceTable,
   returnAnew as returnAnewTyped,
   screen,
   setGuard,
   stack,
 } from './screens'
+import { addScreens, needLoginView, replaceTable } from './screenTable'
 
 // the table below is these tests' own: its states take none of the real ones' parameters
 const ask = askTyped as (name: string) => Promise<unknown>

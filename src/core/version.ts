@@ -43,6 +43,7 @@ export function isNewer(announced: string, installed: string) {
   return false
 }
 
+/** The version that the server announces, with what is new in it. */
 export async function getServerAppversion() {
   const { t } = await http<{ value: string; remarks?: string }>({ method: 'get', url: '/getAppVersion', timeout: 5000 })
   return t?.value ? { value: String(t.value), remarks: t.remarks ?? '' } : undefined
@@ -72,7 +73,7 @@ export const checkUpdate = once(async () => {
   else await reGengxinAction()
 })
 
-/** The setting says whether the new installer is optional ("0") or a must. */
+/** The server's setting says whether the new installer is optional ("0") or a must. */
 async function showUpdateConfirm(notes: string, version: string) {
   const forced = (await getAppSetting('APP_QiangZhiGenXin'))?.value
   if (!forced) return

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { sheet, tapSheet } from '../../../test/client'
-import { transports } from '@/core/http'
+import { transports } from '@/core/transports'
 import { pickArea } from './pickArea'
 
 const areas = `<platform><programs><program title="泉城"/></programs><areas><country name="中国">

@@ -1,0 +1,42 @@
+import { shallowReactive } from 'vue'
+import type { ScreenTable } from './screens'
+
+/** All states: the login's, and those of the features once their tables are loaded. */
+let states: ScreenTable = shallowReactive<ScreenTable>({})
+export const stateOf = (name: string) => states[name]
+export const hasState = (name: string) => !!states[name]?.load
+/** The names of all screens that need a logged-in user. */
+export const needLoginView = () => Object.keys(states).filter(name => !states[name].open)
+export function addScreens(table: ScreenTable) {
+  const twice = Object.keys(table).filter(name => Object.hasOwn(states, name))
+  if (twice.length) throw new Error(`states given twice: ${twice.join(', ')}`)
+  Object.assign(states, table)
+}
+/** Puts another table in place of the features' own; tests open screens that do not exist yet. */
+export function replaceTable(table: ScreenTable) {
+  states = table
+}
+
+/** Loads the features' own tables. */
+let loadTables: (() => Promise<unknown>) | undefined
+let loading: Promise<unknown> | undefined
+let areLoaded = false
+export function setTableLoader(load: () => Promise<unknown>) {
+  loadTables = load
+}
+/** Settles when the features' tables are there; they are loaded once, when the first of their screens is opened. */
+export function screensReady() {
+  loading ??= loadTables?.()
+  // a failed load (the connection broke) is tried again by the next screen
+  return loading?.catch(failure => {
+    loading = undefined
+    throw failure
+  })
+}
+/** The tables for a screen that cannot be opened without them; nothing when it could wait for them in vain. */
+export function missingTables() {
+  if (!loadTables || areLoaded) return undefined
+  return screensReady()!.then(() => {
+    areLoaded = true
+  })
+}

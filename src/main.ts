@@ -18,11 +18,14 @@ declare module '@/core/screens' {
 }
 addScreens(screens)
 const restore = () =>
-  import('./core/lateWrites').then(one => one.restoreWrites()).catch(failure => console.warn(failure))
+  import('./core/lateWrites').then(({ restoreWrites }) => restoreWrites()).catch(failure => console.warn(failure))
 /** A browser whose database does not open must not keep the client shut. */
 const givingUp = () => new Promise(resolve => setTimeout(resolve, 3000))
 let restoring: Promise<unknown> | undefined
-const restored = () => (restoring ??= Promise.race([restore(), givingUp()]))
+function restored() {
+  restoring ??= Promise.race([restore(), givingUp()])
+  return restoring
+}
 setTableLoader(() => Promise.all([import('./modules'), restored()]))
 phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
 

@@ -1,5 +1,20 @@
-import { shallowReactive } from 'vue'
-import type { ScreenTable } from './screens'
+import { type Component, shallowReactive } from 'vue'
+
+export type ScreenParams = Record<string, unknown>
+type Page = { default: Component }
+export interface ScreenState {
+  /** The screen's page, which is fetched when it is first opened, or is there from the start. */
+  load: () => Promise<Page> | Page
+  /** Fixed parameters, so that several states can share one screen. */
+  params: ScreenParams
+  /** Homes and the login lie at the bottom of the stack. */
+  root?: boolean
+  /** True for the few screens that can be seen without a login. */
+  open?: boolean
+  /** It works without a network: whoever goes on from it is not reminded that there is none. */
+  offline?: boolean
+}
+export type ScreenTable = Record<string, ScreenState>
 
 /** All states: the login's, and those of the features once their tables are loaded. */
 let states: ScreenTable = shallowReactive<ScreenTable>({})

@@ -1,26 +1,9 @@
-import { type Component, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
+import { type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { closeSheets, showToastTop } from './feedback'
-import { hasState, missingTables, stateOf } from './screenTable'
+import { hasState, missingTables, type ScreenParams, type ScreenState, stateOf } from './screenTable'
 
-/**
- * The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows
- * the one below as it was left. Opening a home or the login empties the stack first.
- */
-type ScreenParams = Record<string, unknown>
-type Page = { default: Component }
-export interface ScreenState {
-  /** The screen's page, which is fetched when it is first opened, or is there from the start. */
-  load: () => Promise<Page> | Page
-  /** Fixed parameters, so that several states can share one screen. */
-  params: ScreenParams
-  /** Homes and the login lie at the bottom of the stack. */
-  root?: boolean
-  /** True for the few screens that can be seen without a login. */
-  open?: boolean
-  /** It works without a network: whoever goes on from it is not reminded that there is none. */
-  offline?: boolean
-}
-export type ScreenTable = Record<string, ScreenState>
+// The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows the
+// one below as it was left. Opening a home or the login empties the stack first.
 
 /**
  * One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`.

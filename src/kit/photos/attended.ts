@@ -1,8 +1,18 @@
-import { listedFile, stopsAll, upload, type UploadAnswer, whyNotSent } from '@/core/upload'
-import type { Request } from '@/core/http'
+import type { Params, Request } from '@/core/http'
+import { listedFile, stopsAll, upload, type Upload, type UploadAnswer, whyNotSent } from '@/core/upload'
 import { onScopeDispose, shallowReactive } from 'vue'
 import { type Attachment, deleteFiles, isFresh } from './attachment'
-import type { Destination, Sending, Target } from './destinations'
+
+/** Where a file goes, and what goes with it. */
+export interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime' | 'accepted'> {
+  /** `place` is the file's place in its list, from 0. */
+  fields: (attachment: T, place: number) => Params
+}
+export interface Sending {
+  /** Told about each file before it is sent. */
+  step?: (number: number, total: number) => void
+  signal?: AbortSignal
+}
 
 /**
  * Uploads that need their form open, as it is the form that takes the answer: `took` says what a file becomes by it.
@@ -69,7 +79,7 @@ export function attended<T extends Attachment>(
       const reasons = fresh().map(attachment => whyNotSent(failures.get(attachment)))
       return reasons.find(Boolean) ?? network
     },
-  } satisfies Partial<Destination<T>>
+  }
 }
 /** What the server has of a file whose answer got lost. Where it cannot say, twice is better than never. */
 async function storedFile(listed: Request, file: string) {

@@ -1,4 +1,4 @@
-import { type Params, type Request, type RequestFailed, tellFailure } from '@/core/http'
+import { type Request, type RequestFailed, tellFailure } from '@/core/http'
 import {
   entryOf,
   keepFile,
@@ -15,13 +15,8 @@ import {
 import { idIn, listedFile, type Upload, type UploadAnswer, UploadRefused } from '@/core/upload'
 import { onScopeDispose, watch } from 'vue'
 import { type Attachment, deleteFiles, isFresh } from './attachment'
-import { attended } from './attended'
+import { attended, type Sending, type Target } from './attended'
 
-export interface Sending {
-  /** Told about each file before it is sent. */
-  step?: (number: number, total: number) => void
-  signal?: AbortSignal
-}
 /** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
 export interface Destination<T> {
   /** It has joined the list; false when it should have gone up and has not. */
@@ -51,10 +46,6 @@ export interface Destination<T> {
 /** A destination for the files of that list. */
 export type To<T> = (list: () => T[]) => Destination<T>
 
-export interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime' | 'accepted'> {
-  /** What goes with a file; `place` is its place in the list, from 0. */
-  fields: (attachment: T, place: number) => Params
-}
 /** Deletes a file from the server, or its row from a table of the phone, by its id. */
 type Remove = (id: string) => Promise<unknown>
 

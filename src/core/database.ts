@@ -179,17 +179,7 @@ export type LocalDatabase = ReturnType<typeof localDatabase>
 export const qavdb = localDatabase('qav')
 /** The drone's database, which the flight app writes. */
 export const uavdb = localDatabase('uav')
-const initDb = () => qavdb.open()
 export const ensureTables = qavdb.complete
-
-/** For a table that is made and dropped while the client runs. Those of the features are named once, by `table()`. */
-export const dbService = {
-  initDb,
-  createTable: (name: string, columns: string) =>
-    qavdb.run(`CREATE TABLE IF NOT EXISTS ${identifier(name)} (${columns})`),
-  dropTable: (name: string) => qavdb.run(`DROP TABLE IF EXISTS ${identifier(name)}`),
-  exebatchSql: (sql: string, params?: Value[]) => qavdb.run(sql, params),
-}
 
 /** An INSERT for the columns of one record, and its values in that order. */
 export function insertInto(table: string, columns: string[], verb: 'INSERT' | 'INSERT OR REPLACE' = 'INSERT') {

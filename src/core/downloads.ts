@@ -132,12 +132,6 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
     return false
   }
 }
-/** Opens a picture in the phone's own viewer, from where it can be printed or sent on. No screen offers it yet. */
-export async function openPic(filePath: string, dir: string) {
-  const path = await localCopy(filePath, `qav/Download/${lastPart(dir)}/image`).catch(() => undefined)
-  if (!path) return toast('下载失败!', 'bottom')
-  await files.open(path, 'image/jpeg').catch(() => toast('打开失败!', 'bottom'))
-}
 /** The help document. The phone's viewers go by its ending, and its address has that of another kind. */
 async function helpCopy() {
   const address = context.helpDownloadUrl

@@ -113,12 +113,6 @@ async function askAndSpeak(text: string) {
   const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
   if (url) await phone.play(`${context.serverStaticUrl}/${url}`)
 }
-/** Sends a text to the writing side of the speech service. No screen needs the answer yet. */
-export const translate = (text: string) =>
-  httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })
 
 export const getVoltageLevelList = <T = DictItem[]>() =>
   httpBare<T>({ method: 'get', url: '/bas/getVoltageLevelList', timeout: 5000 })
-/** The towers that stand on the same structure. */
-export const getTtshTower = <T = unknown[]>(id: string) =>
-  httpBare<T>({ method: 'post', url: '/bas/getTtshTower', params: { id } })

@@ -3,7 +3,6 @@ import { context, keptAtLogout } from './context'
 import { alert } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
-import { installation } from './installation'
 import { isOffLine } from './offlineMode'
 import { screenEvent, stack } from './screens'
 
@@ -152,27 +151,4 @@ export const utils = {
     digits[19] = (digits[19] & 3) + 8
     return digits.map(digit => digit.toString(16).toUpperCase()).join('') + Date.now()
   },
-}
-
-const isPrivateNetwork = async () => (await installation()).isZhuanWang
-/** An address is an addition to what the caller does: where there is none, the texts are empty. */
-async function addressOf(longitude: number, latitude: number): Promise<string[]> {
-  const at: Partial<Position> = (await isPrivateNetwork())
-    ? {}
-    : await completePosition({ longitude, latitude }, true).catch(() => ({}))
-  return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
-}
-/**
- * The address of any place, where `getPosition` gives that of the phone. On a private network there is no public map
- * service to ask. No screen needs it yet.
- */
-export const mapService = {
-  /** Address, province, city and district of a point in the Baidu datum. */
-  async getPositionStr(lng: Degrees, lat: Degrees) {
-    const { default: gcoord } = await import('gcoord')
-    const [longitude, latitude] = gcoord.transform([Number(lng), Number(lat)], gcoord.BD09, gcoord.WGS84)
-    return addressOf(longitude, latitude)
-  },
-  /** The same for a GPS point. */
-  getPositionByGpsStr: (lng: Degrees, lat: Degrees) => addressOf(Number(lng), Number(lat)),
 }

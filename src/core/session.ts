@@ -63,8 +63,6 @@ declare module './locals' {
 
 declare module './context' {
   interface Context {
-    /** The drone's flight parameters. */
-    machine?: unknown
     /** True once the chat connection has been started for this login. */
     IMConnectionFlag?: boolean
   }

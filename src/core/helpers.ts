@@ -52,7 +52,7 @@ export async function getRoleList(userId: string): Promise<Role[] | undefined> {
 interface TowerOwner {
   ownerEmp?: { id: string; empName: string }
 }
-/** Who looks after a tower: several are offered for choice. */
+/** Those who look after a tower; where there are several, the user chooses. */
 export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | undefined> {
   const params = { towerId, userId: context.user.id }
   const answer = await http<TowerOwner[]>({ method: 'get', url: '/user/getTowerOwnerId', params, timeout: 5000 })
@@ -91,7 +91,7 @@ export const checkPosition = (longitude: unknown) =>
   Math.abs(Number(longitude)) > 0.001 && Math.abs(Number(longitude)) <= 180
 export const noPositionText = '无法获取到位置信息,请查看手机系统设置中对Orvane的定位权限是否开启?'
 
-/** Deletes a local file; one that is not there does not matter. */
+/** Deletes a local file; it does not matter when there is none. */
 export const deleteFileByPath = (address: string) =>
   files.remove(address).catch(failure => console.warn('not deleted', address, failure))
 

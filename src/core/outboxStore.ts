@@ -2,7 +2,7 @@ import { browserStore } from './browserStore'
 import type { Params, Request } from './http'
 import type { Accepted, Upload, UploadAnswer } from './upload'
 
-/** A file on its way to a server, as who made it says it. */
+/** A file on its way to a server, as a form or a list hands it over. */
 export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'mime'> {
   fields: Params
   /** The record the file belongs to, by its id. */

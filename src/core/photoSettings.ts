@@ -45,7 +45,7 @@ export async function initTakePhotoSetting() {
   const answer = await http<Record<string, string | number>>({ method: 'get', url: '/sys/getSettings' })
   if (!ok(answer, '1') || !answer.t) return
   const settings = answer.t
-  /** Takes over those of the new options that are numbers. */
+  /** Takes over what the server has set, where it is a number. */
   function change(options: CameraOptions, changes: Partial<CameraOptions>) {
     if (!Object.values(changes).every(numeric)) return
     Object.assign(options, changes)

@@ -90,7 +90,7 @@ function describe(failure: unknown) {
   }
 }
 
-/** Tells the server where the user is. After one that fails, none goes out until he comes back to the app. */
+/** Tells the server where the user is. After a failure it is silent until the user comes back to the app. */
 export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl || phone.cutOff()) return
   context.canUploadDwjl = false

@@ -190,7 +190,9 @@ const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenPara
 export const backToState = returning(gotoNamed) as Opens
 /** The way back to a certain screen: to where it lies below, or in place of the shown one. */
 export const returnTo = returning(switchToNamed) as Opens
-/** The same, to a screen that is built anew: a tab or a search left there could hide what has just been made. */
+/**
+ * The same, but the screen is built anew: a tab or a search left there could hide the record that has just been made.
+ */
 export const returnAnew = ((name: string, params?: ScreenParams) => {
   const below = stack.findLast(screen => screen.name === name)
   if (below) below.stale = true
@@ -222,7 +224,7 @@ export function clearCache() {
 
 const life = () => inject(lifeKey, newLife, true)
 
-/** True while a form lies below that would lose what is typed if all screens closed by themselves. */
+/** True while a form lies below whose entries would be lost if all screens were closed. */
 export const formBelow = () => stack.slice(0, -1).some(({ life }) => life.holds.size > 0)
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */

@@ -55,7 +55,7 @@ const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
 
-/** Resolves when the browser has drawn what is on the screen by now. */
+/** Resolves when the browser has drawn the screen as it is now. */
 export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 
 /**

@@ -42,7 +42,7 @@ const accepts = {
   /** Anything but an empty answer. */
   body: answer => answer !== '' && !refusedInWords(answer),
   unrefused: answer => !refusedInWords(answer),
-  /** Any record, also one that refuses: the caller has something to say about that. */
+  /** Any record, also a refusal: the caller reads it, and tells the user. */
   anyRecord: answer => typeof answer === 'object' && !!answer,
   /** A record, not a bare text. */
   record: answer => typeof answer === 'object' && !!answer && !refusedInWords(answer),

@@ -40,7 +40,7 @@ interface Watch {
   tell: (fix: Fix) => void
 }
 const watches = new Set<Watch>()
-/** Those who wait for the next fix of any watch. */
+/** Told of the next fix of any watch. */
 const waiting = new Set<(fix: Fix) => void>()
 function start(watch: Watch) {
   watch.id = navigator.geolocation?.watchPosition(

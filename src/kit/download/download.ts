@@ -13,7 +13,7 @@ import { wordsOf } from '@/kit/list/serverPage'
  *     })
  */
 export interface Download {
-  /** An answer that arrives for a user who has gone is dropped. */
+  /** An answer for a user who has logged out since is dropped. */
   ask<T>(request: Request): Promise<T>
   /** A list of the answer, counted while it is stored; one that is missing is empty. */
   records<R extends object>(list: readonly R[] | undefined): Iterable<R>

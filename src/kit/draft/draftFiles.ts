@@ -24,7 +24,7 @@ async function lookedUp<T extends Omit<Attachment, 'preview'>>(attachment: T, un
   const id = attachment.id ?? idOfSent(attachment.file)
   // some stay on the phone when the server has them
   if (attachment.posted && preview && !entryOf(attachment.file)) return { ...attachment, id, sent: true, preview }
-  // a file that cannot be read, and never set out, must not pass for one that was sent
+  // a file that never set out, and only cannot be read, must not pass for one that was sent
   const isSent = !preview && (unattended || attachment.posted || !isFresh(attachment))
   return isSent ? { ...attachment, id, file: '', preview: sentPreview } : { ...attachment, id, preview }
 }

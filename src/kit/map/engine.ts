@@ -203,7 +203,7 @@ function rank(item: MapItem) {
   if ('at' in item) return 0
   return 'ring' in item ? 2 : 1
 }
-/** Map units between two marks; what is no mark lies near nothing but itself. */
+/** Map units between two marks. A line or an area counts as near to nothing but itself. */
 function apart(one: MapItem, other: MapItem) {
   if (one === other) return 0
   if (!('at' in one && 'at' in other)) return Infinity

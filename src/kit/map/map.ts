@@ -83,7 +83,7 @@ export interface MapInfo {
   below?: InfoLine[]
 }
 
-/** A button of `LayerMenu.vue`; one that is neither on nor off leads somewhere. */
+/** A button of `LayerMenu.vue`. Without `on` it is no switch, but opens something. */
 export interface Switch {
   label: string
   icon?: string
@@ -122,7 +122,7 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
     labelsFrom,
     items: items as ReadonlyMap<string, MapItem>,
     visible: true,
-    /** False for what is only looked at: taps reach what lies below. */
+    /** False for a layer that is only looked at: taps reach the layer below. */
     tappable: true,
     /** Adds items; one of the same id is replaced. */
     put(added: readonly MapItem[]) {

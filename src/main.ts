@@ -7,7 +7,8 @@ import { notLoaded, phone } from './plugins/phone'
 import { stayAboveKeyboard } from './core/keyboard'
 import { gotoNamed, screen } from './core/screens'
 import { addScreens, setTableLoader } from './core/screenTable'
-import { drawn, start, unexpected } from './core/start'
+import { drawn, start } from './core/start'
+import { unexpected } from './core/unexpected'
 import LoginPage from './core/login.vue'
 
 // the first screen of most days is there at once; all others load when they are opened

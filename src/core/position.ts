@@ -90,6 +90,33 @@ function describe(failure: unknown) {
   }
 }
 
+let isFollowing = false
+/**
+ * Follows the phone from now on. It then asks its user for leave to know the position, so call it once somebody has
+ * logged in.
+ */
+export function followUser() {
+  if (!isFollowing) phone.watchFix(fix => void moved(fix))
+  isFollowing = true
+}
+async function moved(fix: Fix) {
+  const raw: Position = {
+    latitude: fix.latitude,
+    lontitude: fix.longitude,
+    altitude: fix.altitude ?? undefined,
+    dwfs: '1',
+    dwjk: '1',
+  }
+  // only the screens that follow the user need the full record
+  if (!moves.wanted()) {
+    context.lastPositon = raw
+    return
+  }
+  const front = stack.at(-1)
+  context.lastPositon = await completePosition(fix, true)
+  if (stack.at(-1) === front) moves.tell(context.lastPositon)
+}
+
 /** Tells the server where the user is. After a failure it is silent until the user comes back to the app. */
 export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl || phone.cutOff()) return

@@ -1,15 +1,15 @@
 import { offerHooks } from '@/plugins/push'
 import { setTextScale } from '@/plugins/shell'
-import { type Fix, phone, PhoneFault } from '@/plugins/phone'
+import { phone } from '@/plugins/phone'
 import { watch } from 'vue'
 import { account, context, keptAtLogout } from './context'
 import { loadProgram, settingsRenewed } from './deployments'
 import { alert, feedback, showToastTop } from './feedback'
-import { http, ok, RequestFailed, useCredentials } from './http'
+import { http, ok, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
-import { completePosition, moves, type Position, uploadDw } from './position'
+import { followUser, uploadDw } from './position'
 import { goto, gotoNamed, resumes, setGuard, stack } from './screens'
 import { hasState, needLoginView, screensReady } from './screenTable'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadRoles } from './session'
@@ -181,30 +181,6 @@ async function offerWhenSilent() {
   exitVpnLogin()
 }
 
-let isFollowing = false
-/** The phone then asks its user for leave to know the position: so not before somebody has logged in. */
-function followUser() {
-  if (!isFollowing) phone.watchFix(fix => void moved(fix))
-  isFollowing = true
-}
-async function moved(fix: Fix) {
-  const raw: Position = {
-    latitude: fix.latitude,
-    lontitude: fix.longitude,
-    altitude: fix.altitude ?? undefined,
-    dwfs: '1',
-    dwjk: '1',
-  }
-  // only the screens that follow the user need the full record
-  if (!moves.wanted()) {
-    context.lastPositon = raw
-    return
-  }
-  const front = stack.at(-1)
-  context.lastPositon = await completePosition(fix, true)
-  if (stack.at(-1) === front) moves.tell(context.lastPositon)
-}
-
 function resumed() {
   context.canUploadDwjl = true
   resumes.tell()
@@ -279,18 +255,4 @@ function guardScreens(target: string) {
 /** Sets the phone's text size in percent. */
 export async function setInitialScale(percent: number | string) {
   if ((await setTextScale(percent)) === 'ok') showToastTop('设置成功!')
-}
-
-/** Whether a failure's words mean a full phone; the browser then lets the database's writes fail (IOERR). */
-export const isFull = (message: string) => /SQLITE_FULL|SQLITE_IOERR|quota/i.test(message)
-
-/** For whatever goes wrong in a screen and is not caught there: tells the user, unless he has been told. */
-export function unexpected(failure: unknown) {
-  if (failure instanceof RequestFailed) return
-  if (failure instanceof PhoneFault) return showToastTop(failure.message)
-  console.error(failure)
-  const text = String((failure as Error)?.message ?? failure)
-  if (isFull(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
-  else if ((failure as Error)?.name === 'DatabaseFailed') showToastTop(`SELECT error: ${text}`)
-  else showToastTop('操作未完成，请重试!')
 }

@@ -1,7 +1,7 @@
 import { phone } from '@/plugins/phone'
 import { saveUserInfo } from '@/plugins/shell'
 import { type Context, context } from './context'
-import { showShortTop } from './feedback'
+import { showToastTop } from './feedback'
 import { formContentType, http, ok } from './http'
 import { installation } from './installation'
 import { asList, locals, saveSetting } from './locals'
@@ -45,7 +45,7 @@ async function configuration() {
   const file = new DOMParser().parseFromString(status === 200 ? text : '', 'text/xml')
   // the page of some gateway can be sound XML too
   if (!file.querySelector('parsererror') && file.querySelector('platform > programs > program')) return file
-  showShortTop('地市列表获取失败，请检查网络后重试!')
+  showToastTop('地市列表获取失败，请检查网络后重试!')
 }
 /** An element as a record: its attributes with an underscore before their names, and lists of what lies in it. */
 function parsed(element: Element) {

@@ -90,7 +90,6 @@ export function toast(text: string, place: Toast['place'] = 'top', ms = 2500) {
   setTimeout(put(feedback.toasts, { text, place }), ms)
 }
 export const showToastTop = (text: string) => toast(text)
-export const showShortTop = (text: string) => toast(text)
 
 /** Says something, and settles when the user has read it. */
 export function alert(title: string, text: string, button = '确定', { grave }: Pick<Question, 'grave'> = {}) {

@@ -1,5 +1,5 @@
 import { context, isProvincial } from './context'
-import { alert, awaited, confirm, feedback, showShortTop } from './feedback'
+import { alert, awaited, confirm, feedback, showToastTop } from './feedback'
 import { locals, setting } from './locals'
 import { type Got, nowhere, transport } from './transports'
 
@@ -218,10 +218,10 @@ const failures: Record<number, string> = {
 }
 /** Says why a request brought nothing; for callers that ask quietly because some failures are none to them. */
 export function tellFailure(status: number) {
-  if (status <= 0) showShortTop('网络超时，请稍后再试!')
-  else if (status >= 500) showShortTop('系统错误，请稍后再试!')
+  if (status <= 0) showToastTop('网络超时，请稍后再试!')
+  else if (status >= 500) showToastTop('系统错误，请稍后再试!')
   else if (status === 401 && sessionHeaders.userId) void offerLogin()
-  else showShortTop(failures[status] ?? `请求未成功(${status})，请稍后再试!`)
+  else showToastTop(failures[status] ?? `请求未成功(${status})，请稍后再试!`)
 }
 
 /**

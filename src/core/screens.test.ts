@@ -6,7 +6,7 @@ import {
   ask as askTyped,
   back,
   beforeLeaving,
-  backToState as backToTyped,
+  backOrGoto as backToTyped,
   clearCache,
   currentPath,
   every,
@@ -23,7 +23,7 @@ import { addScreens, needLoginView, replaceTable } from './screenTable'
 
 // the table below is these tests' own: its states take none of the real ones' parameters
 const ask = askTyped as (name: string) => Promise<unknown>
-const backToState = backToTyped as (name: string) => void
+const backOrGoto = backToTyped as (name: string) => void
 const returnAnew = returnAnewTyped as (name: string) => void
 
 const page = () => Promise.reject(new Error('not drawn'))
@@ -107,12 +107,12 @@ test.each([
   expect(names()).toEqual([home])
 })
 
-test('backToState skips what lies between', () => {
+test('backOrGoto skips what lies between', () => {
   table()
   for (const name of ['index', 'DaoxianList', 'DaoxianForm', 'DaoxianForm']) goto(name)
-  backToState('DaoxianList')
+  backOrGoto('DaoxianList')
   expect(names()).toEqual(['index', 'DaoxianList'])
-  backToState('DaoxianForm')
+  backOrGoto('DaoxianForm')
   expect(names()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
 })
 

@@ -187,7 +187,7 @@ const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenPara
   else open(name, params)
 }
 /** Goes back to the latest screen of that name, or opens it when there is none. */
-export const backToState = returning(gotoNamed) as Opens
+export const backOrGoto = returning(gotoNamed) as Opens
 /** The way back to a certain screen: to where it lies below, or in place of the shown one. */
 export const returnTo = returning(switchToNamed) as Opens
 /**

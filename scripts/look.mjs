@@ -14,7 +14,11 @@ const states = await (await import('../test/states.ts')).allStates()
 const [out, ...words] = process.argv.slice(2)
 const named = []
 const steps = []
-for (const word of words) word.startsWith('--') ? steps.push([word.slice(2)]) : (steps.at(-1) ?? named).push(word)
+for (const word of words) {
+  if (word.startsWith('--')) steps.push([word.slice(2)])
+  // what follows a step is its argument
+  else (steps.at(-1) ?? named).push(word)
+}
 const option = name => steps.find(([key]) => key === name)?.[1]
 const sampleOf = name => states.find(state => state.name === name)
 function statesCalled(word) {

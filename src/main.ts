@@ -5,8 +5,10 @@ import './style.css'
 import { keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
 import { stayAboveKeyboard } from './core/keyboard'
-import { addScreens, gotoNamed, screen, setTableLoader } from './core/screens'
-import { drawn, start, unexpected } from './core/start'
+import { gotoNamed, screen } from './core/screens'
+import { addScreens, setTableLoader } from './core/screenTable'
+import { drawn, start } from './core/start'
+import { unexpected } from './core/unexpected'
 import LoginPage from './core/login.vue'
 
 // the first screen of most days is there at once; all others load when they are opened
@@ -17,11 +19,14 @@ declare module '@/core/screens' {
 }
 addScreens(screens)
 const restore = () =>
-  import('./core/lateWrites').then(one => one.restoreWrites()).catch(failure => console.warn(failure))
+  import('./core/lateWrites').then(({ restoreWrites }) => restoreWrites()).catch(failure => console.warn(failure))
 /** A browser whose database does not open must not keep the client shut. */
 const givingUp = () => new Promise(resolve => setTimeout(resolve, 3000))
 let restoring: Promise<unknown> | undefined
-const restored = () => (restoring ??= Promise.race([restore(), givingUp()]))
+function restored() {
+  restoring ??= Promise.race([restore(), givingUp()])
+  return restoring
+}
 setTableLoader(() => Promise.all([import('./modules'), restored()]))
 phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
 

@@ -106,15 +106,27 @@ async function visitBoard(page) {
 async function watchRemains(page) {
   await page.addInitScript(() => {
     window.maps = []
-    const timers = (window.timers = new Set())
+    const timers = new Set()
+    window.timers = timers
     const { setTimeout, setInterval, clearTimeout } = window
-    const noted = id => (timers.add(id), id)
-    window.setInterval = (...given) => noted(setInterval(...given))
-    window.setTimeout = (work, ...rest) => {
-      const id = noted(setTimeout((...given) => (timers.delete(id), work(...given)), ...rest))
+    function note(id) {
+      timers.add(id)
       return id
     }
-    window.clearTimeout = window.clearInterval = id => (timers.delete(id), clearTimeout(id))
+    window.setInterval = (...args) => note(setInterval(...args))
+    window.setTimeout = (work, ...rest) => {
+      function run(...args) {
+        timers.delete(id)
+        work(...args)
+      }
+      const id = note(setTimeout(run, ...rest))
+      return id
+    }
+    window.clearTimeout = id => {
+      timers.delete(id)
+      clearTimeout(id)
+    }
+    window.clearInterval = window.clearTimeout
   })
   const devtools = await page.context().newCDPSession(page)
   return async () => {

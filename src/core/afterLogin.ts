@@ -1,4 +1,4 @@
-// What only a user needs who is logged in. It comes with the home, so that the login is there at once.
+// Code that only a logged-in user needs. It is fetched with the home, so that the login is there at once.
 import { reloadOutbox } from './outbox'
 
 export { faceCheck } from './faceCheck'

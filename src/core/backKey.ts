@@ -1,14 +1,17 @@
 import { backTo, currentPath, leave, setStackFollower, stack } from './screens'
 
-/** Something lying over the screen (a picture viewer, a sheet) that the back key closes before it leaves the screen. */
 const backActions: { priority: number; run: () => boolean | void }[] = []
+/**
+ * For something that lies over the screen, a picture viewer say: `run` closes it when the back key is pressed, and
+ * answers false when there is nothing to close. The highest priority comes first. Answers what ends it.
+ */
 export function onBackKey(priority: number, run: () => boolean | void) {
   const action = { priority, run }
   backActions.push(action)
   backActions.sort((a, b) => b.priority - a.priority)
   return () => void backActions.splice(backActions.indexOf(action), 1)
 }
-/** The back key: the topmost action that wants it, else the previous screen. Answers false when there is none. */
+/** The back key: closes what lies on top, else goes to the previous screen. False when there is neither. */
 export function pressBack() {
   for (const { run } of backActions.slice()) if (run() !== false) return true
   if (stack.length < 2) return false
@@ -21,33 +24,39 @@ export function pressBack() {
  * come first; `follow` then brings the history in line, one step after the other, as browsers move asynchronously.
  */
 export function connectHistory() {
-  // one entry more lies below the home: without it the back key would leave the app while a sheet is open there
+  /**
+   * The place of the shown entry; the home's is 0. Below it lies one more: without that the back key would leave the app
+   * while a sheet is open over the home.
+   */
   let depth = -1
-  let following = false
+  let isFollowing = false
+  /** Set while `follow` waits for the browser to have gone back. */
   let arrived: (() => void) | undefined
+  /** Tells this page's entries from those that it left before a reload. */
   const run = Date.now()
   const mark = (at: number) => ({ depth: at, run })
   const url = () => `#${currentPath()}`
   history.replaceState(mark(depth), '', url())
 
   async function follow() {
-    if (following) return
-    following = true
+    if (isFollowing) return
+    isFollowing = true
     // several changes in one turn are one movement
     await Promise.resolve()
     for (let goal = stack.length - 1; depth !== goal && goal >= 0; goal = stack.length - 1) {
       if (depth > goal) {
-        const there = new Promise<void>(resolve => (arrived = resolve))
+        const wentBack = new Promise<void>(resolve => (arrived = resolve))
         history.go(goal - depth)
-        await there
+        await wentBack
         arrived = undefined
         depth = goal
       } else {
-        history.pushState(mark(++depth), '', url())
+        depth++
+        history.pushState(mark(depth), '', url())
       }
     }
     history.replaceState(mark(depth), '', url())
-    following = false
+    isFollowing = false
   }
   setStackFollower(() => void follow())
   // the first screen may be open already
@@ -56,7 +65,7 @@ export function connectHistory() {
   window.addEventListener('popstate', event => {
     if (arrived) return arrived()
     const entry = event.state as Partial<ReturnType<typeof mark>> | null
-    // entries of the page as it was before a reload: the user is on his way out
+    // an entry from before a reload: the user is on his way out
     if (entry?.run !== run) return history.back()
     const steps = depth - entry.depth!
     depth = entry.depth!

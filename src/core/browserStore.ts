@@ -1,4 +1,4 @@
-/** A table of the browser's own database, which it writes down at once; `transact` ends when all of the work is there. */
+/** A table of the browser's own database. Its `transact` settles when all of the work is written down. */
 export function browserStore(name: string, table: string, keyPath: string, durability: IDBTransactionDurability) {
   let opened: Promise<IDBDatabase> | undefined
   const open = () =>
@@ -8,10 +8,11 @@ export function browserStore(name: string, table: string, keyPath: string, durab
       request.onsuccess = () => resolve(request.result)
       request.onerror = () => reject(request.error!)
     })
-  /** Ends with the transaction, not with its requests: only then does a full phone say so. */
+  /** Settles with the transaction, not with its requests: only then does a full phone say so. */
   return async function transact<T>(mode: IDBTransactionMode, work: (rows: IDBObjectStore) => T) {
     try {
-      const transaction = (await (opened ??= open())).transaction(table, mode, { durability })
+      opened ??= open()
+      const transaction = (await opened).transaction(table, mode, { durability })
       const result = work(transaction.objectStore(table))
       await new Promise((resolve, reject) => {
         transaction.oncomplete = resolve

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { phone } from '@/plugins/phone'
 import { client } from '../../test/client'
-import { dbService, identifier, type Engine, insertInto, openEngine, qavdb, setEngine } from './database'
+import { identifier, type Engine, insertInto, openEngine, qavdb, setEngine } from './database'
+import { dbService } from './offered'
 
 test('named tables are there when the first statement runs, with the columns they lack', async () => {
   // the shell's table, older than this client

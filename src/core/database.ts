@@ -88,10 +88,13 @@ function localDatabase(name: string) {
 
   function connect(): Connection {
     if (connection?.generation === generation) return connection
-    const mine: Connection = { generation, engine: open(name), made: new Map() }
+    const opened: Connection = { generation, engine: open(name), made: new Map() }
+    connection = opened
     // a failed opening is tried again by whoever needs the database next
-    mine.engine.catch(() => connection === mine && (connection = undefined))
-    return (connection = mine)
+    opened.engine.catch(() => {
+      if (connection === opened) connection = undefined
+    })
+    return opened
   }
   /** Makes the tables and columns that features have named and the file does not have yet. */
   async function ready() {
@@ -100,13 +103,13 @@ function localDatabase(name: string) {
     const missing = [...tables].filter(([table]) => !made.has(table))
     // on a phone each transaction takes its time: one makes all tables, and only when it fails each gets its own
     const together = makeTables(engine, missing)
-    for (const one of missing) {
-      const [table] = one
-      const making = together.catch(() => makeTables(engine, [one]))
-      made.set(table, making)
-      making.catch(() => made.delete(table))
+    for (const table of missing) {
+      const [name] = table
+      const making = together.catch(() => makeTables(engine, [table]))
+      made.set(name, making)
+      making.catch(() => made.delete(name))
     }
-    // one that cannot be made (a full phone) must not keep the others from being read
+    // a table that cannot be made (a full phone) must not keep the others from being read
     await Promise.allSettled(made.values())
     return engine
   }
@@ -146,10 +149,10 @@ function localDatabase(name: string) {
 
 async function makeTables(engine: Engine, tables: [name: string, Table][]) {
   if (!tables.length) return
-  const all = await engine.all("SELECT name FROM sqlite_master WHERE type = 'table'")
-  const there = new Set(all.map(({ name }) => String(name).toLowerCase()))
+  const existing = await engine.all("SELECT name FROM sqlite_master WHERE type = 'table'")
+  const names = new Set(existing.map(({ name }) => String(name).toLowerCase()))
   const changes = await Promise.all(
-    tables.map(([name, { columns }]) => tableChanges(engine, name, columns, there.has(name.toLowerCase()))),
+    tables.map(([name, { columns }]) => tableChanges(engine, name, columns, names.has(name.toLowerCase()))),
   )
   const indexes = tables.flatMap(([name, { indexes }]) => indexes.map(columns => createIndex(name, columns)))
   const statements = [...changes.flat(), ...indexes]
@@ -162,8 +165,8 @@ async function tableChanges(engine: Engine, table: string, columns: TableDef, ex
     const list = wanted.map(definition => definition.join(' ')).join(', ')
     return [{ sql: `CREATE TABLE IF NOT EXISTS ${table} (${list})` }]
   }
-  const there = (await engine.all(`PRAGMA table_info(${table})`)).map(row => String(row.name).toLowerCase())
-  const missing = wanted.filter(([column]) => !there.includes(column.toLowerCase()))
+  const existing = (await engine.all(`PRAGMA table_info(${table})`)).map(row => String(row.name).toLowerCase())
+  const missing = wanted.filter(([column]) => !existing.includes(column.toLowerCase()))
   return missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` }))
 }
 
@@ -176,17 +179,7 @@ export type LocalDatabase = ReturnType<typeof localDatabase>
 export const qavdb = localDatabase('qav')
 /** The drone's database, which the flight app writes. */
 export const uavdb = localDatabase('uav')
-const initDb = () => qavdb.open()
 export const ensureTables = qavdb.complete
-
-/** For a table that is made and dropped while the client runs. Those of the features are named once, by `table()`. */
-export const dbService = {
-  initDb,
-  createTable: (name: string, columns: string) =>
-    qavdb.run(`CREATE TABLE IF NOT EXISTS ${identifier(name)} (${columns})`),
-  dropTable: (name: string) => qavdb.run(`DROP TABLE IF EXISTS ${identifier(name)}`),
-  exebatchSql: (sql: string, params?: Value[]) => qavdb.run(sql, params),
-}
 
 /** An INSERT for the columns of one record, and its values in that order. */
 export function insertInto(table: string, columns: string[], verb: 'INSERT' | 'INSERT OR REPLACE' = 'INSERT') {

@@ -5,17 +5,20 @@ export type Tell = { id: number; answer?: unknown; failure?: string; sql?: strin
 
 /** So many rows are made and handed over in a moment: the page stays alive however many there are. */
 const rowsInPiece = 2000
+/** The statements of a transaction in pieces, so that a long one need not be handed over at once. */
 function* piecesOf(statements: Statement[]) {
   let piece: Statement[] = []
-  let size = 0
+  let count = 0
   for (const { sql, params, rows } of statements) {
-    let taken: Value[][] = []
-    piece.push({ sql, params, rows: rows && taken })
+    let rowsOfPiece: Value[][] = []
+    piece.push({ sql, params, rows: rows && rowsOfPiece })
     for (const row of rows ?? []) {
-      taken.push(row)
-      if (++size % rowsInPiece) continue
+      rowsOfPiece.push(row)
+      count++
+      if (count % rowsInPiece) continue
       yield { piece, last: false }
-      piece = [{ sql, rows: (taken = []) }]
+      rowsOfPiece = []
+      piece = [{ sql, rows: rowsOfPiece }]
     }
   }
   yield { piece, last: true }
@@ -48,8 +51,9 @@ export async function openWorkerEngine(database: string, onTrouble: (trouble: Tr
     new Promise<any>((resolve, reject) => {
       const id = ++lastId
       waiting.set(id, { resolve, reject })
-      // as text: what screens hold is reactive, which a message does not take, and many rows travel faster so
-      ;(worker ??= startWorker()).postMessage(JSON.stringify({ id, database, ask, args } satisfies Ask))
+      worker ??= startWorker()
+      // as text: what screens hold is reactive, which a message does not take; and many rows travel faster so
+      worker.postMessage(JSON.stringify({ id, database, ask, args } satisfies Ask))
     })
 
   async function run(statements: Statement[]) {

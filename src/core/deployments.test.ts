@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { answer, askedAll, client, settled, toasts } from '../../test/client'
 import { context } from './context'
 import { getPlatAreaList, getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
-import { transports } from './http'
+import { transports } from './transports'
 import { setting } from './locals'
 
 const configuration = (status: number, text: string) => {

@@ -1,10 +1,11 @@
 import { phone } from '@/plugins/phone'
 import { saveUserInfo } from '@/plugins/shell'
 import { type Context, context } from './context'
-import { showShortTop } from './feedback'
-import { form, http, ok, transports } from './http'
+import { showToastTop } from './feedback'
+import { formContentType, http, ok } from './http'
 import { installation } from './installation'
 import { asList, locals, saveSetting } from './locals'
+import { transports } from './transports'
 
 declare module './locals' {
   interface Stored {
@@ -32,19 +33,19 @@ export interface Program {
   address: ServerEntry[]
 }
 
-/** Reads `config/services.xml`, afresh on every call. A file that is missing or damaged is said to the user. */
+/** Reads `config/services.xml`, afresh on every call. The user is told of a file that is missing or damaged. */
 async function configuration() {
   const { fileServerUrl } = await installation()
   const { status, text } = await transports.web({
     method: 'get',
     url: `${fileServerUrl}/config/services.xml?timestamp=${Date.now()}`,
-    headers: { 'Content-Type': form },
+    headers: { 'Content-Type': formContentType },
     timeout: 15_000,
   })
   const file = new DOMParser().parseFromString(status === 200 ? text : '', 'text/xml')
   // the page of some gateway can be sound XML too
   if (!file.querySelector('parsererror') && file.querySelector('platform > programs > program')) return file
-  showShortTop('地市列表获取失败，请检查网络后重试!')
+  showToastTop('地市列表获取失败，请检查网络后重试!')
 }
 /** An element as a record: its attributes with an underscore before their names, and lists of what lies in it. */
 function parsed(element: Element) {
@@ -69,8 +70,9 @@ export function saveProgram(program: Program) {
   locals.setObject('programInfo', program)
 }
 
-const saveNetWorkType = (type: string) => (context.netWorkType = type)
-export const removeNetWorkType = () => (context.netWorkType = undefined)
+export function removeNetWorkType() {
+  context.netWorkType = undefined
+}
 
 /**
  * Makes the stored deployment's servers of that type the session's servers. The addresses hold at once; the promise
@@ -79,10 +81,11 @@ export const removeNetWorkType = () => (context.netWorkType = undefined)
 export function loadProgram(type: string): Promise<void> {
   const program = locals.getObject('programInfo')
   const entries = asList(program.address).filter(entry => entry?._type === type)
-  return (settingsLoaded = Promise.all(entries.map(entry => useServer(entry, type))).then(() => {}))
+  settingsLoaded = Promise.all(entries.map(entry => useServer(entry, type))).then(() => {})
+  return settingsLoaded
 }
 let settingsLoaded: Promise<void> = Promise.resolve()
-/** Resolves when the settings asked for last are there; what builds addresses on them waits for it. */
+/** Resolves when the settings asked for last have arrived: for whoever builds addresses on them. */
 export const deploymentReady = () => settingsLoaded
 
 async function useServer(entry: ServerEntry, type: string) {
@@ -99,10 +102,10 @@ async function useServer(entry: ServerEntry, type: string) {
     websocketurl: '',
   })
   if (context.provincial === '1') saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
-  saveNetWorkType(type)
+  context.netWorkType = type
   setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)
   renewed = false
-  // asked before the kept settings hold: by a transport that no longer works the new ones would never come
+  // asked before the kept settings hold: through the transport that they name the new ones might never come
   const renewing = loadInitSettings().catch(() => {})
   const kept = locals.getObject('initSettings')
   if (kept.serverUrl === context.serverUrl) Object.assign(context, kept.settings)

@@ -3,17 +3,9 @@ import { client, settled, toasts } from '../../test/client'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
-import {
-  attachmentPlace,
-  downloadFileAndImg,
-  fetchFile,
-  gotoDetailFile,
-  help,
-  openPic,
-  playAudio,
-  shareFile,
-} from './downloads'
+import { attachmentPlace, downloadFileAndImg, fetchFile, gotoDetailFile, help, playAudio, shareFile } from './downloads'
 import { feedback } from './feedback'
+import { openPic } from './offered'
 
 /** What lies on the file servers; every fetch is counted. */
 const served: Record<string, Response | (() => Promise<Response>)> = {}

@@ -12,7 +12,7 @@ interface AttachmentItem {
   fileName: string
   filePath: string
 }
-/** A name such as "12#塔.pdf" keeps its ending, by which the phone's viewers know it. */
+/** Of "12#塔.pdf" the part behind "#" would be cut off, and with it the ending by which the phone's viewers know it. */
 export const plainName = (name: string) =>
   name
     .split(/[/\\]/)
@@ -20,7 +20,7 @@ export const plainName = (name: string) =>
     .replace(/[?#]|^\.+$/g, '_') || 'file'
 export const lastPart = (address: string) => plainName(address.split(/[?#]/)[0])
 
-/** Tells two files of one name apart: each address has a place of its own. */
+/** A short text for each address, so that two files of one name lie in places of their own. */
 function addressKey(address: string) {
   let hash = 5381
   for (const letter of address) hash = (Math.imul(hash, 33) ^ letter.codePointAt(0)!) >>> 0
@@ -28,11 +28,14 @@ function addressKey(address: string) {
 }
 
 const placeOf = (address: string, folder: string, name: string) => `${folder}/${addressKey(address)}/${plainName(name)}`
-/** It lies beside a file while that is written: an app that is closed in the middle leaves half of it. */
-const unfinished = (path: string) => `${path}.part`
-const keptAt = async (path: string) => ((await files.find(unfinished(path), true)) ? undefined : files.find(path, true))
+/** This mark lies beside a file while it is written: an app that is closed in the middle leaves half of the file. */
+const markOf = (path: string) => `${path}.part`
+async function findWhole(path: string) {
+  const isUnfinished = await files.find(markOf(path), true)
+  return isUnfinished ? undefined : files.find(path, true)
+}
 async function keepAt(path: string, content: Blob) {
-  const mark = await files.save(unfinished(path), new Blob(['1']), true)
+  const mark = await files.save(markOf(path), new Blob(['1']), true)
   const saved = await files.save(path, content, true)
   await deleteFileByPath(mark)
   return saved
@@ -45,19 +48,19 @@ export async function localCopy(
   fetched?: (path: string) => void,
 ) {
   const path = placeOf(address, folder, name)
-  const known = await keptAt(path)
+  const known = await findWhole(path)
   if (known) return known
   const saved = await keepAt(path, await fetchFile(address))
   fetched?.(path)
   return saved
 }
 
-const silence = 30_000
+const longestSilence = 30_000
 /** Fetches a whole file; gives up on a server that has fallen silent, however long the file takes. */
 export async function fetchFile(address: string, onShare?: (share: number) => void) {
   if (!isWebAddress(address)) throw new Error(`${address}: not on a server`)
   const giveUp = new AbortController()
-  let timer = setTimeout(() => giveUp.abort(), silence)
+  let timer = setTimeout(() => giveUp.abort(), longestSilence)
   try {
     // "12#塔.pdf" is a usual name here, and would be cut off at its sign
     const answer = await fetch(address.replaceAll('#', '%23'), { signal: giveUp.signal })
@@ -72,7 +75,7 @@ export async function fetchFile(address: string, onShare?: (share: number) => vo
       const { done, value } = await reader.read()
       if (done) return new Blob(parts, { type })
       clearTimeout(timer)
-      timer = setTimeout(() => giveUp.abort(), silence)
+      timer = setTimeout(() => giveUp.abort(), longestSilence)
       parts.push(value)
       got += value.length
       if (total) onShare?.(got / total)
@@ -82,7 +85,7 @@ export async function fetchFile(address: string, onShare?: (share: number) => vo
   }
 }
 
-// the first test that the name passes decides; names carry their extension in capitals or not
+/** The first that occurs in the name is its type. */
 const pictureTypes = ['gif', 'jpeg', 'png', 'jpg', 'bmp']
 const has = (name: string, extension: string) =>
   name.includes(`.${extension}`) || name.includes(`.${extension.toUpperCase()}`)
@@ -129,23 +132,17 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
     return false
   }
 }
-/** Opens a picture in the phone's own viewer, from where it can be printed or sent on. No screen offers it yet. */
-export async function openPic(filePath: string, dir: string) {
-  const path = await localCopy(filePath, `qav/Download/${lastPart(dir)}/image`).catch(() => undefined)
-  if (!path) return toast('下载失败!', 'bottom')
-  await files.open(path, 'image/jpeg').catch(() => toast('打开失败!', 'bottom'))
-}
 /** The help document. The phone's viewers go by its ending, and its address has that of another kind. */
 async function helpCopy() {
   const address = context.helpDownloadUrl
   const [pdf, doc] = ['help.pdf', 'help.doc'].map(name => placeOf(address, 'Download', name))
-  const known = await keptAt(pdf)
-  if (known) return known
+  const keptPdf = await findWhole(pdf)
+  if (keptPdf) return keptPdf
   // earlier releases have kept every help as a .doc
-  const kept = await keptAt(doc)
-  const content = kept ? await files.read(kept) : await fetchFile(address)
+  const keptDoc = await findWhole(doc)
+  const content = keptDoc ? await files.read(keptDoc) : await fetchFile(address)
   if ((await content.slice(0, 4).text()) === '%PDF') return keepAt(pdf, content)
-  return kept ?? keepAt(doc, content)
+  return keptDoc ?? keepAt(doc, content)
 }
 export const help = () => fetchThenOpen(helpCopy, 'application/pdf', () => notice('打开失败', 3000))
 

@@ -53,7 +53,7 @@ export interface Overlay {
   text: string
   /** Only says something: nothing is at work. */
   still?: boolean
-  /** The word of the text that it is about. */
+  /** A word of the text that stands out. */
   strong?: StrongWord
   cancel?: () => void
 }
@@ -75,12 +75,13 @@ export const feedback = reactive({
 })
 
 let lastId = 0
+/** Shows an entry of one of these lists; answers what takes it away again. */
 function put<T extends { id: number }>(list: T[], entry: Omit<T, 'id'>) {
   const id = ++lastId
   list.push({ ...entry, id } as T)
-  return () => {
-    const at = list.findIndex(other => other.id === id)
-    if (at >= 0) list.splice(at, 1)
+  return function remove() {
+    const place = list.findIndex(other => other.id === id)
+    if (place >= 0) list.splice(place, 1)
   }
 }
 
@@ -89,15 +90,19 @@ export function toast(text: string, place: Toast['place'] = 'top', ms = 2500) {
   setTimeout(put(feedback.toasts, { text, place }), ms)
 }
 export const showToastTop = (text: string) => toast(text)
-export const showShortTop = (text: string) => toast(text)
 
+/** Says something, and settles when the user has read it. */
 export function alert(title: string, text: string, button = '确定', { grave }: Pick<Question, 'grave'> = {}) {
   // several requests that went wrong in one way are told once
-  const same = feedback.questions.find(one => one.told && one.title === title && one.text === text)
+  const same = feedback.questions.find(open => open.told && open.title === title && open.text === text)
   if (same) return same.told!
-  let tell = () => {}
-  const told = new Promise<void>(resolve => (tell = resolve))
-  const remove = put(feedback.questions, { title, text, ok: button, grave, told, answer: () => (remove(), tell()) })
+  let read = () => {}
+  const told = new Promise<void>(resolve => (read = resolve))
+  function answer() {
+    remove()
+    read()
+  }
+  const remove = put(feedback.questions, { title, text, ok: button, grave, told, answer })
   return told
 }
 
@@ -112,7 +117,10 @@ interface ConfirmOptions extends Pick<Question, 'grave'> {
 export function confirm(title: string, text: string, options: ConfirmOptions = {}) {
   const { ok = '确定', cancel = '取消', grave, emphasis, running, signal } = options
   return new Promise<boolean>(resolve => {
-    const answer = (yes: boolean) => (remove(), resolve(yes))
+    function answer(yes: boolean) {
+      remove()
+      resolve(yes)
+    }
     const remove = put(feedback.questions, { title, text, emphasis, running, ok, grave, cancel, answer })
     signal?.addEventListener('abort', () => answer(false))
   })
@@ -151,9 +159,14 @@ export function prompt(
 /** An action sheet; answers the index of the tapped button, and nothing when it was closed. */
 export function choose(title: string, buttons: SheetButton[], close = '关闭') {
   return new Promise<number | undefined>(resolve => {
-    const remove = put(feedback.sheets, { title, buttons, close, choose: index => (remove(), resolve(index)) })
+    function answer(index?: number) {
+      remove()
+      resolve(index)
+    }
+    const remove = put(feedback.sheets, { title, buttons, close, choose: answer })
   })
 }
+/** The same for a caller that brings its own `checkBack`, which is called with the index. */
 export function showSheet(sheet: { buttons: SheetButton[]; remark?: string; checkBack(index: number): void }) {
   void choose(sheet.remark ?? '', sheet.buttons).then(index => index !== undefined && sheet.checkBack(index))
 }
@@ -170,37 +183,41 @@ export async function pick<T>(title: string, rows: readonly T[], label: (row: T)
 /** Opens a popup and answers what it was closed with; nothing when the user left it. */
 export function openPopup<T>(load: Popup['load'], props: Record<string, any> = {}) {
   return new Promise<T | undefined>(resolve => {
-    const remove = put(feedback.popups, {
-      load: markRaw(load),
-      props: markRaw(props),
-      done: (result?: T) => (remove(), resolve(result)),
-    })
+    function done(result?: T) {
+      remove()
+      resolve(result)
+    }
+    const remove = put(feedback.popups, { load: markRaw(load), props: markRaw(props), done })
   })
 }
 
-/** What a screen offers to choose from goes with it, as if the user had left it; what it says or asks stays. */
+/** For a screen that is left: the sheets and popups that it has opened go with it. Its questions and alerts stay. */
 export function closeSheets() {
   for (const sheet of feedback.sheets.slice()) sheet.choose(undefined)
   for (const popup of feedback.popups.slice()) popup.done()
 }
 
-/** A message that covers the screen for a moment. The words stay a little longer, so that they can be read. */
+/** A message that covers the screen for a moment. As a toast it stays a little longer, so that it can be read. */
 export function notice(text: string, ms = 500, strong?: StrongWord) {
   return new Promise<void>(resolve => {
     const remove = put(feedback.overlays, { text, still: true, strong })
-    setTimeout(() => (remove(), toast(text, 'middle', 1500), resolve()), ms)
+    setTimeout(() => {
+      remove()
+      toast(text, 'middle', 1500)
+      resolve()
+    }, ms)
   })
 }
 
 const unanswered = new Set<Promise<unknown>>()
-/** Has the screen that waits for a request stay covered until it is answered, or given up. */
+/** Notes a request: a screen that is covered by `busy` stays so until it is answered, or given up. */
 export function awaited<T>(answer: Promise<T>) {
   const settled: Promise<unknown> = answer.catch(() => {}).finally(() => unanswered.delete(settled))
   unanswered.add(settled)
   return answer
 }
 
-/** How long a screen may stay covered beyond its limit while a request is unanswered. */
+/** How long a screen may stay covered beyond its limit while a request is unanswered. Some requests may take an hour. */
 const longestMore = 120_000
 
 export interface Progress {
@@ -221,10 +238,9 @@ export async function busy<T>(
   const overlay = feedback.overlays.at(-1)!
   let ended = false
   async function uncover() {
-    // some requests may take an hour: nobody is kept before a dead connection for so long
     const latest = Date.now() + longestMore
-    const over = new Promise(resolve => setTimeout(resolve, longestMore))
-    while (!ended && unanswered.size && Date.now() < latest) await Promise.race([Promise.all(unanswered), over])
+    const isOver = new Promise(resolve => setTimeout(resolve, longestMore))
+    while (!ended && unanswered.size && Date.now() < latest) await Promise.race([Promise.all(unanswered), isOver])
     remove()
   }
   const limit = setTimeout(uncover, Math.min(limitMs, 2 ** 31 - 1))

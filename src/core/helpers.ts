@@ -52,7 +52,7 @@ export async function getRoleList(userId: string): Promise<Role[] | undefined> {
 interface TowerOwner {
   ownerEmp?: { id: string; empName: string }
 }
-/** Who looks after a tower: several are offered for choice. */
+/** Those who look after a tower; where there are several, the user chooses. */
 export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | undefined> {
   const params = { towerId, userId: context.user.id }
   const answer = await http<TowerOwner[]>({ method: 'get', url: '/user/getTowerOwnerId', params, timeout: 5000 })
@@ -62,7 +62,7 @@ export const getPositionId = () => String(context.user.positionId ?? '')
 /** The unit whose staff the map screens show: the user's work team, else the company. */
 export const getUnitId = () => context.user.office?.id ?? context.user.companyId ?? ''
 
-/** For what only accompanies the work: when it fails, the work goes on. */
+/** For something that only accompanies the work (a sound, a count): when it fails, the work goes on. */
 const unimportant = (work: Promise<unknown>): Promise<void> =>
   work.then(
     () => {},
@@ -91,7 +91,7 @@ export const checkPosition = (longitude: unknown) =>
   Math.abs(Number(longitude)) > 0.001 && Math.abs(Number(longitude)) <= 180
 export const noPositionText = '无法获取到位置信息,请查看手机系统设置中对Orvane的定位权限是否开启?'
 
-/** Deletes a local file; one that is not there does not matter. */
+/** Deletes a local file; it does not matter when there is none. */
 export const deleteFileByPath = (address: string) =>
   files.remove(address).catch(failure => console.warn('not deleted', address, failure))
 
@@ -113,12 +113,6 @@ async function askAndSpeak(text: string) {
   const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
   if (url) await phone.play(`${context.serverStaticUrl}/${url}`)
 }
-/** Sends a text to the writing side of the speech service. No screen needs the answer yet. */
-export const translate = (text: string) =>
-  httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })
 
 export const getVoltageLevelList = <T = DictItem[]>() =>
   httpBare<T>({ method: 'get', url: '/bas/getVoltageLevelList', timeout: 5000 })
-/** The towers that stand on the same structure. */
-export const getTtshTower = <T = unknown[]>(id: string) =>
-  httpBare<T>({ method: 'post', url: '/bas/getTtshTower', params: { id } })

@@ -13,13 +13,12 @@ import {
   jxHttp,
   ok,
   RequestFailed,
-  transports,
   encodeParams,
   refusedInWords,
   request,
-  type Sent,
 } from './http'
 import { locals, saveSetting } from './locals'
+import { type Sent, transports } from './transports'
 
 // as the client ships them, before the tests put the stand-in servers in their place
 const real = { ...transports }

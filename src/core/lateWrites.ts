@@ -11,10 +11,10 @@ const transact = browserStore('locals', 'writes', 'key', 'relaxed')
 const longAgo = 10 * 60_000
 
 export async function restoreWrites() {
-  const all = await transact('readonly', writes => writes.getAll() as IDBRequest<LateWrite[]>)
-  const copies = all.result.sort((one, other) => one.at - other.at)
+  const stored = await transact('readonly', writes => writes.getAll() as IDBRequest<LateWrite[]>)
+  const copies = stored.result.sort((one, other) => one.at - other.at)
   const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.all.has(key))
-  // also where the phone is too full for all of them
+  // set before they are put back, which fails where the phone is too full for all of them
   lateWrites.tell = copy
   for (const { key, text, at } of lost) {
     hold(key, text)
@@ -26,7 +26,7 @@ export async function restoreWrites() {
 }
 
 let copying = false
-/** One after the other: what is written meanwhile goes together. */
+/** One run at a time: what is written meanwhile goes together in the next transaction. */
 async function copy() {
   if (copying) return
   copying = true

@@ -23,19 +23,22 @@ function read(key: string) {
     return {}
   }
 }
-/** What a key holds since a certain moment; without a text it is gone. */
+/** A write as `lateWrites.ts` copies it: what the key holds since `at`. Without a text the key was removed. */
 export interface LateWrite {
   key: string
   text?: string
   at: number
 }
+/**
+ * Holds the time of the latest write, and is stored with it: after a start it tells which writes the browser had lost.
+ */
 const stampKey = 'written'
-/** The last write that the browser had written down when the client was started. */
 export const writtenAtStart = Number(localStorage.getItem(stampKey))
 /** The writes that `lateWrites.ts` has not copied yet; it listens to `tell`. */
 export const lateWrites = {
   all: new Map<string, LateWrite>(),
   tell: () => {},
+  /** Each stamp is later than the one before, also within one millisecond. */
   stamp(at = Date.now()) {
     const next = Math.max(at, Number(localStorage.getItem(stampKey)) + 1)
     localStorage.setItem(stampKey, String(next))
@@ -43,8 +46,10 @@ export const lateWrites = {
   },
 }
 /** Writing to a full store throws; what was stored before stays. */
-export const hold = (key: string, text?: string) =>
-  text === undefined ? localStorage.removeItem(key) : localStorage.setItem(key, text)
+export function hold(key: string, text?: string) {
+  if (text === undefined) localStorage.removeItem(key)
+  else localStorage.setItem(key, text)
+}
 function put(key: string, text?: string) {
   hold(key, text)
   lateWrites.all.set(key, { key, text, at: lateWrites.stamp() })

@@ -3,7 +3,8 @@ import { client, shownScreen, signIn, tapQuestion } from '../../test/client'
 import { confirm } from './feedback'
 import { saveSetting } from './locals'
 import { centerOffLine, isOffLine, onOfflineEnd, quitOffLine } from './offlineMode'
-import { gotoNamed, replaceTable, screen, stack } from './screens'
+import { gotoNamed, screen, stack } from './screens'
+import { replaceTable } from './screenTable'
 
 test('offline mode belongs to the user, lasts, and ends on the plain home', async () => {
   const page = () => Promise.reject(new Error('not drawn'))

@@ -1,7 +1,8 @@
 import { context } from './context'
 import { confirm } from './feedback'
 import { locals } from './locals'
-import { clearCache, currentScreen, goto, hasState, staysInForm } from './screens'
+import { clearCache, currentScreen, goto, staysInForm } from './screens'
+import { hasState } from './screenTable'
 import { getMenuData } from './settings'
 
 declare module './locals' {
@@ -22,10 +23,13 @@ const save = (isOffLine: boolean) => locals.setObject(key(), { ...userSettings()
 export const isOffLine = () => !!context.user.id && userSettings().isOffLine === true
 
 let switched = (_on: boolean) => {}
-export const setOfflineSwitch = (tell: typeof switched) => (switched = tell)
-const returns: (() => unknown)[] = []
+/** `tell` runs each time the mode is switched on or off. */
+export function setOfflineSwitch(tell: typeof switched) {
+  switched = tell
+}
+const endings: (() => unknown)[] = []
 /** What features run when the user leaves offline mode: what needs the network and was left out at his login. */
-export const onOfflineEnd = (work: () => unknown) => void returns.push(work)
+export const onOfflineEnd = (work: () => unknown) => void endings.push(work)
 
 export function centerOffLine() {
   save(true)
@@ -36,10 +40,12 @@ export function centerOffLine() {
 function goOnline() {
   save(false)
   switched(false)
-  for (const work of returns) void work()
+  for (const work of endings) void work()
 }
-/** Who has just logged in has a network: with the mode still on, nothing of his would go up, and no address be known. */
-export const endOffLine = () => void (isOffLine() && goOnline())
+/** After a login, which needs a network. With the mode left on, no file would go up and no address be known. */
+export function endOffLine() {
+  if (isOffLine()) goOnline()
+}
 export async function quitOffLine() {
   goOnline()
   // the signal may have gone in the middle of a form, which still lies below
@@ -50,9 +56,9 @@ export async function quitOffLine() {
   goto('index')
 }
 
-/** Asks whether to go on without signal, and does so; answers nothing where there are no offline screens to go to. */
+/** Asks whether to go on without signal, and does so. Answers nothing where there are no offline screens to go to. */
 export async function offerOffline(title: string, text: string, cancel = '取消') {
-  if (!hasState('offlineIndex')) return
+  if (!hasState('offlineIndex')) return undefined
   const yes = await confirm(title, text, { ok: '进入', cancel })
   if (yes) centerOffLine()
   return yes

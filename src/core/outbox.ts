@@ -48,17 +48,22 @@ export async function reloadOutbox() {
 export function sendFile(what: NewOutgoing) {
   const entry = keepFile(what)
   entry.state = 'sending'
-  return underway.get(entry.id) ?? follows(entry, () => inTurn(() => deliver(entry)))
+  return (
+    underway.get(entry.id) ??
+    asUnderway(
+      entry,
+      inTurn(() => deliver(entry)),
+    )
+  )
 }
 
-/** What is on its way, for those who wait for the same file. */
+/** The files that are on their way: whoever wants to send one of them waits for the same answer. */
 const underway = new Map<string, Promise<void>>()
-function follows({ id }: Outgoing, start: () => Promise<void>) {
-  const sending = start().finally(() => underway.delete(id))
-  underway.set(id, sending)
-  return sending
+function asUnderway({ id }: Outgoing, sending: Promise<void>) {
+  const settling = sending.finally(() => underway.delete(id))
+  underway.set(id, settling)
+  return settling
 }
-const send = (entry: Outgoing, signal?: AbortSignal) => follows(entry, () => deliver(entry, signal))
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
   // another page has sent it, or the user has deleted it
@@ -66,7 +71,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
   try {
-    answer = (await alreadyThere(entry)) ?? (await transfer(entry, signal))
+    answer = (await storedFile(entry)) ?? (await transfer(entry, signal))
   } catch (failure) {
     const reason = whyNotSent(failure)
     Object.assign(entry, { state: 'failed', share: 0, reason, refused: !!reason && !isLoggedOut(failure) })
@@ -78,7 +83,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undo(answer)
     return
   }
-  // nothing else tells of a file that stays here that it has gone
+  // of a file that stays on the phone, nothing else tells that it has gone up
   if (entry.deletable || entry.keep) noteSent(entry.file, idIn(answer))
   const following = handOn(entry, answer)
   const struckOff = forget(entry)
@@ -86,50 +91,50 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   outboxStore.tell({ accepted: [plain(entry), answer] })
   await struckOff
   if (!entry.keep) await deleteFileByPath(entry.file)
-  // one that fails stays here, as any other
-  if (following) await send(following).catch(() => {})
+  // if it fails it stays in the outbox, as any other
+  if (following) await asUnderway(following, deliver(following)).catch(() => {})
 }
 async function transfer(entry: Outgoing, signal?: AbortSignal) {
   const { url, server, file, mime, fields, accepted, unsure } = entry
-  // written first: the page may be closed at any moment from here on
-  await doubt(entry, true)
+  // written down first: the page may be closed at any moment from here on
+  await setUnsure(entry, true)
   try {
     if (!isMine(entry) || !allEntries.has(entry.id)) throw new RequestFailed(url, -1)
     const onProgress = (share: number) => (entry.share = share)
     return await upload({ url, server, file, mime, fields, accepted, onProgress, signal })
   } catch (failure) {
-    // refused, or broken off on its way: this attempt has left nothing on the server
-    if (whyNotSent(failure) || entry.share < 1) void doubt(entry, !!unsure)
+    // refused, or broken off on its way: this time it has left nothing on the server
+    if (whyNotSent(failure) || entry.share < 1) void setUnsure(entry, !!unsure)
     throw failure
   }
 }
-function doubt(entry: Outgoing, unsure: boolean) {
+function setUnsure(entry: Outgoing, unsure: boolean) {
   entry.unsure = unsure
   return changed(entry)
 }
-/** Deleted while they were on their way: the server gets them all the same, and has to delete them too. */
+/** What deletes a file on the server that the user has deleted while it was on its way there, by the entry's id. */
 const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
 /**
- * Takes a file back that the user has deleted; it is not sent any more, and goes from the phone. `undo` deletes it on
- * the server when it was on its way already, and is given what the server answered.
+ * Takes back a file that the user has deleted: it is not sent any more, and goes from the phone. Where it may have
+ * reached the server, `undo` deletes it there; it is given what the server answered.
  */
 export async function takeBack(file: string, undo?: (answer: UploadAnswer) => unknown) {
   const entry = entryOf(file)
   if (entry?.state === 'sending') takenBack.set(entry.id, undo ?? (() => {}))
-  else if (entry && undo) void undoLost(entry, undo)
+  else if (entry && undo) void undoStored(entry, undo)
   if (entry) await forget(entry)
   if (entry?.next) await deleteFileByPath(entry.next.file)
   if (!entry?.keep) await deleteFileByPath(file)
 }
 
-/** One whose answer got lost may be on the server all the same. */
-async function undoLost(entry: Outgoing, undo: (answer: UploadAnswer) => unknown) {
-  const there = await alreadyThere(entry).catch(() => undefined)
-  if (there) await undo(there)
+/** A file whose upload got no answer may be on the server all the same. */
+async function undoStored(entry: Outgoing, undo: (answer: UploadAnswer) => unknown) {
+  const stored = await storedFile(entry).catch(() => undefined)
+  if (stored) await undo(stored)
 }
 
-/** What the server has of a file that may have reached it before. Where it cannot say, twice is better than never. */
-async function alreadyThere(entry: Outgoing) {
+/** What the server has of a file whose upload got no answer. Where it cannot say, twice is better than never. */
+async function storedFile(entry: Outgoing) {
   if (!entry.unsure || !entry.listed || !isMine(entry)) return
   try {
     return await listedFile(entry.listed, entry.file)
@@ -137,20 +142,27 @@ async function alreadyThere(entry: Outgoing) {
     if (stopsAll(failure)) throw failure
   }
 }
-/** Hands what the server answered on to the files that wait for it. */
-function handOn({ next, recordIn, url, server, owner, account: of }: Outgoing, answer: UploadAnswer) {
+/** Gives the files that wait for this one what the server has answered; answers the one that now follows it, if any. */
+function handOn(entry: Outgoing, answer: UploadAnswer) {
+  const { next, recordIn, url, server, owner } = entry
   const record = recordOpened(answer)
-  for (const other of allEntries.values()) {
-    if (!recordIn || !record || other.owner !== owner || other.account !== of) continue
-    other.fields[recordIn] ||= record
-    void changed(other)
+  if (recordIn && record) {
+    for (const other of allEntries.values()) {
+      if (other.owner !== owner || other.account !== entry.account) continue
+      other.fields[recordIn] ||= record
+      void changed(other)
+    }
   }
-  if (!next) return
+  if (!next) return undefined
   const id = idIn(answer)
-  // a file without an id has nothing that another could belong to
-  if (!id) return void deleteFileByPath(next.file)
+  if (!id) {
+    // without the id of its clip a cover belongs to nothing
+    void deleteFileByPath(next.file)
+    return undefined
+  }
   const fields = { ...next.fields, [next.idAs]: id }
-  return keepFile({ file: next.file, url: next.url ?? url, server, owner, accepted: 'unrefused', fields }, of)
+  const following = { file: next.file, url: next.url ?? url, server, owner, accepted: 'unrefused', fields } as const
+  return keepFile(following, entry.account)
 }
 
 type Listener = (entry: Outgoing, answer: UploadAnswer) => void
@@ -160,7 +172,10 @@ export function onAccepted(tell: Listener) {
   listeners.add(tell)
   return () => void listeners.delete(tell)
 }
-const tellAccepted: Listener = (entry, answer) => void (isMine(entry) && listeners.forEach(tell => tell(entry, answer)))
+function tellAccepted(entry: Outgoing, answer: UploadAnswer) {
+  if (!isMine(entry)) return
+  for (const tell of listeners) tell(entry, answer)
+}
 
 export interface SendOptions {
   /** Gives up the file that is being sent and those behind it; they stay here. */
@@ -169,39 +184,44 @@ export interface SendOptions {
   step?: (entry: Outgoing) => void
   /** A file that does not go up holds back those behind it. */
   inOrder?: boolean
-  /** A file that does not reach the server holds back none of those behind it. */
+  /** The files behind one that cannot reach the server are tried all the same. */
   tryEach?: boolean
-  /** The others stay here. */
+  /** Sends these files alone. */
   only?: (entry: Outgoing) => boolean
-  /** Told when the server cannot be reached; what is left then waits. */
+  /** Told when the server cannot be reached. */
   lost?: () => void
 }
 /**
- * Sends again what waits or has failed, one after the other: of one record, or of the user's all. Answers how many
- * still wait. Stops at the first that cannot reach the server, and when the user changes.
+ * Sends the files that wait or have failed, one after the other: those of one record, or all that the user has. Answers
+ * how many still wait. Stops at the first that cannot reach the server, and when the user changes.
  */
 export async function sendWaiting(owner?: string, how: SendOptions = {}) {
-  const of = account()
-  const left = () => [...allEntries.values()].filter(entry => entry.account === of && (!owner || entry.owner === owner))
+  const sender = account()
+  const waiting = () =>
+    [...allEntries.values()].filter(entry => entry.account === sender && (!owner || entry.owner === owner))
+  /** A file that went ahead of its record and got no answer waits until its own record sends it; see `ahead`. */
+  const isDue = (entry: Outgoing) => (owner || !entry.ahead || !entry.unsure) && (how.only?.(entry) ?? true)
   await inTurn(async () => {
-    const isDue = (entry: Outgoing) => (owner || !entry.ahead || !entry.unsure) && (how.only?.(entry) ?? true)
-    const due = left().filter(isDue)
-    for (const entry of due) if (how.signal?.aborted || !isMine(entry) || !(await sendNext(entry, how))) break
+    for (const entry of waiting().filter(isDue)) {
+      if (how.signal?.aborted || !isMine(entry)) break
+      const goesOn = await sendNext(entry, how)
+      if (!goesOn) break
+    }
   }, how.signal)
-  return left().length
+  return waiting().length
 }
-/** False when the run has to end here. */
+/** False when the files behind it have to wait. */
 async function sendNext(entry: Outgoing, how: SendOptions) {
   // a tap on "send again" and the return of the connection may come together
   const sending = underway.get(entry.id)
   if (sending) await Promise.race([sending.catch(() => {}), aborted(how.signal)])
   if (sending || !allEntries.has(entry.id)) return true
-  // another file is just having the record opened that this one belongs to
-  const opening = entry.recordIn && !entry.fields[entry.recordIn]
-  if (opening && waitingFor(entry.owner).some(one => one.state === 'sending')) return true
+  // the record that this file belongs to is just being opened by another one
+  const lacksRecord = entry.recordIn && !entry.fields[entry.recordIn]
+  if (lacksRecord && waitingFor(entry.owner).some(other => other.state === 'sending')) return true
   how.step?.(entry)
   try {
-    await send(entry, how.signal)
+    await asUnderway(entry, deliver(entry, how.signal))
     return true
   } catch (failure) {
     if (isLost(failure)) how.lost?.()
@@ -210,6 +230,6 @@ async function sendNext(entry: Outgoing, how: SendOptions) {
   }
 }
 
-/** What the user is told of a record whose files did not all go up: the network is blamed only where nothing else is. */
+/** Why a record's files did not all go up, for the user; the network is named where no file has a reason of its own. */
 export const whyWaiting = (owner: string, network = '网络不稳定，请重新上传!') =>
   waitingFor(owner).find(entry => entry.reason)?.reason ?? network

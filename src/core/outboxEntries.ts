@@ -30,21 +30,21 @@ export const outbox = {
 export const waitingFor = (owner: string) => outbox.entries.filter(entry => entry.owner === owner)
 export const entryOf = (file: string) => outbox.entries.find(entry => entry.file === file)
 
-/** The ids of the entries that this page has made, changed or struck off, until the store knows it too. */
+/** The ids of the entries that this page has made, changed or struck off, and not written into the store yet. */
 const unwritten = new Set<string>()
-/** The store is asked one thing at a time, so that nothing read is older than what was written. */
+/** The store is read and written by turns, so that nothing read is older than what was written. */
 let lastAsked: Promise<unknown> = Promise.resolve()
 const inOrder = <T>(work: () => Promise<T>) => (lastAsked = lastAsked.then(work, work)) as Promise<T>
 export const plain = <T>(value: T): T => value && JSON.parse(JSON.stringify(value))
 
-/** True once the store has all that was kept so far. On a full phone it stays in this page, and is sent from there. */
+/** True once the store has all entries of this page. On a full phone they stay in the page, and are sent from there. */
 export const written = () =>
   inOrder(async () => {
     const changes = new Map([...unwritten].map(id => [id, plain(allEntries.get(id))]))
     if (!changes.size) return true
     unwritten.clear()
     try {
-      // the first may meet a connection that was closed in the background
+      // the first try may meet a connection that was closed in the background
       await outboxStore.write(changes).catch(() => outboxStore.write(changes))
     } catch {
       for (const id of changes.keys()) unwritten.add(id)
@@ -63,7 +63,7 @@ export function forget(entry: Outgoing) {
   return changed(entry)
 }
 
-/** Reads what the client's other pages have written; what this one has changed and not written yet stays as it is. */
+/** Reads what the client's other pages have written. What this page has changed and not written yet stays as it is. */
 export const refresh = () =>
   inOrder(async () => {
     const stored = await outboxStore.read()
@@ -83,15 +83,15 @@ export const refresh = () =>
 export async function reloadEntries() {
   allEntries.clear()
   unwritten.clear()
-  await Promise.all([takeOver(), refresh()])
+  await Promise.all([takeOverFormer(), refresh()])
 }
 /** Entries of an earlier release name no deployment: they were made on the one that was chosen last. */
-async function takeOver() {
-  const old = storedList('outbox')
-  if (!old.length || !context.serverUrl) return
-  for (const { userId, accepted, ...entry } of old) {
-    const taken = { account: account(userId), accepted: accepted === 'any' ? 'unrefused' : accepted }
-    allEntries.set(entry.id, { ...entry, ...taken, state: 'waiting', share: 0 })
+async function takeOverFormer() {
+  const former = storedList('outbox')
+  if (!former.length || !context.serverUrl) return
+  for (const { userId, accepted, ...entry } of former) {
+    const renamed = { account: account(userId), accepted: accepted === 'any' ? 'unrefused' : accepted }
+    allEntries.set(entry.id, { ...entry, ...renamed, state: 'waiting', share: 0 })
     unwritten.add(entry.id)
   }
   if (await written()) locals.remove('outbox')
@@ -103,24 +103,26 @@ let count = 0
 const newId = () => `${Date.now()}-${String(++count).padStart(6, '0')}-${page}`
 
 /** Writes a file down without sending it yet: `sendWaiting` sends it, or the next return of the connection. */
-export function keepFile(what: NewOutgoing, of = account()): Outgoing {
+export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   const known = waitingFor(what.owner).find(entry => entry.file === what.file)
   if (known) {
     const { recordIn = '', fields } = known
-    const isOnServer = known.state === 'sending' || known.unsure
+    const mayHaveArrived = known.state === 'sending' || known.unsure
     // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record
-    if (!isOnServer) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
+    if (!mayHaveArrived) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
     known.ahead &&= what.ahead
     void changed(known)
     return known
   }
   const id = newId()
-  allEntries.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: of, state: 'waiting', share: 0 })
+  allEntries.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: sender, state: 'waiting', share: 0 })
   const entry = allEntries.get(id)!
-  void changed(entry).then(safe => (safe ? undefined : alert('存储空间不足', notWritten)))
+  void changed(entry).then(isWritten => {
+    if (isWritten) return
+    void alert('存储空间不足', '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。')
+  })
   return entry
 }
-const notWritten = '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。'
 
 /** Takes a file off the list without deleting it; false when it may have reached the server already. */
 export function letGo(file: string) {

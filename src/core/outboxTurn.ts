@@ -1,24 +1,40 @@
 import { refresh, written } from './outboxEntries'
 import { outboxStore } from './outboxStore'
 
-/** One page sends at a time: this one has the turn for as long as any of its files is on its way. */
+/** This page's turn to send, while it has one: `held` answers what ends it. */
 let turn: { held: Promise<() => void>; users: number } | undefined
+
+/** One page of the client sends at a time; it keeps its turn for as long as any of its files is on its way. */
 export async function inTurn(work: () => Promise<void>, signal?: AbortSignal) {
-  // the page that had the turn before may have sent what this one still knows as waiting
-  const mine = (turn ??= { held: outboxStore.turn().then(async release => (await refresh(), release)), users: 0 })
+  turn ??= { held: takeTurn(), users: 0 }
+  const mine = turn
   mine.users++
   try {
     await Promise.race([mine.held, aborted(signal)])
     await work()
   } finally {
-    if (!--mine.users) {
+    mine.users--
+    if (!mine.users) {
       if (turn === mine) turn = undefined
-      void mine.held.then(async release => (await written(), release()))
+      void endTurn(mine.held)
     }
   }
+}
+async function takeTurn() {
+  const release = await outboxStore.turn()
+  // the page that had the turn before may have sent what this one still knows as waiting
+  await refresh()
+  return release
+}
+async function endTurn(held: Promise<() => void>) {
+  const release = await held
+  await written()
+  release()
 }
 export const aborted = (signal?: AbortSignal) =>
   new Promise(resolve => (signal?.aborted ? resolve(true) : signal?.addEventListener('abort', resolve)))
 
 /** A new start has no turn yet. */
-export const forgetTurn = () => void (turn = undefined)
+export function forgetTurn() {
+  turn = undefined
+}

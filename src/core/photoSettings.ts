@@ -44,25 +44,23 @@ export async function initTakePhotoSetting() {
   }
   const answer = await http<Record<string, string | number>>({ method: 'get', url: '/sys/getSettings' })
   if (!ok(answer, '1') || !answer.t) return
-  const from = answer.t
-  const take = (value: string | number, set: (value: string | number) => void) => {
-    if (!numeric(value)) return
-    set(value)
+  const settings = answer.t
+  /** Takes over what the server has set, where it is a number. */
+  function change(options: CameraOptions, changes: Partial<CameraOptions>) {
+    if (!Object.values(changes).every(numeric)) return
+    Object.assign(options, changes)
     context.photo = { ...photo }
     locals.setObject('photo_settings', photo)
   }
-  take(from.system_app_shuiying, value => (photo.options.shuiying = value))
-  take(from.system_app_fx_shuiying, value => (photo.dangerOptions.shuiying = value))
+  const { options, dangerOptions } = photo
+  change(options, { shuiying: settings.system_app_shuiying })
+  change(dangerOptions, { shuiying: settings.system_app_fx_shuiying })
   // without a resolution the settings that follow it are left as they are
-  if (typeof from.system_app_takephoto_fbl !== 'string') return
-  const [width, height] = from.system_app_takephoto_fbl.split('*')
-  if (numeric(width) && numeric(height)) {
-    take(width, () => {
-      for (const set of [photo.options, photo.dangerOptions])
-        Object.assign(set, { targetWidth: width, targetHeight: height })
-    })
-  }
-  take(from.system_app_xunshi_quality, value => (photo.options.quality = value))
-  take(from.system_app_danger_quality, value => (photo.dangerOptions.quality = value))
-  if (numeric(from.can_zy_huxun)) saveSetting('canzyhuxun', from.can_zy_huxun)
+  if (typeof settings.system_app_takephoto_fbl !== 'string') return
+  const [targetWidth, targetHeight] = settings.system_app_takephoto_fbl.split('*')
+  change(options, { targetWidth, targetHeight })
+  change(dangerOptions, { targetWidth, targetHeight })
+  change(options, { quality: settings.system_app_xunshi_quality })
+  change(dangerOptions, { quality: settings.system_app_danger_quality })
+  if (numeric(settings.can_zy_huxun)) saveSetting('canzyhuxun', settings.can_zy_huxun)
 }

@@ -4,7 +4,8 @@ import { phone } from '@/plugins/phone'
 import { context } from './context'
 import { setInstallation } from './installation'
 import { locals } from './locals'
-import { getPosition, mapService, uploadDw, utils } from './position'
+import { mapService } from './offered'
+import { getPosition, uploadDw, utils } from './position'
 
 test.each([
   ['a degree at the equator', 'getGPSDisance', [0, 0, 0, 1], 111319.49],

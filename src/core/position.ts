@@ -3,7 +3,6 @@ import { context, keptAtLogout } from './context'
 import { alert } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
-import { installation } from './installation'
 import { isOffLine } from './offlineMode'
 import { screenEvent, stack } from './screens'
 
@@ -41,13 +40,13 @@ declare module './context' {
 }
 keptAtLogout('lastPositon', 'canUploadDwjl')
 
-/** No fix could be had; the user has been told. */
+/** No fix could be had; the user has been told, as of any request that failed. */
 class NoPosition extends RequestFailed {
   constructor(readonly reason: string) {
     super('position', 0, reason)
   }
 }
-async function failed(reason: string, quiet = false): Promise<never> {
+async function failWith(reason: string, quiet = false): Promise<never> {
   if (!quiet) void alert('实时定位', reason)
   throw new NoPosition(reason)
 }
@@ -62,23 +61,26 @@ export async function getPosition(quiet = false): Promise<Position> {
       const answer = await phone.exec('LocationProvider', 'getPosition', [])
       return typeof answer === 'string' ? JSON.parse(answer) : answer
     } catch (failure) {
-      return failed(describe(failure), quiet)
+      return failWith(describe(failure), quiet)
     }
   }
-  const fix = await phone.fix().catch((failure: unknown) => failed((failure as Error).message || '定位失败', quiet))
+  const fix = await phone.fix().catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
   return completePosition(fix, quiet)
 }
+/** The full record of a fix: the server adds the other datums and the address. */
 export async function completePosition(
   { latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>,
   quiet = false,
 ) {
-  // the offline screens are also reached without the mode being switched on
-  if (isOffLine() || stack.at(-1)?.state.offline)
+  // the offline screens can also be open while the mode is off
+  if (isOffLine() || stack.at(-1)?.state.offline) {
     return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
+  }
   const params = { lontitude, latitude }
   const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params, quiet })
-  return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常', quiet)
+  return ok(answer, '0') && answer.t ? answer.t : failWith('坐标转换异常', quiet)
 }
+/** The reason that the shell's provider gives, as a text or as JSON. */
 function describe(failure: unknown) {
   const text = typeof failure === 'string' ? failure : ((failure as Error)?.message ?? '')
   try {
@@ -88,11 +90,37 @@ function describe(failure: unknown) {
   }
 }
 
-/** Tells the server where the user is, one upload at a time; one that fails is simply lost. */
+let isFollowing = false
+/**
+ * Follows the phone from now on. It then asks its user for leave to know the position, so call it once somebody has
+ * logged in.
+ */
+export function followUser() {
+  if (!isFollowing) phone.watchFix(fix => void moved(fix))
+  isFollowing = true
+}
+async function moved(fix: Fix) {
+  const raw: Position = {
+    latitude: fix.latitude,
+    lontitude: fix.longitude,
+    altitude: fix.altitude ?? undefined,
+    dwfs: '1',
+    dwjk: '1',
+  }
+  // only the screens that follow the user need the full record
+  if (!moves.wanted()) {
+    context.lastPositon = raw
+    return
+  }
+  const front = stack.at(-1)
+  context.lastPositon = await completePosition(fix, true)
+  if (stack.at(-1) === front) moves.tell(context.lastPositon)
+}
+
+/** Tells the server where the user is. After a failure it is silent until the user comes back to the app. */
 export async function uploadDw(mark: string) {
-  if (!context.canUploadDwjl) return
+  if (!context.canUploadDwjl || phone.cutOff()) return
   context.canUploadDwjl = false
-  if (phone.cutOff()) return void (context.canUploadDwjl = true)
   const at = await getPosition(true)
   const { user } = context
   await httpBare({
@@ -150,27 +178,4 @@ export const utils = {
     digits[19] = (digits[19] & 3) + 8
     return digits.map(digit => digit.toString(16).toUpperCase()).join('') + Date.now()
   },
-}
-
-const isPrivateNetwork = async () => (await installation()).isZhuanWang
-/** An address is an addition to what the caller does: where there is none, the texts are empty. */
-async function addressOf(longitude: number, latitude: number): Promise<string[]> {
-  const at: Partial<Position> = (await isPrivateNetwork())
-    ? {}
-    : await completePosition({ longitude, latitude }, true).catch(() => ({}))
-  return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
-}
-/**
- * The address of any place, where `getPosition` gives that of the phone. On a private network there is no public map
- * service to ask. No screen needs it yet.
- */
-export const mapService = {
-  /** Address, province, city and district of a point in the Baidu datum. */
-  async getPositionStr(lng: Degrees, lat: Degrees) {
-    const { default: gcoord } = await import('gcoord')
-    const [longitude, latitude] = gcoord.transform([Number(lng), Number(lat)], gcoord.BD09, gcoord.WGS84)
-    return addressOf(longitude, latitude)
-  },
-  /** The same for a GPS point. */
-  getPositionByGpsStr: (lng: Degrees, lat: Degrees) => addressOf(Number(lng), Number(lat)),
 }

@@ -3,29 +3,27 @@ import { openScreen, settled, shownScreen, toasts } from '../../test/client'
 import { onBackKey, pressBack } from './backKey'
 import { choose, feedback } from './feedback'
 import {
-  addScreens,
   ask as askTyped,
   back,
   beforeLeaving,
-  backToState as backToTyped,
+  backOrGoto as backToTyped,
   clearCache,
   currentPath,
   every,
   goHome,
   gotoNamed as goto,
   later,
-  needLoginView,
   onShown,
-  replaceTable,
   returnAnew as returnAnewTyped,
   screen,
   setGuard,
   stack,
 } from './screens'
+import { addScreens, needLoginView, replaceTable } from './screenTable'
 
 // the table below is these tests' own: its states take none of the real ones' parameters
 const ask = askTyped as (name: string) => Promise<unknown>
-const backToState = backToTyped as (name: string) => void
+const backOrGoto = backToTyped as (name: string) => void
 const returnAnew = returnAnewTyped as (name: string) => void
 
 const page = () => Promise.reject(new Error('not drawn'))
@@ -109,12 +107,12 @@ test.each([
   expect(names()).toEqual([home])
 })
 
-test('backToState skips what lies between', () => {
+test('backOrGoto skips what lies between', () => {
   table()
   for (const name of ['index', 'DaoxianList', 'DaoxianForm', 'DaoxianForm']) goto(name)
-  backToState('DaoxianList')
+  backOrGoto('DaoxianList')
   expect(names()).toEqual(['index', 'DaoxianList'])
-  backToState('DaoxianForm')
+  backOrGoto('DaoxianForm')
   expect(names()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
 })
 

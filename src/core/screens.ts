@@ -1,25 +1,9 @@
-import { type Component, type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
+import { type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { closeSheets, showToastTop } from './feedback'
+import { hasState, missingTables, type ScreenParams, type ScreenState, stateOf } from './screenTable'
 
-/**
- * The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows
- * the one below as it was left. Opening a home or the login empties the stack first.
- */
-type ScreenParams = Record<string, unknown>
-type Page = { default: Component }
-export interface ScreenState {
-  /** The screen's page, which is fetched when it is first opened, or is there from the start. */
-  load: () => Promise<Page> | Page
-  /** Fixed parameters, so that several states can share one screen. */
-  params: ScreenParams
-  /** Homes and the login lie at the bottom of the stack. */
-  root?: boolean
-  /** True for the few screens that can be seen without a login. */
-  open?: boolean
-  /** It works without a network: over it, nobody is reminded that there is none. */
-  offline?: boolean
-}
-export type ScreenTable = Record<string, ScreenState>
+// The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows the
+// one below as it was left. Opening a home or the login empties the stack first.
 
 /**
  * One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`.
@@ -47,7 +31,7 @@ export type RowParams<Row> = Row extends { params: infer Fixed }
 export type ParamsOf<Name> = Name extends keyof States ? RowParams<States[Name]> : never
 type Given<Params> = {} extends Params ? [params?: Params] : [params: Params]
 type Opens = <Name extends StateName>(name: Name, ...params: Given<ParamsOf<Name>>) => void
-/** The states that can be opened with these parameters, for tables that name a screen: `StateTaking<{ item: string }>`. */
+/** The states that can be opened with these parameters, for tables that name one: `StateTaking<{ item: string }>`. */
 export type StateTaking<Params = {}> = {
   [Name in StateName]: Params extends ParamsOf<Name> ? Name : never
 }[StateName]
@@ -83,43 +67,23 @@ export interface OpenScreen {
 }
 
 export const stack: OpenScreen[] = shallowReactive([])
-let states: ScreenTable = shallowReactive<ScreenTable>({})
-/** Puts another table in place of the features' own; tests open screens that do not exist yet. */
-export const replaceTable = (table: ScreenTable) => (states = table)
-export const hasState = (name: string) => !!states[name]?.load
-/** The names of all screens that need a logged-in user. */
-export const needLoginView = () => Object.keys(states).filter(name => !states[name].open)
-export function addScreens(table: ScreenTable) {
-  const twice = Object.keys(table).filter(name => Object.hasOwn(states, name))
-  if (twice.length) throw new Error(`states given twice: ${twice.join(', ')}`)
-  Object.assign(states, table)
-}
 
-/** The features' own tables, loaded once, when the first of their screens is opened. */
-let loadTables: (() => Promise<unknown>) | undefined
-let loading: Promise<unknown> | undefined
-export const setTableLoader = (load: () => Promise<unknown>) => (loadTables = load)
-export function screensReady() {
-  loading ??= loadTables?.()
-  // a failed load (the connection broke) is tried again by the next screen
-  return loading?.catch(failure => {
-    loading = undefined
-    throw failure
-  })
-}
-
-/** Runs before every change of screen and may forbid it. */
 type Guard = (target: string) => boolean
 let guard: Guard = () => true
-export const setGuard = (next: Guard) => (guard = next)
+/** The guard runs before every change of screen, and may forbid it. */
+export function setGuard(next: Guard) {
+  guard = next
+}
 
 export const currentScreen = () => stack.at(-1)?.name ?? ''
 /** The address of a screen is "/" and its name. */
 export const currentPath = () => `/${currentScreen()}`
 
-let moved = () => {}
-/** Tells the browser's history of every change of the stack. */
-export const setStackFollower = (follow: () => void) => (moved = follow)
+let tellChange = () => {}
+/** `follow` runs after every change of the stack: the browser's history is kept in line with it. */
+export function setStackFollower(follow: () => void) {
+  tellChange = follow
+}
 
 let lastId = 0
 /** Takes the screens from that place upwards off the stack. */
@@ -128,32 +92,31 @@ function closeFrom(index: number) {
 }
 function show(name: string, params: ScreenParams) {
   closeSheets()
-  const state = states[name]
+  const state = stateOf(name)
   const top = stack.at(-1)
   if (top) top.life.shown.value = false
   if (state.root) closeFrom(0)
   stack.push({ id: ++lastId, name, state, params: { ...state.params, ...params }, life: newLife() })
-  moved()
+  tellChange()
 }
 
 /** Opens a state whose name came from a server (a menu, a message). A name that no state carries says so. */
 export function gotoNamed(name: string, params: ScreenParams = {}) {
-  if (!hasState(name) && loadTables && !tablesLoaded) {
-    const from = stack.at(-1)
-    void screensReady()!.then(
-      () => {
-        tablesLoaded = true
-        // the user may have gone elsewhere in the meantime
-        if (stack.at(-1) === from) gotoNamed(name, params)
-      },
-      () => showToastTop('页面加载失败，请检查网络后重试'),
-    )
+  if (hasState(name)) {
+    if (guard(name)) show(name, params)
     return
   }
-  if (!hasState(name)) return showToastTop('该功能暂未开放')
-  if (guard(name)) show(name, params)
+  const tables = missingTables()
+  if (!tables) return showToastTop('该功能暂未开放')
+  const from = stack.at(-1)
+  void tables.then(
+    () => {
+      // the user may have gone elsewhere in the meantime
+      if (stack.at(-1) === from) gotoNamed(name, params)
+    },
+    () => showToastTop('页面加载失败，请检查网络后重试'),
+  )
 }
-let tablesLoaded = false
 /** Opens a state with its parameters. */
 export const goto = gotoNamed as Opens
 /** The same for the many screens whose one parameter is `item`. */
@@ -168,8 +131,8 @@ export function ask<Name extends StateName>(name: Name, ...[params]: Given<Param
     const below = stack.at(-1)
     function answer(result: AnswerOf<Name>) {
       resolve(result)
-      const at = stack.findIndex(open => open.params.answer === answer)
-      if (at > 0) backTo(at - 1)
+      const place = stack.findIndex(open => open.params.answer === answer)
+      if (place > 0) backTo(place - 1)
     }
     gotoNamed(name, { ...(params as ScreenParams), answer })
     const opened = stack.at(-1)
@@ -199,13 +162,16 @@ async function mayClose({ life }: OpenScreen) {
   }
   return true
 }
-/** The user's own way back: what the screen would lose by it is asked about first. */
+/** The user's own way back, by the arrow or the back key: he is asked first about what the screen would lose. */
 export async function leave(go: () => unknown = back) {
   const top = stack.at(-1)
   if (top?.life.holds.size && !(await mayClose(top))) return
   if (stack.at(-1) === top) await go()
 }
-/** Before all screens close: goes back to the form below whose entries the user wants to keep, and is then true. */
+/**
+ * Asks about the forms below before all screens are closed. True when the user wants to keep what he has entered in one:
+ * he is then back in it.
+ */
 export async function staysInForm() {
   const top = stack.at(-1)
   for (const open of stack.slice(0, -1).reverse()) {
@@ -216,17 +182,19 @@ export async function staysInForm() {
   return false
 }
 const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenParams) => {
-  const at = stack.findLastIndex(one => one.name === name)
-  if (at >= 0) backTo(at)
+  const place = stack.findLastIndex(screen => screen.name === name)
+  if (place >= 0) backTo(place)
   else open(name, params)
 }
 /** Goes back to the latest screen of that name, or opens it when there is none. */
-export const backToState = returning(gotoNamed) as Opens
+export const backOrGoto = returning(gotoNamed) as Opens
 /** The way back to a certain screen: to where it lies below, or in place of the shown one. */
 export const returnTo = returning(switchToNamed) as Opens
-/** The same, to a screen that is built anew: a tab or a search left there could hide what has just been made. */
+/**
+ * The same, but the screen is built anew: a tab or a search left there could hide the record that has just been made.
+ */
 export const returnAnew = ((name: string, params?: ScreenParams) => {
-  const below = stack.findLast(one => one.name === name)
+  const below = stack.findLast(screen => screen.name === name)
   if (below) below.stale = true
   returning(switchToNamed)(name, params)
 }) as Opens
@@ -244,7 +212,7 @@ export function backTo(index: number) {
   if (stale) stack[index] = { ...stack[index], id: ++lastId, life: newLife(), stale: false }
   life.shown.value = true
   if (!stale) for (const tell of life.returned) tell()
-  moved()
+  tellChange()
 }
 
 /** Has the screens below the shown one built anew when the user comes back to them. */
@@ -256,7 +224,7 @@ export function clearCache() {
 
 const life = () => inject(lifeKey, newLife, true)
 
-/** True while a form lies below that would lose what is typed if all screens closed by themselves. */
+/** True while a form lies below whose entries would be lost if all screens were closed. */
 export const formBelow = () => stack.slice(0, -1).some(({ life }) => life.holds.size > 0)
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */
@@ -266,21 +234,21 @@ export function onShown(tell: () => void) {
   onScopeDispose(() => returned.delete(tell))
 }
 export const useShown = () => life().shown
-/** For what an answer does that comes without an overlay: false once the user has left, or has another screen in front. */
+/** For an answer that was awaited without an overlay: false once the user has left, or has another screen in front. */
 export function stillHere() {
   const { shown } = life()
   let open = true
   onScopeDispose(() => (open = false))
   return () => open && shown.value
 }
-/** Has a say when the user goes back, by the arrow or the back key; a screen that ends itself (`back`) is not asked. */
+/** `hold` is asked when the user goes back, by the arrow or the back key; not when the screen itself says `back`. */
 export function beforeLeaving(hold: () => true | Promise<boolean>) {
   const { holds } = life()
   holds.add(hold)
   onScopeDispose(() => holds.delete(hold))
 }
 
-/** Something that happens to the phone, for the screens that say they want to know while they are in front. */
+/** Something that happens to the phone, a new position say, and is told to the screens in front that want to know. */
 export function screenEvent<Args extends unknown[]>() {
   const listeners = new Map<(...args: Args) => unknown, Life>()
   const inFront = () => [...listeners].filter(([, { shown }]) => shown.value).map(([tell]) => tell)

@@ -63,13 +63,12 @@ declare module './locals' {
 
 declare module './context' {
   interface Context {
-    /** The drone's flight parameters. */
-    machine?: unknown
     /** True once the chat connection has been started for this login. */
     IMConnectionFlag?: boolean
   }
 }
 
+/** The stored record of the user, as it was restored last. */
 let restored = ''
 /** Restores the remembered user; true when somebody is logged in. A few reads of local storage, no request. */
 export function isLogin(): boolean {
@@ -78,7 +77,7 @@ export function isLogin(): boolean {
   const shown = setting('setting_dangershownum') ?? ''
   context.setting_dangernum = shown === '' ? 2 : Number(shown)
   if (!user.empName || !user.empCode || !user.id) return false
-  // asked before every change of screen: only a record that has changed is handed to the screens anew
+  // this runs before every change of screen: only a record that has changed is handed to the screens anew
   const text = JSON.stringify(user)
   if (text !== restored || context.user.id !== user.id) context.user = user as User
   restored = text
@@ -94,7 +93,7 @@ export async function acceptLogin({ user, token, settings }: LoginAnswer) {
   useCredentials(token)
   locals.set('LOCAL_TOKEN_KEY', token)
   for (const key of loginSettings) saveSetting(key, settings?.[key])
-  // the home of whoever used the phone before is not his: the next start asks for it
+  // the home of whoever used the phone before may be another one: the next start asks for it
   if (setting('app_index_user') !== account(user.id)) locals.empty('app_index_page')
   if (!login(user, locals.get(`${user.id}_face`, '0'))) return
   // the record of the server may lack what a session needs
@@ -132,10 +131,10 @@ export const getUserLoginTime = () => locals.getObject('user').loginTime ?? cont
 function rememberUser(user: User) {
   const loginAppUrl = context.serverUrl
   const stored = storedList('userList')
-  const list = stored.every(other => other?.loginAppUrl === loginAppUrl) ? stored : []
-  const all = list.some(({ id }) => id === user.id) ? list : [...list.slice(-5), user]
-  // earlier releases have kept whole records
-  const recent = all.map(({ id, loginName, empName, vpnAddress }) => ({
+  const known = stored.every(other => other?.loginAppUrl === loginAppUrl) ? stored : []
+  const users = known.some(({ id }) => id === user.id) ? known : [...known.slice(-5), user]
+  // only these members: earlier releases have kept whole records
+  const recent = users.map(({ id, loginName, empName, vpnAddress }) => ({
     id,
     loginName,
     empName,
@@ -160,17 +159,19 @@ export async function loadCloud() {
   if (cloud?.value && serverUrl === context.serverUrl) saveSetting('kvd_cloud_overhaul_url', cloud.value)
 }
 
-/** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
-export async function loginTail(road: 'password' | 'face') {
+/**
+ * Prepares the session after a login by password, or after the daily check of the face; only the roles and the patrol
+ * model are waited for. The check comes in the middle of the work, and leaves the open screens as they are.
+ */
+export async function loginTail(by: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
-  if (road === 'password') endOffLine()
+  if (by === 'password') endOffLine()
   void initTakePhotoSetting().catch(() => {})
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
-  if (road === 'password') void loadCloud()
-  // the daily check of the face comes in the middle of the work, and leaves it as it is
+  if (by === 'password') void loadCloud()
   const front = stack.at(-1)
-  if (road === 'password' || !front || front.state.root) goto('index')
+  if (by === 'password' || !front || front.state.root) goto('index')
 }
 
 /** Binds the push channel to the user; only the Android shell has one. */

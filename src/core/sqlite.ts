@@ -29,7 +29,10 @@ function rowBinder({ capi, wasm }: Sqlite3Static) {
       // a letter takes three bytes at the most
       let needed = 0
       for (const value of row) if (typeof value === 'string') needed += value.length * 3
-      if (needed > size) buffer = Number(wasm.realloc(buffer, (size = needed)))
+      if (needed > size) {
+        size = needed
+        buffer = Number(wasm.realloc(buffer, size))
+      }
       const heap = wasm.heap8u()
       let at = buffer
       for (let place = 1; place <= parameterCount; place++) {
@@ -47,7 +50,7 @@ function rowBinder({ capi, wasm }: Sqlite3Static) {
 }
 
 const many = 25
-/** An INSERT of many rows as a faster one that takes several at a time, and what is left over. */
+/** An INSERT of many rows as a faster one that takes 25 at a time, and one for the rows that are left over. */
 function severalAtATime({ sql, params, rows }: Statement): Statement[] {
   const values = /^INSERT INTO \w+ \([\w, ]+\) VALUES (\([?, ]+\))$/.exec(sql)?.[1]
   if (!values || !Array.isArray(rows) || rows.length < 500) return [{ sql, params, rows }]
@@ -76,8 +79,10 @@ export interface PiecewiseEngine extends Engine {
 export function engineOn(sqlite3: Sqlite3Static, db: Database): PiecewiseEngine {
   const binderOf = rowBinder(sqlite3)
   const inTransaction = () => !sqlite3.capi.sqlite3_get_autocommit(db)
-  // a full or failing disk has ended the transaction already
-  const rollBack = () => void (inTransaction() && db.exec('ROLLBACK'))
+  function rollBack() {
+    // a full or failing disk has ended the transaction already
+    if (inTransaction()) db.exec('ROLLBACK')
+  }
 
   function runOne({ sql, params, rows }: Statement) {
     const statement = db.prepare(sql)

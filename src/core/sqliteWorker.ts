@@ -6,7 +6,13 @@ import { engineOn, type PiecewiseEngine } from './sqlite'
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 let loading: ReturnType<typeof sqlite3InitModule> | undefined
 /** Without a network the engine may not come: whoever needs it next tries again. */
-const load = () => (loading ??= sqlite3InitModule().catch(failure => ((loading = undefined), Promise.reject(failure))))
+function load() {
+  loading ??= sqlite3InitModule().catch(failure => {
+    loading = undefined
+    throw failure
+  })
+  return loading
+}
 const engines = new Map<string, PiecewiseEngine>()
 
 async function open(name: string): Promise<Trouble | undefined> {
@@ -22,12 +28,12 @@ async function open(name: string): Promise<Trouble | undefined> {
   const takeFiles = (tries: number): ReturnType<typeof sqlite3.installOpfsSAHPoolVfs> =>
     sqlite3.installOpfsSAHPoolVfs(options).catch(async failure => {
       if (tries === 1) throw failure
-      // right after a reload the page before may still hold them
+      // right after a reload the former page may still hold them
       await pause(300)
       return takeFiles(tries - 1)
     })
   const pool = await takeFiles(6)
-  // a first start that was cut off has left fewer, and where there are any the pool adds none
+  // a first start that was cut off has left fewer files, and the pool adds none where there are any
   await pool.reserveMinimumCapacity(options.initialCapacity)
 
   const connect = () => {

@@ -21,9 +21,11 @@ import { locals, saveSetting, setting, type Settings } from './locals'
 import { centerOffLine, quitOffLine } from './offlineMode'
 import { outbox, sendFile } from './outbox'
 import { onMoved } from './position'
-import { back, gotoNamed as goto, onResumed, replaceTable, screen, stack } from './screens'
+import { back, gotoNamed as goto, onResumed, screen, stack } from './screens'
+import { replaceTable } from './screenTable'
 import { isLogin } from './session'
-import { onComeBack, gotoIndex, start, unexpected } from './start'
+import { onComeBack, gotoIndex, start } from './start'
+import { unexpected } from './unexpected'
 
 /** What the phone reports by itself. */
 const events = {} as { resume(): void; network(online: boolean): void; fix(at: Fix): void }

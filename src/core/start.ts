@@ -1,16 +1,17 @@
 import { offerHooks } from '@/plugins/push'
 import { setTextScale } from '@/plugins/shell'
-import { type Fix, phone, PhoneFault } from '@/plugins/phone'
+import { phone } from '@/plugins/phone'
 import { watch } from 'vue'
 import { account, context, keptAtLogout } from './context'
 import { loadProgram, settingsRenewed } from './deployments'
 import { alert, feedback, showToastTop } from './feedback'
-import { http, ok, RequestFailed, useCredentials } from './http'
+import { http, ok, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
-import { completePosition, moves, type Position, uploadDw } from './position'
-import { goto, gotoNamed, hasState, needLoginView, resumes, screensReady, setGuard, stack } from './screens'
+import { followUser, uploadDw } from './position'
+import { goto, gotoNamed, resumes, setGuard, stack } from './screens'
+import { hasState, needLoginView, screensReady } from './screenTable'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
@@ -49,33 +50,28 @@ const comeBacks: (() => unknown)[] = []
 /** What features run a second after a logged-in user has come back to the app, whichever screen is in front. */
 export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 
-/** What only a user needs who is logged in: the login does not wait for it. Nothing when it cannot be had right now. */
+/** Code that only a logged-in user needs, so that the login need not wait for it. Nothing where it cannot be fetched. */
 const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
 
-/** Resolves when what is on the screen by now can be seen. */
+/** Resolves when the browser has drawn the screen as it is now. */
 export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 
 /**
- * Starts the client: everything that listens is in place before the first screen opens, but for the login. `restored`
- * brings back what the browser had not written down when the client was ended.
+ * Starts the client: everything that listens is in place before the first screen opens, unless that is the login.
+ * `restored` brings back what the browser had not written down when the client was ended.
  */
 export async function start(restored?: () => Promise<unknown>) {
-  // a tapped notification may have started the client: what it opens lies above the first screen, not below
-  let opened = () => {}
-  const first = new Promise<void>(resolve => (opened = resolve))
-  const ready = async () => (await first, await screensReady())
-  offerHooks({
-    openNotificationInAndroidCallback: async data => (await ready(), context.openNotification?.(data)),
-    receiveNotificationInAndroidCallback: async data => (await ready(), context.receiveNotification?.(data)),
-  })
-  // who was logged in may have logged out just before
+  let tellOpened = () => {}
+  const firstOpened = new Promise<void>(resolve => (tellOpened = resolve))
+  receiveNotifications(firstOpened)
+  // the last write, which the browser may have lost, may have been a logout
   if (locals.getObject('user').id) await restored?.()
-  const known = isLogin()
-  if (!known) {
+  const isKnown = isLogin()
+  if (!isKnown) {
     goto('login')
-    opened()
+    tellOpened()
     await drawn()
   }
   context.canUploadDwjl = true
@@ -85,8 +81,7 @@ export async function start(restored?: () => Promise<unknown>) {
   context.internetStatus = !phone.cutOff()
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
   setGuard(guardScreens)
-  // who started without a network has the usual photo settings, and offline mode has those of the last time
-  setOfflineSwitch(on => void (on ? initTakePhotoSetting() : (catchUp(), sendLeftovers())))
+  setOfflineSwitch(offlineSwitched)
 
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
@@ -94,30 +89,62 @@ export async function start(restored?: () => Promise<unknown>) {
   onSession(() => {
     followUser()
     beganCutOff = phone.cutOff()
-    if (!beganCutOff) void afterLogin().then(one => one?.getProcessId())
+    if (!beganCutOff) void loadProcess()
     void sendLeftovers()
   })
-  if (!known) return
+  if (!isKnown) return
   void initTakePhotoSetting().catch(() => {})
   void initPush().catch(() => {})
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
-  await firstScreen().finally(opened)
+  await openFirstScreen().finally(tellOpened)
 }
-async function firstScreen(): Promise<void> {
+/** A tapped notification may have started the client: what it opens lies above the first screen, not below. */
+function receiveNotifications(firstOpened: Promise<void>) {
+  async function ready() {
+    await firstOpened
+    await screensReady()
+  }
+  offerHooks({
+    async openNotificationInAndroidCallback(data) {
+      await ready()
+      await context.openNotification?.(data)
+    },
+    async receiveNotificationInAndroidCallback(data) {
+      await ready()
+      await context.receiveNotification?.(data)
+    },
+  })
+}
+async function openFirstScreen(): Promise<void> {
   try {
     await screensReady()
   } catch {
     // nothing is on the screen yet that could be tapped again
     await alert('系统提示', '页面加载失败，请检查网络后重试', '重试')
-    return firstScreen()
+    return openFirstScreen()
   }
   if (isOffLine() && hasState('offlineIndex')) return goto('offlineIndex')
   await gotoIndex()
 }
-/** Files that could not go up the last time. */
+/** Sends the files that could not go up before. */
 async function sendLeftovers() {
-  if (!isOffLine()) await (await afterLogin())?.sendWaiting()
+  if (isOffLine()) return
+  const code = await afterLogin()
+  await code?.sendWaiting()
+}
+async function loadProcess() {
+  const code = await afterLogin()
+  await code?.getProcessId()
+}
+function offlineSwitched(on: boolean) {
+  if (on) {
+    // whoever started without a network has the usual settings; offline mode has those of the last time
+    void initTakePhotoSetting()
+    return
+  }
+  catchUp()
+  void sendLeftovers()
 }
 declare module './context' {
   interface Context {
@@ -134,9 +161,9 @@ export async function gotoIndex() {
   const province = setting('pleader_person')
   let home = 'indexForShengji'
   if (province !== true && province !== 1) {
-    const answer = await getAppSetting('app_index_page').catch(() => 'silent' as const)
-    // nobody can say which home it is: the usual one serves, and the next start asks again
-    if (answer === 'silent') return goto('index')
+    const answer = await getAppSetting('app_index_page').catch(() => 'none' as const)
+    // the server could not be asked: the usual home serves, and the next start asks again
+    if (answer === 'none') return goto('index')
     home = answer?.value || 'index'
   }
   saveSetting('app_index_page', home)
@@ -144,6 +171,7 @@ export async function gotoIndex() {
   gotoNamed(hasState(home) ? home : 'index')
 }
 
+/** Offers offline mode where no server has answered since the start. */
 async function offerWhenSilent() {
   if (!context.user.id || !context.serverFlag || userSettings().isOffLine !== false) return
   // over another question its "退出" would meet the finger that is just saying no to that, and log the user out
@@ -151,27 +179,6 @@ async function offerWhenSilent() {
   const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
   if ((await offerOffline('系统提示', text, '退出')) !== false) return
   exitVpnLogin()
-}
-
-let following = false
-/** The phone asks for leave to know the position: only once there is somebody to follow. */
-function followUser() {
-  if (!following) phone.watchFix(fix => void moved(fix))
-  following = true
-}
-async function moved(fix: Fix) {
-  const raw: Position = {
-    latitude: fix.latitude,
-    lontitude: fix.longitude,
-    altitude: fix.altitude ?? undefined,
-    dwfs: '1',
-    dwjk: '1',
-  }
-  // only the screens that follow the user need the full record
-  if (!moves.wanted()) return void (context.lastPositon = raw)
-  const front = stack.at(-1)
-  context.lastPositon = await completePosition(fix, true)
-  if (stack.at(-1) === front) moves.tell(context.lastPositon)
 }
 
 function resumed() {
@@ -187,9 +194,9 @@ function resumed() {
   context.isDaohang = false
   if (phone.cutOff()) return
   catchUp()
-  void afterLogin().then(one => {
-    void one?.checkUpdate()
-    if (context.faceCheckStatus !== '1') one?.faceCheck()
+  void afterLogin().then(code => {
+    void code?.checkUpdate()
+    if (context.faceCheckStatus !== '1') code?.faceCheck()
   })
 }
 
@@ -209,6 +216,7 @@ function networkBack() {
   catchUp()
   void sendLeftovers()
 }
+/** The session began without a network. */
 let beganCutOff = false
 /** Asks for what a start or a login without signal has gone without. */
 function catchUp() {
@@ -217,7 +225,7 @@ function catchUp() {
   if (!setting('kvd_cloud_overhaul_url')) void loadCloud()
   if (!beganCutOff) return
   beganCutOff = false
-  void afterLogin().then(one => one?.getProcessId())
+  void loadProcess()
   void initPush().catch(() => {})
 }
 function networkGone() {
@@ -247,18 +255,4 @@ function guardScreens(target: string) {
 /** Sets the phone's text size in percent. */
 export async function setInitialScale(percent: number | string) {
   if ((await setTextScale(percent)) === 'ok') showToastTop('设置成功!')
-}
-
-/** By a failure's words; a browser that is out of room tells the database of a write that failed. */
-export const isFull = (message: string) => /SQLITE_FULL|SQLITE_IOERR|quota/i.test(message)
-
-/** The last word on whatever went wrong in a screen: told once where the user has heard nothing yet. */
-export function unexpected(failure: unknown) {
-  if (failure instanceof RequestFailed) return
-  if (failure instanceof PhoneFault) return showToastTop(failure.message)
-  console.error(failure)
-  const text = String((failure as Error)?.message ?? failure)
-  if (isFull(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
-  else if ((failure as Error)?.name === 'DatabaseFailed') showToastTop(`SELECT error: ${text}`)
-  else showToastTop('操作未完成，请重试!')
 }

@@ -11,10 +11,10 @@ import {
   type Request,
   RequestFailed,
   type Server,
-  transports,
 } from './http'
+import { transports } from './transports'
 
-/** What servers say of a file: a record, or as bare text its id or its path. */
+/** What servers answer to a file: a record, or as bare text its id or its path. */
 export type UploadAnswer = string | number | UploadRecord
 interface UploadRecord {
   status?: string | number
@@ -27,13 +27,13 @@ const recordOf = (answer: unknown): UploadRecord => (typeof answer === 'object' 
 /** The id that the server has given a file, wherever its answer carries it. */
 export function idIn(answer: UploadAnswer): string | undefined {
   const { t, id, fileid } = recordOf(answer)
-  const given = typeof answer === 'object' ? (recordOf(t).id ?? id ?? fileid) : answer
-  return String(given ?? '').trim() || undefined
+  const value = typeof answer === 'object' ? (recordOf(t).id ?? id ?? fileid) : answer
+  return String(value ?? '').trim() || undefined
 }
 /** The record that the server has opened for a file. */
 export const recordOpened = (answer: UploadAnswer) => (recordOf(answer).t as { opid?: string } | undefined)?.opid
 
-/** What the server's yes looks like. Where no status says it, an answer that refuses in words is never one. */
+/** What the answer to an accepted file looks like. Where no status says so, it must not refuse in words. */
 const accepts = {
   status0: answer => ok(answer, '0'),
   status1: answer => ok(answer, '1'),
@@ -42,7 +42,7 @@ const accepts = {
   /** Anything but an empty answer. */
   body: answer => answer !== '' && !refusedInWords(answer),
   unrefused: answer => !refusedInWords(answer),
-  /** Any record, also one that refuses: the caller has something to say about that. */
+  /** Any record, also a refusal: the caller reads it, and tells the user. */
   anyRecord: answer => typeof answer === 'object' && !!answer,
   /** A record, not a bare text. */
   record: answer => typeof answer === 'object' && !!answer && !refusedInWords(answer),
@@ -109,17 +109,19 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
 /** What the server has of a local file, by a request whose answer names the files of its record. */
 export const listedFile = async (listed: Request, file: string) =>
   naming(await http({ ...listed, quiet: true }), file.split('/').pop()!)
-/** The record within an answer that names a file. */
+/** The record within an answer that names a file, however deep it lies. */
 function naming(value: unknown, file: string): UploadAnswer | undefined {
-  if (typeof value !== 'object' || !value) return
+  if (typeof value !== 'object' || !value) return undefined
   const members = Object.values(value)
   if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
   for (const member of members) {
-    const found = naming(member, file)
-    // `opid` is the record that the server has opened for the file: the other files go there too
+    const record = naming(member, file)
+    if (!record) continue
+    // the record that the server has opened for the file, around its own: the other files go there too
     const { opid } = value as { opid?: string }
-    if (found) return opid && !recordOpened(found) ? { ...recordOf(found), t: { opid } } : found
+    return opid && !recordOpened(record) ? { ...recordOf(record), t: { opid } } : record
   }
+  return undefined
 }
 
 export const isLoggedOut = (failure: unknown) => failure instanceof RequestFailed && [401, 403].includes(failure.status)

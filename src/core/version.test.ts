@@ -4,12 +4,12 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context, type User } from './context'
 import { locals } from './locals'
+import { downApkUrl } from './offered'
 import { goto } from './screens'
 import { login } from './session'
 import {
   banbenGengxinAction,
   checkUpdate,
-  downApkUrl,
   getOffLinePzlist,
   getProcessId,
   isNewer,

@@ -1,12 +1,11 @@
-import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { getSdkVersion } from '@/plugins/shell'
 import { context, isProvincial, type User, keptAtLogout } from './context'
-import { busy, confirm, feedback, notice, once, toast } from './feedback'
+import { confirm, feedback, notice, once, toast } from './feedback'
 import { endingAfter, http, ok } from './http'
 import { installation } from './installation'
 import { locals, saveSetting, setting, storedList } from './locals'
-import { fetchFile, openPage } from './downloads'
+import { openPage } from './downloads'
 import { outbox } from './outbox'
 import { stack } from './screens'
 import { login } from './session'
@@ -43,6 +42,7 @@ export function isNewer(announced: string, installed: string) {
   return false
 }
 
+/** The version that the server announces, with what is new in it. */
 export async function getServerAppversion() {
   const { t } = await http<{ value: string; remarks?: string }>({ method: 'get', url: '/getAppVersion', timeout: 5000 })
   return t?.value ? { value: String(t.value), remarks: t.remarks ?? '' } : undefined
@@ -72,7 +72,7 @@ export const checkUpdate = once(async () => {
   else await reGengxinAction()
 })
 
-/** The setting says whether the new installer is optional ("0") or a must. */
+/** The server's setting says whether the new installer is optional ("0") or a must. */
 async function showUpdateConfirm(notes: string, version: string) {
   const forced = (await getAppSetting('APP_QiangZhiGenXin'))?.value
   if (!forced) return
@@ -128,19 +128,6 @@ async function reGengxinAction() {
     toast(`更新失败...${JSON.stringify(failure instanceof Error ? failure.message : failure)}`, 'top', 5000)
   } finally {
     context.isUpdateing = false
-  }
-}
-
-/** Downloads an installer into the app and hands it to the phone. `checkUpdate` leaves that to the browser. */
-export async function downApkUrl(address: string) {
-  const hint = '若是当前下载速度慢或者下载不了,请联系管理员!'
-  try {
-    const installer = await busy(hint, 3600_000, progress =>
-      fetchFile(address, share => progress.say(`${hint}\n已经下载：${Math.floor(share * 100)}%`)),
-    )
-    await files.open(await files.save('Download/qav.apk', installer, true), 'application/vnd.android.package-archive')
-  } catch {
-    await notice('下载失败', 3000)
   }
 }
 

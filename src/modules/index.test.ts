@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { answer, localFile, settled, signIn } from '../../test/client'
 import { keepFile, outbox } from '@/core/outbox'
-import { replaceTable } from '@/core/screens'
+import { replaceTable } from '@/core/screenTable'
 
 test('a file that the last run has left may set out before the screens are there', async () => {
   signIn()

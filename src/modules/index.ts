@@ -7,7 +7,7 @@ import '@/kit/list/PagedList.vue'
 import '@/kit/list/Row.vue'
 import '@/kit/load/Loaded.vue'
 import '@/core/afterLogin'
-import { addScreens } from '@/core/screens'
+import { addScreens } from '@/core/screenTable'
 import { tables } from './tables'
 
 for (const table of tables) addScreens(table)

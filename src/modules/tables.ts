@@ -1,4 +1,4 @@
-import type { ScreenTable } from '@/core/screens'
+import type { ScreenTable } from '@/core/screenTable'
 
 /**
  * Each feature, or each folder of a large one, has its table of screens in a file `screens.ts` and is found by it.

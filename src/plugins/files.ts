@@ -77,7 +77,7 @@ export const files: FileStore = {
     if (onWeb || Capacitor.isNativePlatform()) {
       // the user's own documents have names like "12#塔.pdf"
       const served = await fetch(onWeb ? address : Capacitor.convertFileSrc(address.replaceAll('#', '%23')))
-      // else what is said of a file that is gone would pass for the file
+      // else the words "not found" would pass for the file
       if (served.status >= 400) throw new Error(`no file ${address}`)
       return served.blob()
     }

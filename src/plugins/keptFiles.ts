@@ -1,12 +1,12 @@
 import { phone } from './phone'
 
-/** So long after the first screen the fetching begins: what that screen needs itself comes first. */
+/** Milliseconds before the fetching begins: what the first screen needs itself comes first. */
 const headStart = 2000
 
 /** The service worker that has this page's release, once there is one. */
-let own: ServiceWorker | null = null
+let ownWorker: ServiceWorker | null = null
 /** True when a newer release is here, and loading the page anew would start it. */
-export const isOutdated = () => !!own && own !== navigator.serviceWorker.controller
+export const isOutdated = () => !!ownWorker && ownWorker !== navigator.serviceWorker.controller
 
 /**
  * Has the browser fetch and keep all files of the client (`src/sw.js`), and asks it never to clear them or
@@ -15,16 +15,20 @@ export const isOutdated = () => !!own && own !== navigator.serviceWorker.control
 export function keepFiles() {
   const workers = navigator.serviceWorker
   if (!import.meta.env.PROD || phone.inShell() || !workers) return
-  own = workers.controller
-  workers.addEventListener('controllerchange', () => (own ??= workers.controller))
+  ownWorker = workers.controller
+  workers.addEventListener('controllerchange', () => (ownWorker ??= workers.controller))
 
   async function fetchAll() {
     void navigator.storage?.persist?.()
     await workers.register('./sw.js').catch(failure => console.warn('files not kept', failure))
   }
   setTimeout(fetchAll, headStart)
-  // what a lost connection has cut short goes on where it was
-  const goOn = () => void (own || fetchAll())
-  phone.onNetwork(online => online && goOn())
+  function goOn() {
+    // a fetch that a lost connection has cut short goes on where it was
+    if (!ownWorker) void fetchAll()
+  }
+  phone.onNetwork(online => {
+    if (online) goOn()
+  })
   phone.onResume(goOn)
 }

@@ -33,34 +33,37 @@ const cordova = () => (globalThis as { cordova?: Cordova }).cordova
 /** What the bridge itself answers when the shell has no such service, or the service no such action. */
 const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
-/** What the running watches have seen last, and when. */
-let seen: { fix: Fix; at: number } | undefined
+/** The last fix of the running watches, and when it came. */
+let lastSeen: { fix: Fix; at: number } | undefined
 interface Watch {
   id?: number
   tell: (fix: Fix) => void
 }
 const watches = new Set<Watch>()
-/** Those who wait for the next fix of any watch. */
+/** Told of the next fix of any watch. */
 const waiting = new Set<(fix: Fix) => void>()
 function start(watch: Watch) {
   watch.id = navigator.geolocation?.watchPosition(
-    at => {
-      seen = { fix: plainFix(at), at: Date.now() }
-      for (const next of waiting) next(seen.fix)
-      watch.tell(seen.fix)
+    position => {
+      const fix = plainFix(position)
+      lastSeen = { fix, at: Date.now() }
+      for (const tell of waiting) tell(fix)
+      watch.tell(fix)
     },
-    () => (seen = undefined),
+    () => (lastSeen = undefined),
     { enableHighAccuracy: true },
   )
 }
-const stop = ({ id }: Watch) => id !== undefined && navigator.geolocation?.clearWatch(id)
+function stop({ id }: Watch) {
+  if (id !== undefined) navigator.geolocation?.clearWatch(id)
+}
 /** A phone that was put away may have been driven to the next tower: begun anew, the watches say where it is now. */
-let putAway = false
+let isPutAway = false
 document.addEventListener('visibilitychange', () => {
-  const before = putAway
-  putAway = document.visibilityState !== 'visible'
-  if (!before || putAway) return
-  seen = undefined
+  const wasPutAway = isPutAway
+  isPutAway = document.visibilityState !== 'visible'
+  if (!wasPutAway || isPutAway) return
+  lastSeen = undefined
   watches.forEach(stop)
   watches.forEach(start)
 })
@@ -70,7 +73,10 @@ const userAgent = () => navigator.userAgent
 
 /** A service could not do its work; the message is for the user. */
 export class PhoneFault extends Error {}
-/** A camera or gallery that is closed answers as one that failed, and is let pass; a fault has to be told. */
+/**
+ * For a camera, a gallery or a scanner: when the user closes it, it answers as if it had failed, and that is let pass. A
+ * `PhoneFault` is thrown again, as the user has to be told.
+ */
 export function givenUp(failure: unknown): undefined {
   if (failure instanceof PhoneFault) throw failure
 }
@@ -121,17 +127,19 @@ export const phone = {
 
   /** Called on every return to the foreground. */
   onResume(tell: () => void) {
-    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && tell())
+    document.addEventListener('visibilitychange', () => {
+      if (document.visibilityState === 'visible') tell()
+    })
   },
 
   /**
-   * One current position. While a watch runs, browsers hold a new request back until the phone moves; somebody who stands
-   * still is where the watch has seen him last.
+   * One current position. While a watch runs, browsers hold a new request back until the phone moves; somebody who
+   * stands still is where the watch has seen him last.
    */
   fix() {
     const fresh = new Promise<Fix>((resolve, reject) =>
       navigator.geolocation.getCurrentPosition(
-        at => resolve(plainFix(at)),
+        position => resolve(plainFix(position)),
         ({ code }) => reject(new Error(noFix[code])),
         {
           enableHighAccuracy: true,
@@ -142,10 +150,11 @@ export const phone = {
     )
     if (!watches.size) return fresh
     const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
-    if (!seen) return Promise.race([fresh, next])
-    const { fix: last, at } = seen
+    if (!lastSeen) return Promise.race([fresh, next])
+    const { fix: last, at } = lastSeen
     const patience = Date.now() - at < 5000 ? 700 : 3000
-    return Promise.race([fresh, next, new Promise<Fix>(resolve => setTimeout(resolve, patience, last))])
+    const lastAfterAll = new Promise<Fix>(resolve => setTimeout(resolve, patience, last))
+    return Promise.race([fresh, next, lastAfterAll])
   },
   /** Reports each new position until the returned function is called. */
   watchFix(tell: (fix: Fix) => void) {
@@ -179,11 +188,21 @@ export const phone = {
 
   dial: (number: string) => void location.assign(`tel:${number}`),
   sms: (number: string) => void location.assign(`sms:${number}`),
-  /** Opens a page inside the client, or outside in the phone's browser. One that turns to `closeAt` is done and closes. */
+  /**
+   * Opens a page inside the client, or outside in the phone's browser. One that turns to `closeAt` is done and closes.
+   */
   async browse(url: string, outside = false, closeAt?: string) {
     const page = outside || !closeAt ? undefined : cordova()?.InAppBrowser?.open(url, '_blank', 'location=no')
-    if (page) return page.addEventListener('loadstart', event => event.url.includes(closeAt!) && page.close())
-    if (outside || !inShell()) return void open(url, '_blank', 'noopener')
+    if (page) {
+      page.addEventListener('loadstart', event => {
+        if (event.url.includes(closeAt!)) page.close()
+      })
+      return
+    }
+    if (outside || !inShell()) {
+      open(url, '_blank', 'noopener')
+      return
+    }
     const { Browser } = await import('@capacitor/browser')
     await Browser.open({ url })
   },
@@ -193,7 +212,10 @@ export const phone = {
     const audio = new Audio(address)
     await audio.play()
     return new Promise<void>((resolve, reject) => {
-      const cut = () => (audio.pause(), resolve())
+      function cut() {
+        audio.pause()
+        resolve()
+      }
       if (stop?.aborted) cut()
       stop?.addEventListener('abort', cut)
       audio.onended = () => resolve()

@@ -13,7 +13,8 @@ export interface NativeHooks {
   receiveNotificationInAndroidCallback(data: unknown): void
 }
 export function offerHooks(hooks: NativeHooks) {
-  const plugins = ((window as any).plugins ??= {})
-  plugins.takephotoPlugin ??= { exitLogin() {} }
-  plugins.mPushPlugin = { ...plugins.mPushPlugin, ...hooks }
+  const shell = window as any
+  shell.plugins ??= {}
+  shell.plugins.takephotoPlugin ??= { exitLogin() {} }
+  shell.plugins.mPushPlugin = { ...shell.plugins.mPushPlugin, ...hooks }
 }

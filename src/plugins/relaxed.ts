@@ -30,9 +30,14 @@ export function readRelaxed(text: string): Value {
   function quoted(quote: string) {
     let content = ''
     for (at++; at < text.length; at++) {
-      if (text[at] === '\\') content += escaped(text[++at])
-      else if (text[at] === quote) return (at++, content)
-      else content += text[at]
+      if (text[at] === quote) {
+        at++
+        return content
+      }
+      if (text[at] === '\\') {
+        at++
+        content += escaped(text[at])
+      } else content += text[at]
     }
     return fail()
   }

@@ -12,7 +12,8 @@ onLogout(() => bound.abort())
  */
 async function listen(name: string, server: string) {
   bound.abort()
-  const { signal } = (bound = new AbortController())
+  bound = new AbortController()
+  const { signal } = bound
   let failures = 0
   while (!signal.aborted && failures < 5) {
     const messages: unknown = await fetch(`${server}?name=${encodeURIComponent(name)}`, { signal })

@@ -68,11 +68,19 @@ export const commands: Commands = {
       return files.save(`voice/voice_${Date.now()}.${sound.type.includes('mp4') ? 'm4a' : 'webm'}`, sound)
     }
     let kept: Promise<string> | undefined
-    const stop = () => (clearTimeout(timer), (kept ??= keep()))
     let timer: ReturnType<typeof setTimeout>
+    function stop() {
+      clearTimeout(timer)
+      kept ??= keep()
+      return kept
+    }
+    async function discard() {
+      clearTimeout(timer)
+      await microphone.stop()
+    }
     const atLimit = new Promise<string>(resolve => {
       timer = setTimeout(() => resolve(stop()), limit * 1000)
     })
-    return { stop, limit: atLimit, discard: async () => (clearTimeout(timer), void (await microphone.stop())) }
+    return { stop, limit: atLimit, discard }
   },
 }

@@ -2,7 +2,7 @@ import { onLogout } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
-import { unexpected } from '@/core/start'
+import { unexpected } from '@/core/unexpected'
 import { isPaused, openTracks, trackMarks, trackPoints, tracks } from '@/domain/local/tracks'
 import { type Fix, phone } from '@/plugins/phone'
 import type { TrackEnd, TrackState } from '@/plugins/track'
@@ -41,14 +41,20 @@ function inTurn<T>(work: () => T | Promise<T>) {
 let unwatch: (() => void) | undefined
 /** Positions cost battery: they are followed only for an open track, and for the compass. */
 function watchAsNeeded() {
-  if (open || compass) return void (unwatch ??= watch())
+  if (open || compass) {
+    unwatch ??= watch()
+    return
+  }
   unwatch?.()
-  unwatch = fix = undefined
+  unwatch = undefined
+  fix = undefined
 }
 function watch() {
   // beside another watch, a browser reports nothing until the phone moves
   phone.fix().then(
-    first => unwatch && !fix && moved(first),
+    first => {
+      if (unwatch && !fix) moved(first)
+    },
     () => {},
   )
   return phone.watchFix(moved)
@@ -89,8 +95,13 @@ async function goOn() {
   if (isPaused(row)) open = await read(row.id)
   else await start(row.id)
 }
-// the next user's ways are no part of it; it goes on when its owner is back
-onLogout(() => void inTurn(() => ((open = undefined), compass && setCompass(false))))
+// the track goes on when its owner is back: where the next user goes is no part of it
+onLogout(() => {
+  void inTurn(() => {
+    open = undefined
+    if (compass) setCompass(false)
+  })
+})
 
 async function addPoint(track: OpenTrack, at: Fix) {
   const { id, from } = track

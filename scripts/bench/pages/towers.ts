@@ -1,7 +1,7 @@
 // Downloads 100,000 towers as the client does, and stores the same rows the bare way on the same database build.
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { transports } from '@/core/http'
+import { transports } from '@/core/transports'
 import { nearbyTowers } from '@/domain/local/towers'
 import { downloading } from '@/kit/download/download'
 import { downloadTowers } from '@/modules/offline/downloads/requests'

@@ -51,13 +51,13 @@ export async function designRows(wire: WireType, line_id: string) {
 export function storeDesignRows(line_id: string, rows: { wire: WireType; row: DesignRow }[]) {
   const whose = { ...mine(), line_id }
   return qavdb.transaction(
-    Object.entries(designTables).flatMap(([type, one]) => [
-      one.remove(whose),
-      one.insert(rows.filter(({ wire }) => wire === type).map(({ row }) => ({ ...row, ...whose }))),
+    Object.entries(designTables).flatMap(([type, table]) => [
+      table.remove(whose),
+      table.insert(rows.filter(({ wire }) => wire === type).map(({ row }) => ({ ...row, ...whose }))),
     ]),
   )
 }
-export const clearDesignRows = () => qavdb.transaction(all.map(one => one.remove(mine())))
+export const clearDesignRows = () => qavdb.transaction(all.map(table => table.remove(mine())))
 
 /** The lines of which the user has design sags, and of how many spans. */
 export function designedLines() {

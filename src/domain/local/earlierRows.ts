@@ -25,17 +25,15 @@ export async function takeOverEarlierRows() {
     sql: `UPDATE ${table} SET account = ? WHERE coalesce(account, '') = '' AND ${owned}`,
     params: [account(), owner],
   })
-  const left = await visits.all({ ...unsentVisits(), account: null, opuserid: context.user.id })
-  // the answer to one may have got lost: the server is asked for it before it goes up
-  await note(
-    left.map(({ opid }) => opid),
-    'unanswered',
-  )
-  // one that came from the server as patrolled holds no work, and would go up empty over what the server has
+  const earlierVisits = await visits.all({ ...unsentVisits(), account: null, opuserid: context.user.id })
+  const ids = earlierVisits.map(({ opid }) => opid)
+  // any of them may have been sent, and its answer lost: the server is asked before it goes up
+  await note(ids, 'unanswered')
+  // an order that came from the server as patrolled holds no work, and would go up empty over what the server has
   const order = `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`
   await qavdb.transaction([
     ...owners().map(([table, column]) => take(table, `${column} = ?`, context.user.id)),
-    // one that has been downloaded again since would stand there twice
+    // an order that has been downloaded again since would stand there twice
     {
       sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND coalesce(start_time, '') = ''
         AND id IN (SELECT id FROM ${faultOrders.name} WHERE coalesce(account, '') = '' AND ${order})`,

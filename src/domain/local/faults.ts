@@ -109,9 +109,10 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
   const unneeded = `user_id = ? AND NOT EXISTS
     (SELECT 1 FROM ${faultOrders.name} one WHERE one.fault_id = ${faultRegister.name}.id AND one.user_id = ?)`
   const superseded = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
-  // one that the server has as patrolled would pass for work done here, and go up empty over what the server has
+  // an order that the server has as patrolled would pass for work done here, and go up empty over what the server has
   const open = [...orders].filter(order => String(order.status) !== '3')
-  const fresh = open.filter(order => !kept.some(one => one.id === String(order.id)))
+  const keptIds = kept.map(order => order.id)
+  const fresh = open.filter(order => !keptIds.includes(String(order.id)))
   const blank = { sign_time: '', patrol_user: '', start_time: '' }
   await qavdb.transaction([
     { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${worked}`, params: [mine] },

@@ -51,13 +51,13 @@ export function storeDayPlan(
   sent: { count: number; towers: Iterable<SentPlanTower>; routes: Route[] },
 ) {
   const user_id = context.user.id
-  const its = { user_id, day_task_id: plan.id, type: kind }
+  const ofPlan = { user_id, day_task_id: plan.id, type: kind }
   return qavdb.transaction([
     ...removeRoutes([plan.id]),
     dayTasks.remove({ ...ofKind(kind), id: plan.id }),
-    planTowers.remove(its),
+    planTowers.remove(ofPlan),
     dayTasks.insertFrom([plan], planMembers, { user_id, status: '0', plan_tower_num: sent.count, c_tower_num: 0 }),
-    planTowers.insertFrom(sent.towers, towerMembers, { ...its, plan_type: plan.planType, status: '0' }),
+    planTowers.insertFrom(sent.towers, towerMembers, { ...ofPlan, plan_type: plan.planType, status: '0' }),
     ...sent.routes.flatMap(route => insertRoute(plan.id, route)),
   ])
 }

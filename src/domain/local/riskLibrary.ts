@@ -43,24 +43,29 @@ const symptoms = table(
   { indexes: [['ID'], ['DANGER_ID']] },
 )
 
-const symptomRow = (one: LibraryEntry) => ({
-  ID: one.id,
-  NAME: one.describe,
-  DANGER_ID: one.dangerId,
-  PART_ID: one.partId,
-  DEVICE_ID: one.deviceId,
-  DEVICE_TYPE_ID: one.deviceTypeId,
-  FACILITIE_ID: one.facilitieId,
-  GRADE: one.grade,
-  GRADESTR: one.gradeStr,
-  sdssName: one.facilitieName,
-  sblxName: one.deviceTypeName,
-  sdsbName: one.deviceName,
-  sbbjName: one.partName,
-  fxlxName: one.dangerName,
-  allname: [one.facilitieName, one.deviceTypeName, one.deviceName, one.partName, one.dangerName, one.describe].join(
-    ' ',
-  ),
+const symptomRow = (entry: LibraryEntry) => ({
+  ID: entry.id,
+  NAME: entry.describe,
+  DANGER_ID: entry.dangerId,
+  PART_ID: entry.partId,
+  DEVICE_ID: entry.deviceId,
+  DEVICE_TYPE_ID: entry.deviceTypeId,
+  FACILITIE_ID: entry.facilitieId,
+  GRADE: entry.grade,
+  GRADESTR: entry.gradeStr,
+  sdssName: entry.facilitieName,
+  sblxName: entry.deviceTypeName,
+  sdsbName: entry.deviceName,
+  sbbjName: entry.partName,
+  fxlxName: entry.dangerName,
+  allname: [
+    entry.facilitieName,
+    entry.deviceTypeName,
+    entry.deviceName,
+    entry.partName,
+    entry.dangerName,
+    entry.describe,
+  ].join(' '),
 })
 const entryOf = (row: RowOf<typeof symptoms>): LibraryEntry => ({
   id: row.ID,
@@ -84,18 +89,19 @@ const entryOf = (row: RowOf<typeof symptoms>): LibraryEntry => ({
 /** Puts a library in the place of the old one, all levels or none. */
 export async function storeLibrary(entries: readonly LibraryEntry[]) {
   const { serverUrl } = context
-  const level = <Row extends { id: string }>(row: (one: LibraryEntry) => Row) => [
-    ...new Map(entries.map(row).map(one => [one.id, one])).values(),
+  /** The rows of one level: many entries share their part, and all of them their facility. */
+  const level = <Row extends { id: string }>(rowOf: (entry: LibraryEntry) => Row) => [
+    ...new Map(entries.map(rowOf).map(row => [row.id, row])).values(),
   ]
-  const risks = level(one => ({ id: one.dangerId, name: one.dangerName, part_id: one.partId }))
+  const risks = level(entry => ({ id: entry.dangerId, name: entry.dangerName, part_id: entry.partId }))
   await qavdb.transaction([
     ...[facilities, deviceTypes, devices, deviceParts, riskTypes, symptoms].map(old => old.remove({})),
-    facilities.insert(level(one => ({ id: one.facilitieId, name: one.facilitieName }))),
+    facilities.insert(level(entry => ({ id: entry.facilitieId, name: entry.facilitieName }))),
     deviceTypes.insert(
-      level(one => ({ id: one.deviceTypeId, name: one.deviceTypeName, facilities_id: one.facilitieId })),
+      level(entry => ({ id: entry.deviceTypeId, name: entry.deviceTypeName, facilities_id: entry.facilitieId })),
     ),
-    devices.insert(level(one => ({ id: one.deviceId, name: one.deviceName, type_id: one.deviceTypeId }))),
-    deviceParts.insert(level(one => ({ id: one.partId, name: one.partName, device_id: one.deviceId }))),
+    devices.insert(level(entry => ({ id: entry.deviceId, name: entry.deviceName, type_id: entry.deviceTypeId }))),
+    deviceParts.insert(level(entry => ({ id: entry.partId, name: entry.partName, device_id: entry.deviceId }))),
     // the servers send no code: their own order stands for it
     riskTypes.insert(risks.map((risk, index) => ({ ...risk, code: String(index).padStart(6, '0') }))),
     symptoms.insert(entries.map(symptomRow)),

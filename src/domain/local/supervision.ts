@@ -151,16 +151,16 @@ export async function storeSupervisionPlan(
   sent: { towers: Iterable<SentSupervisionTower>; parameters: readonly SentParameter[]; values: Iterable<SentValue> },
 ) {
   const mine = { user_id: context.user.id }
-  const its = { ...mine, plan_day_id: plan.id }
+  const ofPlan = { ...mine, plan_day_id: plan.id }
   // plans of one project may share a parameter, whose values are then there once
-  const replaced = [...(await parameters.all(its)), ...sent.parameters].map(parameter => parameter.id)
+  const replaced = [...(await parameters.all(ofPlan)), ...sent.parameters].map(parameter => parameter.id)
   await qavdb.transaction([
     supervisionPlans.remove({ ...mine, id: plan.id }),
-    supervisionTowers.remove(its),
+    supervisionTowers.remove(ofPlan),
     parameterValues.remove({ ...mine, parameters_id: replaced }),
-    parameters.remove(its),
+    parameters.remove(ofPlan),
     supervisionPlans.insertFrom([plan], planMembers, mine),
-    supervisionTowers.insertFrom(sent.towers, towerMembers, its),
+    supervisionTowers.insertFrom(sent.towers, towerMembers, ofPlan),
     parameters.insertFrom(sent.parameters, parameterMembers, mine),
     parameterValues.insertFrom(sent.values, valueMembers, mine),
   ])

@@ -177,10 +177,11 @@ export async function nearestOfCompany(companyId: string | undefined, at: Point,
     .slice(0, most)
 }
 
-const bounds = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
+const roundMetres = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
 /** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {
-  const bound = bounds.find(one => metres <= one)
-  if (!bound) return `20公里${joint}外`
-  return `${bound < 1000 ? `${bound}米` : `${bound / 1000}公里`}${joint}内`
+  const within = roundMetres.find(most => metres <= most)
+  if (!within) return `20公里${joint}外`
+  const text = within < 1000 ? `${within}米` : `${within / 1000}公里`
+  return `${text}${joint}内`
 }

@@ -129,9 +129,9 @@ export const visitsAtHand = (major: string, day: string) =>
   )
 /** The user's visit that a check-in with these columns would double: the open one, or any of the same task or plan. */
 export async function visitLike({ opobjid, day_task_id, sspflag }: Partial<LocalVisit>) {
-  const made = await visits.all({ ...myVisits(), opobjid, sspflag })
-  return made.findLast(one =>
-    day_task_id ? one.day_task_id === day_task_id : !one.day_task_id && one.opstatus === '1',
+  const ofTower = await visits.all({ ...myVisits(), opobjid, sspflag })
+  return ofTower.findLast(visit =>
+    day_task_id ? visit.day_task_id === day_task_id : !visit.day_task_id && visit.opstatus === '1',
   )
 }
 export interface VisitDay {

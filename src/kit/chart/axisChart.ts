@@ -20,20 +20,21 @@ const inLegend = ({ name, rate }: Series) => (rate ? `${name}（${rate}）` : na
 const percent = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
 
 type Figures = ReturnType<typeof figuresOf>
-type Line = Figures['series'][number]
+/** One series of the chart, with its figures as numbers. */
+type Dataset = Figures['series'][number]
 /** The chart's figures as numbers. */
 function figuresOf(chart: AxisChart) {
   const names = (Array.isArray(chart.names) ? chart.names : []).map(name => String(name ?? ''))
-  const series = chart.series.map(one => ({ ...one, data: names.map((_, at) => figure(one.data?.[at])) }))
+  const series = chart.series.map(dataset => ({ ...dataset, data: names.map((_, at) => figure(dataset.data?.[at])) }))
   return {
     names,
     series,
-    bars: series.filter(one => (one.shape ? one.shape === 'bar' : !one.rate)),
-    rates: series.filter(one => one.rate),
+    bars: series.filter(dataset => (dataset.shape ? dataset.shape === 'bar' : !dataset.rate)),
+    rates: series.filter(dataset => dataset.rate),
   }
 }
 const written = (value: number | undefined, unit: string) => (value === undefined ? '' : `${value}${unit}`)
-const exact = ({ data, decimals }: Line, at: number) => (decimals ? data[at]?.toFixed(decimals) : data[at]) ?? '-'
+const exact = ({ data, decimals }: Dataset, at: number) => (decimals ? data[at]?.toFixed(decimals) : data[at]) ?? '-'
 
 /** The axis of the figures, and beside it that of the rates; `placed` says where the name of the rates stands. */
 function valueAxes({ unit = '', axes = {} }: AxisChart, { rates }: Figures, placed: 'start' | 'end') {
@@ -46,15 +47,15 @@ function valueAxes({ unit = '', axes = {} }: AxisChart, { rates }: Figures, plac
     ...(unit === '%' && percent),
     axisLabel: { formatter: `{value}${unit}`, hideOverlap: true },
   }
-  const shares = rates.slice(0, 1).map(one => ({
+  const shares = rates.slice(0, 1).map(dataset => ({
     type: 'value',
     name: axes.rates,
     nameLocation: placed,
     nameTextStyle: { verticalAlign: 'bottom', padding: [0, 8] },
     nameGap: 8,
-    ...(one.asCame ? { splitNumber: 2 } : percent),
+    ...(dataset.asCame ? { splitNumber: 2 } : percent),
     splitLine: { show: false },
-    axisLabel: { formatter: `{value}${signOf(one)}`, hideOverlap: true },
+    axisLabel: { formatter: `{value}${signOf(dataset)}`, hideOverlap: true },
   }))
   return [figures, ...shares]
 }
@@ -68,18 +69,18 @@ interface Layout {
   right: number
   pointer: 'line' | 'shadow'
   /** What a series has of its own: its data, its axis, and where its figures stand. */
-  own: (one: Line) => object
+  own: (dataset: Dataset) => object
 }
 function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
   const { stacked, unit = '', axes = {}, tip, tools } = chart
   const { names, series, bars, rates } = figures
-  const listed = series.filter(one => !one.unlisted)
+  const listed = series.filter(dataset => !dataset.unlisted)
   const top = headingHeight(chart)
-  const plotTop = top + legendHeight(listed.map(inLegend)) + (rates.some(one => one.average) ? 40 : 22)
+  const plotTop = top + legendHeight(listed.map(inLegend)) + (rates.some(dataset => dataset.average) ? 40 : 22)
   const told = ([{ dataIndex }]: { dataIndex: number }[]) =>
     tip!(
       names[dataIndex],
-      series.map(one => [one.name, exact(one, dataIndex)]),
+      series.map(dataset => [dataset.name, exact(dataset, dataIndex)]),
     )
   return {
     source: tools && { ...chart, names },
@@ -89,8 +90,8 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
       animation: false,
       title: heading(chart),
       legend: {
-        data: listed.map(one => one.name),
-        formatter: (name: string) => listed.filter(one => one.name === name).map(inLegend)[0],
+        data: listed.map(dataset => dataset.name),
+        formatter: (name: string) => listed.filter(dataset => dataset.name === name).map(inLegend)[0],
         top,
         left: 0,
         textStyle: { fontSize: 14 },
@@ -106,26 +107,26 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
       },
       xAxis: layout.xAxis,
       yAxis: layout.yAxis,
-      series: series.map(one => ({
-        name: one.name,
-        type: bars.includes(one) ? 'bar' : 'line',
-        color: one.color,
-        stack: stacked && bars.includes(one) ? 'all' : undefined,
+      series: series.map(dataset => ({
+        name: dataset.name,
+        type: bars.includes(dataset) ? 'bar' : 'line',
+        color: dataset.color,
+        stack: stacked && bars.includes(dataset) ? 'all' : undefined,
         barMaxWidth: 20,
         barGap: '10%',
         // a line of rates runs behind the bars and their figures, and leaves them the word
-        z: one.rate ? 1 : 2,
-        lineStyle: one.rate && bars.length ? { width: 1.5, opacity: 0.5 } : undefined,
-        areaStyle: one.shape === 'area' ? { opacity: 0.4 } : undefined,
-        ...layout.own(one),
-        markLine: one.average && {
+        z: dataset.rate ? 1 : 2,
+        lineStyle: dataset.rate && bars.length ? { width: 1.5, opacity: 0.5 } : undefined,
+        areaStyle: dataset.shape === 'area' ? { opacity: 0.4 } : undefined,
+        ...layout.own(dataset),
+        markLine: dataset.average && {
           symbol: 'none',
           label: {
             position: 'start',
             distance: rates.length ? 24 : 5,
-            formatter: `{b} {c}${one.rate ? signOf(one) : unit}`,
+            formatter: `{b} {c}${dataset.rate ? signOf(dataset) : unit}`,
           },
-          data: [{ type: 'average', name: one.average }],
+          data: [{ type: 'average', name: dataset.average }],
         },
       })),
     },
@@ -143,15 +144,15 @@ function alongTime(chart: AxisChart): Drawing {
   const { names, bars } = figures
   /** The figures of a stack stand together at its end. */
   const together = stacked ? bars : []
-  function own(one: Line) {
-    const group = together.includes(one) ? together : [one]
+  function own(dataset: Dataset) {
+    const group = together.includes(dataset) ? together : [dataset]
     const text = (at: number) => group.map(({ data }) => written(data[at], unit)).join(' / ')
     return {
-      data: one.data.map(value => orEmpty(value, !!stacked && bars.includes(one))),
-      yAxisIndex: one.rate ? 1 : 0,
+      data: dataset.data.map(value => orEmpty(value, !!stacked && bars.includes(dataset))),
+      yAxisIndex: dataset.rate ? 1 : 0,
       label: {
         ...label,
-        show: one === group.at(-1),
+        show: dataset === group.at(-1),
         position: 'top',
         formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
       },
@@ -193,30 +194,34 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
   const shown = names.slice(first, first + namesOnPage)
 
   /** The figures of a stack stand together at its end, as do those of lines that cross: none has room for its own. */
-  const together = stacked ? bars : bars.length ? [] : series.filter(one => !one.rate)
+  const together = datasetsTogether()
+  function datasetsTogether() {
+    if (stacked) return bars
+    return bars.length ? [] : series.filter(dataset => !dataset.rate)
+  }
   /** A name with its rates below it. */
   const nameLines = (at: number) => [
     ...wrapped(names[at]),
-    ...rates.flatMap(one => (one.data[at] === undefined ? [] : `${exact(one, at)}${signOf(one)}`)),
+    ...rates.flatMap(dataset => (dataset.data[at] === undefined ? [] : `${exact(dataset, at)}${signOf(dataset)}`)),
   ]
-  function figuresBeside(one: Line) {
-    if (one.rate) return { show: false }
-    const group = together.includes(one) ? together : [one]
+  function figuresBeside(dataset: Dataset) {
+    if (dataset.rate) return { show: false }
+    const group = together.includes(dataset) ? together : [dataset]
     const text = (at: number) => group.map(({ data }) => written(data[at], unit)).join(' / ')
     return {
-      show: one === group.at(-1),
+      show: dataset === group.at(-1),
       position: 'right',
       formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
     }
   }
-  function own(one: Line) {
+  function own(dataset: Dataset) {
     // the other pages' bars would be made though never seen: only an average needs their figures
-    const isNeeded = (at: number) => one.average || (at >= first && at < first + shown.length)
-    const isStacked = !!stacked && bars.includes(one)
+    const isNeeded = (at: number) => dataset.average || (at >= first && at < first + shown.length)
+    const isStacked = !!stacked && bars.includes(dataset)
     return {
-      data: one.data.map((value, at) => (isNeeded(at) ? orEmpty(value, isStacked) : null)),
-      xAxisIndex: one.rate ? 1 : 0,
-      label: { ...label, ...figuresBeside(one) },
+      data: dataset.data.map((value, at) => (isNeeded(at) ? orEmpty(value, isStacked) : null)),
+      xAxisIndex: dataset.rate ? 1 : 0,
+      label: { ...label, ...figuresBeside(dataset) },
       // a line would run through figures that stand at their bars or points
       labelLayout:
         rates.length || !bars.length

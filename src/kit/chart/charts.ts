@@ -53,8 +53,9 @@ export function pieChart(chart: PieChart): Drawing {
     const named = shares.filter(share => share.name === of)
     const [value, total] = [sum(named), named[0]?.total]
     const percent = total > 0 && value > 0 ? (100 * value) / total : 0
-    const share = chart.exact ? percent.toFixed(2) : total ? Number(percent.toFixed(1)) : undefined
-    return `${of}  ${value}${unit}${share === undefined ? '' : `（${share}%）`}`
+    const figure = `${of}  ${value}${unit}`
+    if (chart.exact) return `${figure}（${percent.toFixed(2)}%）`
+    return total ? `${figure}（${Number(percent.toFixed(1))}%）` : figure
   }
   const top = headingHeight(chart) + 8
   const radius = 84

@@ -3,5 +3,6 @@ import { figure } from './charts'
 /** The cells of a progress strip. With a value of 3 two are done and the others open; without one, no work has begun. */
 export function stripCells(value: unknown, length: number) {
   const count = figure(value) ?? 0
-  return Array.from({ length }, (_, at) => (at + 1 < count ? 'done' : count > 0 ? 'open' : 'none'))
+  const rest = count > 0 ? 'open' : 'none'
+  return Array.from({ length }, (_, at) => (at + 1 < count ? 'done' : rest))
 }

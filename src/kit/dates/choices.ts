@@ -2,7 +2,7 @@
 export type How = 'tap' | 'turn'
 type Listener = (how: How) => unknown
 
-/** Who is told of each choice of days: the screen that made the strip, and a list that was given it. */
+/** Tells each choice of days to the screen that made the strip, and to the list that was given it. */
 export function choices(changed?: () => unknown) {
   const listeners: Listener[] = changed ? [() => changed()] : []
   return {

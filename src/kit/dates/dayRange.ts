@@ -30,7 +30,7 @@ export function dayRange({
 }: RangeOptions = {}) {
   const { onChoice, tell } = choices(changed)
   const today = getNowDate()
-  // on a Sunday, the week to come
+  // on a Sunday this is the week to come
   const weekday = (day: number) => formatDay(daysFrom(new Date(), day - new Date().getDay()))
   const picked = { from: today, to: today }
   const range = reactive({
@@ -47,10 +47,11 @@ export function dayRange({
       })
       if (!day) return
       if (refuses?.[end]?.includes(day)) return showToastTop('该日期不可选择')
-      range[end] = picked[end] = day
+      picked[end] = day
+      range[end] = day
       if (startSetsBoth && end === 'from') range.to = day
       // an end that passes the other takes it along: no request asks for days that run backwards
-      if (!independent && range.from > range.to) range.from = range.to = day
+      if (!independent && range.from > range.to) Object.assign(range, { from: day, to: day })
       await tell()
     },
   })

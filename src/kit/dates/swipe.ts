@@ -6,7 +6,7 @@ export function swipe(strip: { TurnRight(): unknown; TurnLeft(): unknown }) {
     touchstartPassive: ({ touches: [{ clientX, clientY }] }: TouchEvent) => void (from = { clientX, clientY }),
     touchendPassive({ changedTouches: [{ clientX, clientY }] }: TouchEvent) {
       const across = clientX - from.clientX
-      // one that scrolls drifts a little
+      // a finger that scrolls drifts a little
       if (Math.abs(across) < Math.max(50, 2 * Math.abs(clientY - from.clientY))) return
       return across > 0 ? strip.TurnRight() : strip.TurnLeft()
     },

@@ -19,7 +19,14 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
-  const move = (to: Partial<typeof at>) => (Object.assign(at, to), tell(to.first ? 'turn' : 'tap'))
+  function choose(cell: number) {
+    at.cell = cell
+    return tell('tap')
+  }
+  function turn(days: 7 | -7) {
+    at.first = daysFrom(at.first, days)
+    return tell('turn')
+  }
   return {
     kind: 'week' as const,
     note,
@@ -28,6 +35,7 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },
+    /** Nothing can be found on that day. */
     isVain: (day: Date) => !!past && formatDay(day) > getNowDate(),
     get cell() {
       return at.cell
@@ -36,10 +44,10 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
     get day() {
       return formatDay(daysFrom(at.first, at.cell))
     },
-    choose: (cell: number) => move({ cell }),
+    choose,
     /** To the week before, as a swipe to the right does. */
-    TurnRight: () => move({ first: daysFrom(at.first, -7) }),
-    TurnLeft: () => move({ first: daysFrom(at.first, 7) }),
+    TurnRight: () => turn(-7),
+    TurnLeft: () => turn(7),
   }
 }
 export type WeekStrip = ReturnType<typeof weekStrip>

@@ -13,7 +13,7 @@ import { wordsOf } from '@/kit/list/serverPage'
  *     })
  */
 export interface Download {
-  /** An answer that arrives for a user who has gone is dropped. */
+  /** An answer for a user who has logged out since is dropped. */
   ask<T>(request: Request): Promise<T>
   /** A list of the answer, counted while it is stored; one that is missing is empty. */
   records<R extends object>(list: readonly R[] | undefined): Iterable<R>
@@ -42,7 +42,7 @@ export function listOf<R extends object>(list: readonly R[] | undefined): readon
 }
 
 const tellEvery = 500
-/** Nobody can cancel what nobody watches: on a connection that has died it must end by itself. */
+/** Milliseconds. A download that nobody watches cannot be cancelled: on a dead connection it must end by itself. */
 const endsAfter = 480_000
 function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: number): void }): Download {
   const owner = account()
@@ -62,11 +62,7 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
   }
   return {
     async ask<T>(asked: Request) {
-      const { server, url, timeout } = asked
-      // no covered screen waits for what nobody has asked for
-      const answer = await (watch
-        ? httpBare<T>({ ...asked, signal: watch.signal })
-        : request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, endsAfter) }))
+      const answer = await (watch ? httpBare<T>({ ...asked, signal: watch.signal }) : askUnwatched<T>(asked))
       goOn()
       return answer
     },
@@ -77,7 +73,12 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
     },
   }
 }
-/** One that nobody waits for: it shows nothing, and its failure is the caller's to tell. */
+/** Past `http`, which would keep a covered screen waiting for this answer too. */
+function askUnwatched<T>(asked: Request) {
+  const { server, url, timeout } = asked
+  return request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, endsAfter) })
+}
+/** A download that nobody waits for: it shows nothing, and its failure is the caller's to tell. */
 export const unwatched = () => newDownload()
 
 const usualText = '正在下载中，勿退出系统，请耐心等待...'

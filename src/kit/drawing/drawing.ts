@@ -49,7 +49,7 @@ export function drawing(picture: CanvasImageSource & { width: number; height: nu
   }
   repaint()
 
-  /** The picture's pixel under the finger, and how many of its pixels one of the screen holds. */
+  /** The picture's pixel under the finger, and how many pixels of the picture are one of the screen. */
   function place({ clientX, clientY }: PointerEvent) {
     const shown = canvas.getBoundingClientRect()
     const scale = width / shown.width

@@ -40,15 +40,15 @@ const encoders = {
 const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
 
 /** A condition that is chosen from a list can be lifted there too. Its label is kept, so that the bar can name it. */
-function withAll(one: Condition): Condition {
-  const { key, labelKey = `${key}Label`, dict, items, offers, sticky, withoutAll, choose } = one
-  if (choose || !(dict || items || offers)) return one
+function withAll(condition: Condition): Condition {
+  const { key, labelKey = `${key}Label`, dict, items, offers, sticky, withoutAll, choose } = condition
+  if (choose || !(dict || items || offers)) return condition
   return {
-    ...one,
+    ...condition,
     labelKey,
     async offers(form) {
-      const rows = await (offers ? offers(form) : itemsOf(one))
-      // a sticky one goes with the reset alone, and some rows bring an "全部" of their own
+      const rows = await (offers ? offers(form) : itemsOf(condition))
+      // a sticky condition goes with the reset alone, and some rows bring an "全部" of their own
       const asTheyAre = !rows || withoutAll || sticky || rows.some(row => !row.value)
       const choices = asTheyAre ? rows : [{ label: '全部', value: '' }, ...rows]
       return choices?.map(row => (row.value ? row : { ...row, also: { [labelKey]: '' } }))
@@ -60,7 +60,8 @@ function withAll(one: Condition): Condition {
 const spokenDay = (day: string) => (spokenTime(day).endsWith('天') ? spokenTime(day) : day)
 function period(first: string, last: string) {
   if (first === last) return spokenDay(first)
-  return first && last ? `${first} 至 ${last}` : first ? `${first} 起` : `至 ${last}`
+  if (!last) return `${first} 起`
+  return first ? `${first} 至 ${last}` : `至 ${last}`
 }
 
 interface FilterOptions {
@@ -111,12 +112,17 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     /** What narrows the list, in the user's words. */
     summary() {
       const words: string[] = []
-      for (let at = 0; at < conditions.length; at++) {
-        const one = conditions[at]
-        // two dates in a row are a period
-        if (one.date && conditions[at + 1]?.date) words.push(period(applied[one.key], applied[conditions[++at].key]))
-        else if (applied[one.key] && !one.helps)
-          words.push(one.date ? spokenDay(applied[one.key]) : shownText(one, applied, one.items))
+      for (let place = 0; place < conditions.length; place++) {
+        const condition = conditions[place]
+        const { key, date, helps, items } = condition
+        const next = conditions[place + 1]
+        if (date && next?.date) {
+          // two dates in a row are a period
+          words.push(period(applied[key], applied[next.key]))
+          place++
+        } else if (applied[key] && !helps) {
+          words.push(date ? spokenDay(applied[key]) : shownText(condition, applied, items))
+        }
       }
       return words.filter(word => word && word !== '全部').join(' · ')
     },

@@ -3,7 +3,7 @@ import { pickAmong } from '@/kit/pick/pickRows'
 /** One filter of a list that acts at once; `FilterMenus.vue` draws a row of them. */
 export interface FilterMenu {
   name: string
-  /** What is in force, which stands in place of the name. */
+  /** The choice in force, which stands in place of the name. */
   chosen?: string
   open(): unknown
 }

@@ -10,7 +10,7 @@ export function tell(text: string, how: Telling) {
   else toast(text, how === 'toast' ? 'top' : how)
 }
 
-/** Something that must not be when a form is sent, and what is said when it is. */
+/** A reason not to send a form, and the words in which the user is told of it. */
 export type Check = readonly [failed: boolean, text: string]
 export const firstFailure = (checks: readonly Check[]) => checks.find(([failed]) => failed)?.[1]
 

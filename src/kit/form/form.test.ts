@@ -98,7 +98,13 @@ describe('a measurement', () => {
   }
   const fields: Field<Reading>[] = [
     { key: 'd', label: '角度', angle: ['f', 'm'], required: true, clean: cleanNumber({ whole: 2 }) },
-    { key: 'length', label: '长度', required: ({ d }) => d !== '0' },
+    {
+      key: 'length',
+      label: '长度',
+      required: ({ d }) => d !== '0',
+      fault: ({ length }) => (Number(length) > 900 ? '长度应小于900米！' : undefined),
+      caution: ({ length }) => (Number(length) > 500 ? '长度少见，请核对' : undefined),
+    },
     { key: 'double', label: '两倍', computed: ({ length }) => length && String(2 * Number(length)) },
     repeated<Reading>({
       key: 'spans',
@@ -115,7 +121,8 @@ describe('a measurement', () => {
     [{ ...angle, length: ' ' }, '请输入长度！'],
     [{ ...angle, d: '0', spans: [] }, '请添加档！'],
     [{ ...angle, length: '3', spans: [{ name: 'a' }, {}] }, '请输入档名！'],
-    [{ ...angle, length: '3', spans: [{ name: 'a' }] }, undefined],
+    [{ ...angle, length: '901' }, '长度应小于900米！'],
+    [{ ...angle, length: '501', spans: [{ name: 'a' }] }, undefined],
   ])('%o lacks %s', (reading, gap) => expect(firstFailure(gaps(fields, reading))).toBe(gap))
 
   test.each([

@@ -11,12 +11,14 @@ import { beforeLeaving } from '@/core/screens'
  *     guardUnsaved(() => form, undefined, fresh) // what an earlier visit has left in it counts as entered
  */
 export function guardUnsaved(entered: () => unknown, loading = { ready: true }, empty?: unknown) {
-  const now = () => JSON.stringify(entered(), plain)
-  let kept = empty ? JSON.stringify(empty, plain) : now()
-  const saved = () => void (kept = now())
+  const now = () => JSON.stringify(entered(), comparable)
+  let lastSaved = empty ? JSON.stringify(empty, comparable) : now()
+  function saved() {
+    lastSaved = now()
+  }
   watch(() => loading.ready, saved, { flush: 'sync' })
   beforeLeaving(() => {
-    if (!loading.ready || now() === kept) return true
+    if (!loading.ready || now() === lastSaved) return true
     return confirm('提示', '填写的内容还没有保存，确定离开吗？', { ok: '离开', cancel: '继续填写' })
   })
   /** `saved` is for a form that stays open after its save. */
@@ -24,5 +26,7 @@ export function guardUnsaved(entered: () => unknown, loading = { ready: true }, 
 }
 
 /** A text that was typed and rubbed out again is no change, and 12 is "12". */
-const plain = (_: string, value: unknown) =>
-  value === '' || value === null ? undefined : typeof value === 'number' ? String(value) : value
+function comparable(_key: string, value: unknown) {
+  if (value === '' || value === null) return undefined
+  return typeof value === 'number' ? String(value) : value
+}

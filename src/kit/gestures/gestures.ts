@@ -44,7 +44,10 @@ export const vHoldAction = gesture((element, run) => {
   element.addEventListener('pointercancel', stop)
   // the browser's own menu would take the finger away, and the click that ends a long press is no tap
   element.addEventListener('contextmenu', event => event.preventDefault())
-  element.addEventListener('click', event => held && event.stopImmediatePropagation(), { capture: true })
+  const endHold = (event: Event) => {
+    if (held) event.stopImmediatePropagation()
+  }
+  element.addEventListener('click', endHold, { capture: true })
 })
 
 /** The page element under the finger that slides over an element with `v-touch-move-action`. */

@@ -63,7 +63,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const counts = reactive<Counts>({})
   /** What the rows were asked for with: further pages go on with it, whatever has been typed or reset since. */
   let searched: Pick<Asked, 'text' | 'conditions'> = { text: '', conditions: {} }
-  const tabsFilter = () => ((table.filtered?.(state.tab) ?? true) ? filter : undefined)
+  const tabsFilter = () => (!table.filtered || table.filtered(state.tab) ? filter : undefined)
 
   const list: PagedListOf<R> = pagedList<R>(
     pageNo => {
@@ -73,10 +73,12 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     {
       key: table.key,
       replaces: table.replaces,
-      // where pages replace each other, the next would take away what was found on this one; a page of which `shows`
-      // leaves nothing is passed over
-      goesOn: () =>
-        !table.replaces || rows.value.length === list.rows.length || (!rows.value.length && !state.text.trim()),
+      goesOn() {
+        // where pages replace each other, the next would take away what a search has found on this one
+        if (!table.replaces || rows.value.length === list.rows.length) return true
+        // a page is passed over of which `shows` leaves nothing
+        return !rows.value.length && !state.text.trim()
+      },
       renewed: rows => void count(rows),
     },
   )
@@ -89,7 +91,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     (table.ticks?.hiddenToo ? list.rows : rows.value).filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
   const ticked = table.ticks && ticks(offered, table.ticks)
 
-  const count = async (rows: R[]) => void Object.assign(counts, await tabs?.counts?.(rows, state.tab))
+  async function count(rows: R[]) {
+    Object.assign(counts, await tabs?.counts?.(rows, state.tab))
+  }
   function untick() {
     if (!table.ticks?.lasting) ticked?.clear()
   }
@@ -116,7 +120,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     if (running.has(label)) return
     running.add(label)
     try {
-      if ((question && !(await confirm(...question))) || !(await run())) return
+      if (question && !(await confirm(...question))) return
+      const isDone = await run()
+      if (!isDone) return
     } finally {
       running.delete(label)
     }
@@ -150,13 +156,13 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return rows.value
     },
     get empty() {
-      // what a search hides on the phone is there
+      // rows that a search on the phone hides are there all the same
       const hidden = !!search?.finds && !!state.text.trim()
       if (table.empty && !hidden) return table.empty
       if (state.text.trim() || tabsFilter()?.summary()) return '暂无记录，请换个条件试试'
-      // what is added comes to the first tab: none waits for the user's approval by that
-      const fills = state.tab === (tabs?.items[0]?.code ?? '')
-      const adding = fills && screen.buttons().find(({ look }) => look === 'main')
+      // a new record comes to the first tab; the tab "待审批" is not filled by adding one
+      const isFirstTab = state.tab === (tabs?.items[0]?.code ?? '')
+      const adding = isFirstTab && screen.buttons().find(({ look }) => look === 'main')
       return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'
     },
     get tab() {

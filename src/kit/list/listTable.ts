@@ -73,7 +73,7 @@ export interface Asked {
 export interface Tab {
   code: string
   label: string
-  /** What it counts waits for the user: the figure is red. */
+  /** The records that it counts wait for the user: the figure is red. */
   due?: boolean
 }
 /** By the code of the tab. */
@@ -150,7 +150,7 @@ export interface Action {
   /** When `run` has answered true: the list is loaded again, or the rows it concerned leave it. */
   after?: 'reload' | 'remove'
 }
-/** One that is not offered is `false`: `mayDelete && { label: '删除', ... }`. */
+/** An action that is not offered is `false`: `mayDelete && { label: '删除', ... }`. */
 export type Actions = readonly (Action | false | undefined)[]
 
 export interface ListTicks<R> extends TickRules<R> {

@@ -53,6 +53,7 @@ export interface PagedListOf<R> {
  * a page has arrived, so a failed one is asked for again; an answer that a newer load has overtaken is dropped.
  */
 export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, options: ListOptions<R> = {}) {
+  /** Counts the loads: only the latest may show what it has brought. */
   let run = 0
   /** How many pages the rows are made of. */
   let held = 0
@@ -105,11 +106,11 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   function show(first: number, pages: Page<R>[]) {
     const { key, replaces } = options
     const brought = pages.map(page => page.rows).filter(page => page.length)
-    const before = first === 1 ? -1 : replaces ? 0 : list.rows.length
-    const kept = first > 1 ? list.rows : []
-    const rows = replaces ? (brought.at(-1) ?? kept) : [...kept, ...brought.flat()]
+    const earlier = first > 1 ? list.rows : []
+    const rows = replaces ? (brought.at(-1) ?? earlier) : [...earlier, ...brought.flat()]
     list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
-    idle = list.rows.length > before || pages.at(-1)!.isCounted ? 0 : idle + 1
+    const isNew = first === 1 || list.rows.length > (replaces ? 0 : earlier.length)
+    idle = isNew || pages.at(-1)!.isCounted ? 0 : idle + 1
     list.more = pages.at(-1)!.more && idle < 2
     list.loaded = true
     held = first - 1 + pages.length

@@ -47,15 +47,14 @@ export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promi
   const answer = await httpBare<Answer>({ ...request, params })
   if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
 
-  const found: R[] | undefined = [answer, answer.t, member(answer.t, rowsIn), member(answer, 'list')].find(
-    Array.isArray,
-  )
-  const refusal = refusalOf(answer, found, success, mustList || paging?.more === 'counted')
+  const places = [answer, answer.t, member(answer.t, rowsIn), member(answer, 'list')]
+  const list: R[] | undefined = places.find(Array.isArray)
+  const refusal = refusalOf(answer, list, success, mustList || paging?.more === 'counted')
   if (refusal !== undefined) {
     refused?.(answer)
     return { refused: refusal }
   }
-  const rows = found ?? []
+  const rows = list ?? []
   took?.(answer, rows)
   if (!paging || !rows.length) return { rows, more: false }
   const count = Number(member(answer.t, 'count') ?? answer.count)
@@ -72,7 +71,7 @@ function refusalOf<R>(
   if (typeof success === 'function') return success(answer, rows ?? []) ? undefined : wordsOf(answer)
   if (success !== null) return ok(answer, success) ? undefined : wordsOf(answer)
   if (rows?.length) return
-  // a page that the count has promised must bring a list; elsewhere none is a way to say that there is no more
+  // a page that the count has promised must bring a list; elsewhere a server may leave it out when it has no rows
   return refusedInWords(answer) ?? (!rows && mustList ? '' : undefined)
 }
 function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] = ['pageNo', 'pageSize'] }: Paging) {
@@ -82,7 +81,7 @@ const member = (record: unknown, name: string) => (record as Record<string, unkn
 
 /** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
 export function wordsOf(answer: unknown) {
-  const said = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
-  const chinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
-  return [...said, answer].find(chinese) ?? refusedInWords(answer) ?? ''
+  const members = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
+  const isChinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
+  return [...members, answer].find(isChinese) ?? refusedInWords(answer) ?? ''
 }

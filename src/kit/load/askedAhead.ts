@@ -6,11 +6,13 @@
  */
 export function askedAhead<T>(ask: () => Promise<T>) {
   let asked: Promise<T> | undefined
-  const answer = () =>
-    (asked ??= ask().catch(failure => {
+  function answer() {
+    asked ??= ask().catch(failure => {
       asked = undefined
       throw failure
-    }))
+    })
+    return asked
+  }
   void answer()
   return answer
 }

@@ -15,7 +15,10 @@ export function loadOnce(load: () => Promise<unknown>) {
     failed: false,
     refused: false,
     /** Loads it again; while it is on its way already, this waits for it. */
-    again: () => (running ??= run().finally(() => (running = undefined))),
+    again() {
+      running ??= run().finally(() => (running = undefined))
+      return running
+    },
   })
   async function run() {
     state.failed = false

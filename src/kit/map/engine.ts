@@ -61,39 +61,38 @@ export function draw(
 
   const drawn = new Map<string, VectorLayer>()
   function layerFor(layer: MapLayer) {
-    let there = drawn.get(layer.id)
-    if (!there) {
-      const style = (feature: { get(key: string): any }, resolution: number) =>
-        styleOf(feature.get('item'), view.getZoomForResolution(resolution)! > layer.labelsFrom - 0.01)
-      there = new VectorLayer({
-        source: new ThinnedSource(view),
-        style,
-        declutter: true,
-        zIndex: drawn.size,
-        updateWhileInteracting: true,
-        updateWhileAnimating: true,
-      })
-      there.set('drawnFrom', layer)
-      drawn.set(layer.id, there)
-      chart.addLayer(there)
-    }
-    return there
+    const known = drawn.get(layer.id)
+    if (known) return known
+    const style = (feature: { get(key: string): any }, resolution: number) =>
+      styleOf(feature.get('item'), view.getZoomForResolution(resolution)! > layer.labelsFrom - 0.01)
+    const added = new VectorLayer({
+      source: new ThinnedSource(view),
+      style,
+      declutter: true,
+      zIndex: drawn.size,
+      updateWhileInteracting: true,
+      updateWhileAnimating: true,
+    })
+    added.set('drawnFrom', layer)
+    drawn.set(layer.id, added)
+    chart.addLayer(added)
+    return added
   }
   const source = (layer: MapLayer) => layerFor(layer).getSource()!
 
   /** The map is moving because the client has moved it, not the user's hand. */
-  let own = true
+  let isOwnMove = true
   let lastOrder = 0
   map.attach({
     put(layer, items) {
       const into = source(layer)
       const added: Feature[] = []
       for (const item of items) {
-        const there = into.getFeatureById(item.id) as Feature | null
-        const feature = there ?? new Feature()
+        const known = into.getFeatureById(item.id) as Feature | null
+        const feature = known ?? new Feature()
         feature.set('item', item, true)
         feature.setGeometry(geometryOf(item))
-        if (there) continue
+        if (known) continue
         feature.setId(item.id)
         feature.set('order', ++lastOrder, true)
         added.push(feature)
@@ -110,7 +109,7 @@ export function draw(
     },
     show: layer => layerFor(layer).setVisible(layer.visible),
     move(center, zoom) {
-      own = true
+      isOwnMove = true
       view.cancelAnimations()
       view.animate({ center: project(center), zoom, duration: 250 })
     },
@@ -122,8 +121,8 @@ export function draw(
     // a panel that opens beside the map changes its size, which ends as a move does: no hand was in that
     const moved = stood !== standing()
     stood = standing()
-    map.rested(degrees(view.getCenter()!), view.getZoom()!, moved && !own)
-    own = false
+    map.rested(degrees(view.getCenter()!), view.getZoom()!, moved && !isOwnMove)
+    isOwnMove = false
   })
   /** What lies under a finger, the nearest first. */
   function under(pixel: Pixel, hitTolerance: number) {
@@ -162,7 +161,7 @@ export function draw(
     const right = outside(window.left, window.right, place.left, place.right)
     const down = outside(window.top, window.bottom, place.top + top, place.bottom - bottom)
     if (!right && !down) return
-    own = true
+    isOwnMove = true
     const [[x, y], pixel] = [view.getCenter()!, view.getResolution()!]
     view.animate({ center: [x + right * pixel, y - down * pixel], duration: 250 })
   }
@@ -199,8 +198,12 @@ export function draw(
 const outside = (from: number, to: number, start: number, end: number) =>
   Math.min(from - start - 10, Math.max(0, to - end + 10))
 
-const rank = (item: MapItem) => ('at' in item ? 0 : 'ring' in item ? 2 : 1)
-/** Map units between two marks; what is no mark lies near nothing but itself. */
+/** At one spot a mark is meant rather than a line, and a line rather than an area. */
+function rank(item: MapItem) {
+  if ('at' in item) return 0
+  return 'ring' in item ? 2 : 1
+}
+/** Map units between two marks. A line or an area counts as near to nothing but itself. */
 function apart(one: MapItem, other: MapItem) {
   if (one === other) return 0
   if (!('at' in one && 'at' in other)) return Infinity

@@ -83,7 +83,7 @@ export interface MapInfo {
   below?: InfoLine[]
 }
 
-/** A button of `LayerMenu.vue`; one that is neither on nor off leads somewhere. */
+/** A button of `LayerMenu.vue`. Without `on` it is no switch, but opens something. */
 export interface Switch {
   label: string
   icon?: string
@@ -122,7 +122,7 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
     labelsFrom,
     items: items as ReadonlyMap<string, MapItem>,
     visible: true,
-    /** False for what is only looked at: taps reach what lies below. */
+    /** False for a layer that is only looked at: taps reach the layer below. */
     tappable: true,
     /** Adds items; one of the same id is replaced. */
     put(added: readonly MapItem[]) {
@@ -199,9 +199,10 @@ export function createMap(options: MapOptions = {}) {
     rested,
     tapped,
     /** Marks on one spot (two circuits on the same towers, a lineman at his tower): the user says which one is meant. */
-    async touched(found: readonly Touched[], at: Point) {
-      const one = found.length > 1 ? await pick('请选择', found, ({ item }) => item.name ?? item.label ?? '') : found[0]
-      if (one || !found.length) tapped(one?.item, at, one?.layer)
+    async touched(items: readonly Touched[], at: Point) {
+      const nameOf = ({ item }: Touched) => item.name ?? item.label ?? ''
+      const meant = items.length > 1 ? await pick('请选择', items, nameOf) : items[0]
+      if (meant || !items.length) tapped(meant?.item, at, meant?.layer)
     },
     attach(view: Drawing | undefined) {
       drawing = view
@@ -236,7 +237,10 @@ export function frame(points: readonly Point[], width: number, height: number) {
   let [west, south, east, top] = [Infinity, Infinity, -Infinity, -Infinity]
   for (const [lng, lat] of points) {
     const y = north(lat)
-    ;[west, south, east, top] = [Math.min(west, lng), Math.min(south, y), Math.max(east, lng), Math.max(top, y)]
+    west = Math.min(west, lng)
+    east = Math.max(east, lng)
+    south = Math.min(south, y)
+    top = Math.max(top, y)
   }
   const share = Math.max((east - west) / width, (top - south) / height)
   return {

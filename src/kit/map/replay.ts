@@ -65,10 +65,12 @@ export function trackReplay(map: FieldMap) {
     let last = replayAt(path, ms, speed)
     clock = setInterval(() => {
       if (!shown.value) return
-      const now = replayAt(path, (ms += move), speed)
+      ms += move
+      const now = replayAt(path, ms, speed)
       if (now.bright !== last.bright) layer.change('path', { color: now.bright ? 'cyan' : color })
-      if (now.car && String(now.car.at) !== String(last.car?.at))
+      if (now.car && String(now.car.at) !== String(last.car?.at)) {
         layer.put([{ id: 'car', picture: car, front: true, ...now.car }])
+      }
       last = now
     }, move)
   }

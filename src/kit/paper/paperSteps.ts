@@ -13,13 +13,12 @@ export interface PaperStep {
   mine?: boolean
 }
 
-/** The steps of a paper of which `at` have been done; `mine`: the next one waits for the user. */
-export const stepsAt = (steps: readonly Pick<PaperStep, 'name' | 'who'>[], at: number, mine = false) =>
-  steps.map((step, place): PaperStep => ({
-    ...step,
-    state: place < at ? 'done' : place === at ? 'now' : 'later',
-    mine: mine && place === at,
-  }))
+/** The steps of a paper of which `done` have been taken; `mine`: the next one waits for the user. */
+export const stepsAt = (steps: readonly Pick<PaperStep, 'name' | 'who'>[], done: number, mine = false) =>
+  steps.map((step, place): PaperStep => {
+    if (place === done) return { ...step, state: 'now', mine }
+    return { ...step, state: place < done ? 'done' : 'later', mine: false }
+  })
 
 /** How it stands, in one line: for a paper's head, and for its row in a list. */
 export function whoseTurn(steps: readonly PaperStep[]) {

@@ -2,7 +2,7 @@ import { computed, reactive, toRefs } from 'vue'
 import type { PhotoListOf } from './photoList'
 
 /**
- * Those of a form's photos that belong to one of its rows, as a list of their own; the form's draft keeps them all.
+ * The photos of a form that belong to one of its rows, as a list of their own; the form's draft keeps them all.
  * `mayAdd` is asked before the camera opens, and tells the user why not.
  */
 export const photoGroup = (

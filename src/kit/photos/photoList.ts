@@ -16,7 +16,8 @@ import { givenUp } from '@/plugins/phone'
 import { chooseFile } from '@/plugins/shell'
 import { onScopeDispose, reactive } from 'vue'
 import { attachmentList } from './attachmentList'
-import type { Attachment, To } from './destinations'
+import type { Attachment } from './attachment'
+import type { To } from './destinations'
 
 export interface Photo extends Attachment {
   source?: 'camera' | 'gallery' | 'document' | 'server'

@@ -49,6 +49,6 @@ const open = <R>(options: ManyOptions<R> & { many: boolean }) => openPopup<R[]>(
 export const pickMany = <R>(options: ManyOptions<R>) => open({ ...options, many: true })
 /** The same for one of many; for a handful of rows `pick` and its action sheet are quicker. */
 export const pickOne = async <R>(options: PickOptions<R>) => (await open({ ...options, many: false }))?.[0]
-/** One of rows whose number is not known beforehand: by the action sheet while they fit on it, else with a search. */
+/** For one of a few or many rows: by the action sheet while they fit on it, else with a search. */
 export const pickAmong = <R>(title: string, rows: readonly R[], label: (row: R) => string) =>
   rows.length > 9 ? pickOne({ title, rows, label }) : pick(title, rows, label)

@@ -21,18 +21,18 @@ interface Options {
   onlyChanges?: boolean
 }
 export function chooser({ label, title = label, offers, chosen, onlyChanges }: Options) {
-  const one = shallowReactive({
+  const made = shallowReactive({
     label,
     chosen,
     /** Answers whether the user has chosen, be it what was chosen before. */
     async choose() {
       const items = await loading(offers)
       const item = items && (await pick(title, items, offer => offer.label))
-      if (!item || (onlyChanges && item.value && item.value === one.chosen?.value)) return false
-      one.chosen = item
+      if (!item || (onlyChanges && item.value && item.value === made.chosen?.value)) return false
+      made.chosen = item
       return true
     },
   })
-  return one
+  return made
 }
 export type Chooser = ReturnType<typeof chooser>

@@ -47,7 +47,9 @@ const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(
  * panel that loads by itself.
  */
 export function latestFigures() {
+  /** Stands for the newest load. */
   let newest: object | undefined
+  /** What that load has asked for, in words. */
   let asked = ''
   const latest = shallowReactive({
     figures: undefined as Figures | undefined,
@@ -59,19 +61,21 @@ export function latestFigures() {
     failed: false,
     /** Answers false when a later load has overtaken it. */
     async load(ask: () => Promise<Figures>, chosen: () => Conditions = () => ({})) {
-      const mine = (newest = {})
+      const mine = {}
+      newest = mine
       const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
       const { period, choices = [], of } = chosen()
-      const before = conditions()
-      if (joined(before, of) !== asked) latest.clear()
-      asked = joined(before, of)
+      const askedConditions = conditions()
+      if (joined(askedConditions, of) !== asked) latest.clear()
+      asked = joined(askedConditions, of)
       Object.assign(latest, { loading: true, failed: false })
       try {
         const figures = await ask()
         if (mine !== newest) return false
         const { narrowedTo, shareOf } = figures
         const caption = joined(figures.period ?? period, of, ...choices, narrowedTo, shareOf)
-        const note = () => (conditions() === before ? joined(figures.period, of, narrowedTo, shareOf) : caption)
+        const isStillChosen = () => conditions() === askedConditions
+        const note = () => (isStillChosen() ? joined(figures.period, of, narrowedTo, shareOf) : caption)
         Object.assign(latest, { figures, caption, note, loading: false })
         return true
       } catch (failure) {

@@ -51,15 +51,35 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
   const ticked = reactive(new Set<unknown>())
   const byKey = computed(() => new Map(rows().map(row => [key(row), row])))
   const lastTapped = new Map<unknown, R>()
-  const rowOf = (one: unknown) => byKey.value.get(one) ?? lastTapped.get(one)
+  const rowOf = (rowKey: unknown) => byKey.value.get(rowKey) ?? lastTapped.get(rowKey)
   const has = (row: R) => ticked.has(key(row))
-  const chosen = computed(() => (order === 'tap' ? [...ticked].flatMap(one => rowOf(one) ?? []) : rows().filter(has)))
+  const chosen = computed(() =>
+    order === 'tap' ? [...ticked].flatMap(rowKey => rowOf(rowKey) ?? []) : rows().filter(has),
+  )
   const withPartners = (row: R) => [row, ...(partners?.(row) ?? [])].map(key)
-  const tick = (row: R) => withPartners(row).forEach(one => ticked.add(one))
+  const tick = (row: R) => withPartners(row).forEach(rowKey => ticked.add(rowKey))
   const switchedOn = ref(false)
   function clear() {
     ticked.clear()
     switchedOn.value = false
+  }
+  /** Ticks these rows alone; where just they are ticked, it takes their ticks away. */
+  function tickRowsOf(inAll: (row: R) => boolean) {
+    const keys = rows().filter(inAll).map(key)
+    const areTicked = ticked.size === keys.length && keys.every(rowKey => ticked.has(rowKey))
+    ticked.clear()
+    if (!areTicked) keys.forEach(rowKey => ticked.add(rowKey))
+  }
+  /** Ticks all rows that are not refused; with nothing left to tick, it takes all ticks away. */
+  function tickWhatCanBe() {
+    const before = ticked.size
+    for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
+    const turnsOff = allIsSwitch ? switchedOn.value : ticked.size === before
+    // the ticks then stand in the order of the list
+    const tickedRows = turnsOff ? [] : rows().filter(has)
+    ticked.clear()
+    tickedRows.forEach(row => ticked.add(key(row)))
+    switchedOn.value = !turnsOff
   }
 
   return {
@@ -77,28 +97,15 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       if (refusal) return void tell(refusal)
       if (rules.single) ticked.clear()
       if (lasting) lastTapped.set(key(row), row)
-      if (has(row)) withPartners(row).forEach(one => ticked.delete(one))
+      if (has(row)) withPartners(row).forEach(rowKey => ticked.delete(rowKey))
       else tick(row)
       tapped?.(row)
     },
     tapAll() {
       const refusal = refuseAll?.()
       if (refusal) return void tell(refusal)
-      const before = ticked.size
-      if (inAll) {
-        const all = rows().filter(inAll).map(key)
-        const off = ticked.size === all.length && all.every(one => ticked.has(one))
-        ticked.clear()
-        if (!off) all.forEach(one => ticked.add(one))
-        return tapped?.()
-      }
-      for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
-      // with nothing left to tick, the tap takes all ticks away; else they stand in the order of the list
-      const off = allIsSwitch ? switchedOn.value : ticked.size === before
-      const kept = off ? [] : rows().filter(has)
-      ticked.clear()
-      kept.forEach(row => ticked.add(key(row)))
-      switchedOn.value = !off
+      if (inAll) tickRowsOf(inAll)
+      else tickWhatCanBe()
       tapped?.()
     },
     clear,

@@ -4,12 +4,15 @@ import { table } from '@/core/tables'
 /** What earlier runs have learnt of a record or a file that is still on the phone. */
 const attempts = table('upload_attempt', { id: 'id', outcome: 'text' }, { indexes: [['id']] })
 
-/**
- * `unanswered`: it has set out and no answer came, so the server may have it. The next two are said of a record, and
- * may come again however often it is tried: one of its files was not taken, or the record itself. `changedSince`: the
- * server may have it, but not as it is now.
- */
-export type Outcome = 'unanswered' | 'fileNotTaken' | 'notTaken' | 'changedSince'
+export type Outcome =
+  /** It set out and no answer came: the server may have it. */
+  | 'unanswered'
+  /** The server did not take one of the record's files. */
+  | 'fileNotTaken'
+  /** The server did not take the record. */
+  | 'notTaken'
+  /** The server may have it, but not as it is now. */
+  | 'changedSince'
 
 export const happened = async (id: string, outcome: Outcome) => (await attempts.count({ id, outcome })) > 0
 

@@ -56,21 +56,26 @@ interface Run {
 /** Ends a run whose user has been told why. */
 export class Stopped extends Error {}
 
-/** Trying again may never help: the fault can lie with this very file or record. */
+/** Whether the fault may lie with this very file or record: then trying again never helps. */
 const mayLast = (failure: unknown) =>
   failure instanceof RequestFailed && [400, 413, 415, 422, 500].includes(failure.status)
 
 /** A clip takes its time on a weak signal, and whoever loses patience can cancel. */
 const transferLimit = 3_600_000
-/** Asked twice: it comes unbidden, also while a server is merely down, with its button where "确定" has just been. */
-const giveUp = async (text: string, emphasis: string, ok: string, signal: AbortSignal) =>
-  (await confirm('再次上传失败', text, { ok, cancel: '保留', signal })) &&
-  confirm(ok, `确定${ok}吗？`, { emphasis, ok, cancel: '保留', signal })
+/**
+ * Whether the user gives up what cannot be sent. He is asked twice: the question comes unbidden, also while a server is
+ * merely down, and its button lies where "确定" has just been.
+ */
+async function givesUp(text: string, emphasis: string, ok: string, signal: AbortSignal) {
+  const first = await confirm('再次上传失败', text, { ok, cancel: '保留', signal })
+  return first && confirm(ok, `确定${ok}吗？`, { emphasis, ok, cancel: '保留', signal })
+}
 
 /** The steps that one record is sent by, in whatever order its server wants them. */
 export function sending(recordId: string, { signal, say }: Run) {
-  /** Whether a file of it had not been taken in an earlier run, and what the user has then decided. */
-  let troubledBefore: boolean | undefined
+  /** Whether the server did not take a file of this record in an earlier run. */
+  let fileFailedBefore: boolean | undefined
+  /** What the user has decided: whether the record goes without the files that are not taken. */
   let withoutFiles: boolean | undefined
 
   function troubleOf(failure: unknown): Trouble {
@@ -80,13 +85,16 @@ export function sending(recordId: string, { signal, say }: Run) {
     if (failure instanceof RequestFailed) return stopsAll(failure) ? 'cut' : 'failed'
     throw failure
   }
-  /** Lets the step tell its trouble; whoever is logged in after a change of user is told nothing. */
-  function held(tell: () => Next): false {
+  /** The step stays on the phone, and `tell` says so to the user; one who has logged in since is told nothing. */
+  function hold(tell: () => Next): false {
     if (signal.reason === 'left' || tell() === 'stop' || signal.aborted) throw new Stopped()
     return false
   }
 
-  /** What the server says it has of something that set out before. Where it cannot say, twice is better than never. */
+  /**
+   * What the server has of something that set out before and got no answer. Where it cannot say, twice is better than
+   * never.
+   */
   async function found<T>(id: string, lookUp: () => Promise<T>) {
     const unanswered = await happened(id, 'unanswered')
     signal.throwIfAborted()
@@ -99,7 +107,7 @@ export function sending(recordId: string, { signal, say }: Run) {
       throw failure
     }
   }
-  /** Written first: the page may be closed at any moment from here on. */
+  /** Notes down what is about to set out: the page may be closed at any moment from here on. */
   async function setOut(ids: string[]) {
     await note(ids, 'unanswered')
     signal.throwIfAborted()
@@ -107,23 +115,28 @@ export function sending(recordId: string, { signal, say }: Run) {
 
   async function transfer(step: FileStep, onProgress: (share: number) => void) {
     const { id, listed, url, file, fields, headers, accepted, timeout = transferLimit } = step
-    const there = listed && (await found(id, () => listedFile({ ...listed, signal }, file)))
-    if (there) return there
+    const stored = listed && (await found(id, () => listedFile({ ...listed, signal }, file)))
+    if (stored) return stored
     await setOut([id])
     return upload({ url, file, fields, headers, accepted, signal, onProgress, timeout })
   }
   /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
-  async function wayOut(failure: unknown) {
-    troubledBefore ??= await happened(recordId, 'fileNotTaken')
+  async function askToGoWithout(failure: unknown) {
+    fileFailedBefore ??= await happened(recordId, 'fileNotTaken')
     await note([recordId], 'fileNotTaken')
-    if (!troubledBefore) return
+    if (!fileFailedBefore) return undefined
     const text = `${whyNotSent(failure) ?? '服务器未接收该文件'}。\n是否放弃这条记录中无法上传的文件，只上传其余内容？`
-    return (withoutFiles ??= await giveUp(text, '放弃的文件不能恢复。', '放弃文件', signal))
+    withoutFiles ??= await givesUp(text, '放弃的文件不能恢复。', '放弃文件', signal)
+    return withoutFiles
   }
-  /** True when the record goes without the file, false when the user has chosen to keep both. */
+  /**
+   * True when the record goes without the file, false when the user has just chosen to keep both; else nobody was
+   * asked.
+   */
   async function goesWithout({ mayLack }: FileStep, trouble: Trouble, failure: unknown) {
     if (trouble === 'missing' && mayLack) return mayLack === true || (await mayLack()) || undefined
-    if (trouble === 'refused' || trouble === 'missing' || mayLast(failure)) return wayOut(failure)
+    if (trouble === 'refused' || trouble === 'missing' || mayLast(failure)) return askToGoWithout(failure)
+    return undefined
   }
   async function sendFile(step: FileStep, onProgress: (share: number) => void) {
     let answer: UploadAnswer | undefined
@@ -132,20 +145,21 @@ export function sending(recordId: string, { signal, say }: Run) {
     } catch (failure) {
       const trouble = troubleOf(failure)
       const without = await goesWithout(step, trouble, failure)
-      if (!without) return held(() => (without === false ? 'hold' : step.failed(trouble, failure)))
+      if (!without) return hold(() => (without === false ? 'hold' : step.failed(trouble, failure)))
     }
     await step.strikeOff(answer)
     await forget([step.id], ['unanswered'])
     return true
   }
 
+  /** A record that is refused in a second run too may never be taken: the user may delete it. */
   async function notTaken(step: PostStep, trouble: Trouble, lasting: boolean) {
-    const again = lasting && (await happened(step.id, 'notTaken'))
+    const isSecondTime = lasting && (await happened(step.id, 'notTaken'))
     if (lasting) await note([step.id], 'notTaken')
-    if (!again || !step.discard) return held(() => step.failed(trouble))
+    if (!isSecondTime || !step.discard) return hold(() => step.failed(trouble))
     const text = '服务器再次拒绝了这条记录。可以保留它并联系管理员，或从手机中删除。'
-    if (await giveUp(text, '删除后记录及其文件不能恢复。', '删除记录', signal)) await step.discard()
-    return held(() => 'hold')
+    if (await givesUp(text, '删除后记录及其文件不能恢复。', '删除记录', signal)) await step.discard()
+    return hold(() => 'hold')
   }
 
   return {
@@ -156,32 +170,32 @@ export function sending(recordId: string, { signal, say }: Run) {
      * when one of them still waits.
      */
     async files(label: string, steps: FileStep[], from = 0) {
-      let all = true
-      for (const [at, step] of [...steps.entries()].slice(from)) {
+      let areAllSent = true
+      for (const [place, step] of [...steps.entries()].slice(from)) {
         const show = (share: number) =>
-          say(`${label}（${at + 1}/${steps.length}）`, `进度：${Math.round((share || 0) * 100)}%`)
+          say(`${label}（${place + 1}/${steps.length}）`, `进度：${Math.round((share || 0) * 100)}%`)
         show(0)
-        if (!(await sendFile(step, show))) all = false
+        if (!(await sendFile(step, show))) areAllSent = false
       }
-      return all
+      return areAllSent
     },
 
     /** Posts a record. False when the server has not taken it. */
     async post(step: PostStep) {
       const ids = [step.id, ...(step.carries ?? [])]
-      let earlier: boolean
-      let accepted: boolean
+      let isStored: boolean
+      let isAccepted: boolean
       say()
       try {
-        earlier = !!(await found(step.id, step.lookUp))
-        if (!earlier) await setOut(ids)
-        accepted = earlier || step.accepted(await http({ ...step.request, signal }))
+        isStored = !!(await found(step.id, step.lookUp))
+        if (!isStored) await setOut(ids)
+        isAccepted = isStored || step.accepted(await http({ ...step.request, signal }))
       } catch (failure) {
         return notTaken(step, troubleOf(failure), mayLast(failure))
       }
-      if (!accepted) return notTaken(step, 'refused', true)
+      if (!isAccepted) return notTaken(step, 'refused', true)
       await step.strikeOff()
-      await forget(earlier ? [step.id] : ids, ['unanswered', 'notTaken'])
+      await forget(isStored ? [step.id] : ids, ['unanswered', 'notTaken'])
       return true
     },
   }

@@ -9,11 +9,11 @@ interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key
   key: (row: R) => string
   /** Said when nothing is ticked. */
   noneTicked: string
-  /** Which rows can be ticked, when not all; and who wants to know of a tick. */
+  /** Which rows can be ticked, when not all; and what runs after a tick. */
   ticks?: Pick<ListTicks<R>, 'offered' | 'tapped'>
   /** Asked before they go up, when there is more to say than usual. */
   question?: (chosen: R[]) => string | false
-  /** True when the ticks have served; else those that are left stay, for the next attempt. */
+  /** True when all have gone up: their ticks then go. Else the rows that are left stay ticked, for the next attempt. */
   upload(chosen: R[]): Promise<boolean>
 }
 

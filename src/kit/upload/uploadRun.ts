@@ -65,7 +65,7 @@ async function sendAll({ jobs, heading, finishing }: UploadPlan, progress: Progr
   const results: (boolean | Promise<boolean>)[] = []
   function later(ms: number, work: (signal: AbortSignal) => Promise<boolean>) {
     const following = new Promise(waited => setTimeout(waited, ms)).then(() => !signal.aborted && work(signal))
-    // its failure is met at the end
+    // a failure is thrown at the end, with the results
     following.catch(() => {})
     results.push(following)
   }
@@ -74,30 +74,33 @@ async function sendAll({ jobs, heading, finishing }: UploadPlan, progress: Progr
       signal.throwIfAborted()
       const say = (...lines: string[]) => progress.say([heading(at + 1, jobs.length), ...lines].join('\n'))
       say()
-      const through = await job.send({ ...sending(job.id, { signal, say }), later })
-      if (through) await forget([job.id], ['fileNotTaken'])
-      results.push(through)
+      const isSent = await job.send({ ...sending(job.id, { signal, say }), later })
+      if (isSent) await forget([job.id], ['fileNotTaken'])
+      results.push(isSent)
     }
     if (finishing) progress.say(finishing)
   } finally {
     await Promise.allSettled(results)
   }
-  const all = (await Promise.all(results)).every(Boolean)
+  const areAllSent = (await Promise.all(results)).every(Boolean)
   signal.throwIfAborted()
-  if (!all) showToastTop('部分数据未上传，已保留在手机中')
-  return all
+  if (!areAllSent) showToastTop('部分数据未上传，已保留在手机中')
+  return areAllSent
 }
 
 let running = false
 /** One run at a time, of all screens and all open pages: two would send the same rows. */
 async function alone(work: () => Promise<boolean>) {
-  const taken = () => (showToastTop('正在上传，请稍候...'), false)
-  if (running) return taken()
+  function refuse() {
+    showToastTop('正在上传，请稍候...')
+    return false
+  }
+  if (running) return refuse()
   running = true
   try {
     // a page without HTTPS has no locks, but neither has it the database
     if (!navigator.locks) return await work()
-    return await navigator.locks.request('uploadRun', { ifAvailable: true }, lock => (lock ? work() : taken()))
+    return await navigator.locks.request('uploadRun', { ifAvailable: true }, lock => (lock ? work() : refuse()))
   } finally {
     running = false
   }

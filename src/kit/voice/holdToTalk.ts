@@ -20,7 +20,8 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
     cancel: false,
     async press() {
       if (hold) return
-      const mine = (hold = { since: Infinity, recording: recordSound(longest) })
+      const mine = { since: Infinity, recording: recordSound(longest) }
+      hold = mine
       Object.assign(talk, { held: true, cancel: false })
       let file: string
       try {

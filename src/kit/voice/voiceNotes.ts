@@ -1,6 +1,7 @@
 import { toast } from '@/core/feedback'
 import { attachmentList } from '@/kit/photos/attachmentList'
-import type { Attachment, To } from '@/kit/photos/destinations'
+import type { Attachment } from '@/kit/photos/attachment'
+import type { To } from '@/kit/photos/destinations'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { speechInput, speechSeconds } from '@/plugins/sound'

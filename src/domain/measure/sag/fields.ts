@@ -117,6 +117,8 @@ export function addLengths<R extends Sag>({ ofSpan }: Method<R>, record: R, leng
 export const length = <R extends Sag>(key: Member<R>, label: string, decimals = 3) =>
   reading<R>({ key, label, unit: 'm', clean: checknum(decimals) })
 
+const temperatureRange = '温度应在 -20℃ 至 40℃ 之间！'
+/** The design sags of a span are known for these temperatures alone. */
 export const outsideTable = ({ temperature }: Sag) => !!(exact(temperature)?.lt(-20) || exact(temperature)?.gt(40))
 export const temperatureField = <R extends Sag>(label: string) =>
   reading<R>({
@@ -125,7 +127,7 @@ export const temperatureField = <R extends Sag>(label: string) =>
     unit: '℃',
     signed: true,
     clean: clearNoNum,
-    fault: record => (outsideTable(record) ? '设计弧垂只有 -20℃ 至 40℃ 的值' : undefined),
+    fault: record => (outsideTable(record) ? temperatureRange : undefined),
   })
 
 /** The design sag, and how far the measured one is off, under a form's own word for that. */
@@ -135,15 +137,11 @@ export const comparison = <R extends Sag>(compare: (record: R) => Compared, off 
   { key: 'deviationRate', label: '偏差率', unit: '%', computed: record => compare(record).deviationRate },
 ]
 
-export const temperatureCheck = (record: Sag): Check => [
-  !exact(record.temperature) || outsideTable(record),
-  '温度应在 -20℃ 至 40℃ 之间！',
-]
 /** A record without a rating would be confirmed as one that has passed. */
 export function ratingChecks<R extends Sag>(method: Method<R>, record: R): Check[] {
   const { measuredSag, result } = method.compare(record)
   return [
-    temperatureCheck(record),
+    [!exact(record.temperature), temperatureRange],
     [!measuredSag, '无法计算实测弧垂，请检查档距、呼高和角度！'],
     [!result, '缺少该档的设计弧垂，无法判定！'],
   ]

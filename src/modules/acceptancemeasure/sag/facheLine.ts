@@ -8,7 +8,6 @@ import {
   type Method,
   outsideTable,
   ratingChecks,
-  temperatureCheck,
   temperatureField,
 } from '@/domain/measure/sag/fields'
 import { compared } from '@/domain/measure/sag/rating'
@@ -70,7 +69,6 @@ export const addFacheLineCtrl = (params: FormParams<StoredSag>) =>
 type Solitary = SpanEnd & { phaseSeq?: string }
 const compare = (record: Solitary) => compared(record, textOf(record.measuredSag))
 const [designSag, ...deviations] = comparison(compare)
-/** A span without a design sag can be saved all the same. */
 const unjudged = (record: Solitary) =>
   record.observationTower && exact(record.temperature) && !outsideTable(record) && !compare(record).designSag
     ? '没有设计弧垂，未判定'
@@ -92,7 +90,7 @@ const solitary: Method<Solitary> = {
   readings: ['temperature', 'measuredSag'],
   parts: [
     { title: '测量数据', fields: readings },
-    { title: '计算结果', fields: [{ ...designSag, fault: unjudged }, ...deviations] },
+    { title: '计算结果', fields: [{ ...designSag, caution: unjudged }, ...deviations] },
     { title: '其他', fields: [surveyuser, shown('inspectionDate', '测量时间'), remarks] },
   ],
   compare,
@@ -109,8 +107,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       ofStored,
       checks: record => [
         [!exact(record.temperature), '请输入实测温度！'],
-        temperatureCheck(record),
-        // they cannot be typed, neither now nor later
+        // nobody can add them later
         [!record.id && awaitsLengths(solitary, record), '未取得观测档距和铁塔呼高，请重新提交！'],
       ],
       dayLimit: true,

@@ -313,7 +313,7 @@ test('an isolated span without design sags is saved unrated', async () => {
   form.type({ temperature: '41', measuredSag: '9' })
   expect(await form.tap()).toBe('温度应在 -20℃ 至 40℃ 之间！')
   form.type({ temperature: '10' })
-  expect(form.field('designSag').fault!(form.ctrl.record)).toBe('没有设计弧垂，未判定')
+  expect(form.field('designSag').caution!(form.ctrl.record)).toBe('没有设计弧垂，未判定')
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   const unrated = { designSag: '自动计算', deviation: '自动计算', deviationRate: '自动计算', testResults: '' }
   expect(asked('POST /facheLineApp/save')).toMatchObject(unrated)

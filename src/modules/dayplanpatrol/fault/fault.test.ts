@@ -232,6 +232,28 @@ describe('the form', () => {
     expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二'])
   })
 
+  test('a photo whose answer got lost and which is then deleted goes from the server too', async () => {
+    const taking = client.answers[upload]
+    answer(upload, (...call) => {
+      taking(...call)
+      return silence()
+    })
+    const form = await openForm()
+    await form.shoot(1)
+    await form.next('1')
+    expect(order().fList).toHaveLength(1)
+    client.network = 'none'
+    await expect(form.photos.drop(form.photos.photos[0])).rejects.toThrow()
+    expect(form.names()).toEqual(['巡视图片一'])
+    client.network = 'wifi'
+    await form.photos.drop(form.photos.photos[0])
+    expect({ stored: order().fList, shown: form.names(), filesLeft: client.files.size }).toEqual({
+      stored: [],
+      shown: [],
+      filesLeft: 0,
+    })
+  })
+
   test('an order that the server will not show has no form whose blanks could be saved over it', async () => {
     answer('GET /faultPatrol/getDetail', () => ({ status: '9', flag: '系统繁忙' }))
     const { state } = await openForm()

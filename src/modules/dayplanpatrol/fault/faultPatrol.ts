@@ -52,7 +52,11 @@ export function faultPatrolCtrl(params: FaultParams) {
     await draft.ready()
     // those that went up before a save broke off are among the stored ones now
     photos.photos = photos.photos.filter(photo => !photo.sent)
-    for (const photo of photos.photos.filter(isStored)) await photos.drop(photo)
+    for (const photo of photos.photos.filter(isStored)) {
+      // the server keeps it: only the phone's copy goes
+      photo.unsure = false
+      await photos.drop(photo)
+    }
     await photos.showStored(saved.photos)
   })
 

@@ -1,5 +1,5 @@
 import { alert, confirm, showToastTop } from '@/core/feedback'
-import { backToState } from '@/core/screens'
+import { backOrGoto } from '@/core/screens'
 import { dangersWaiting } from '@/domain/local/dangers'
 import { type LocalVisit, visits } from '@/domain/local/visits'
 import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
@@ -58,5 +58,5 @@ async function tellSuccess() {
   const count = await dangersWaiting()
   if (!count) return alert(title, text)
   const emphasis = `还有${count}条风险记录待上传，请在“离线数据”中上传。`
-  if (await confirm(title, text, { emphasis, ok: '去上传', cancel: '以后再说' })) backToState('offLine')
+  if (await confirm(title, text, { emphasis, ok: '去上传', cancel: '以后再说' })) backOrGoto('offLine')
 }

@@ -64,7 +64,7 @@ export const times: Fields = [
 ]
 export const remarks: Field<Earthing> = { key: 'remarks', label: '备注', type: 'area' }
 
-function readingFault(record: Earthing, point: Point) {
+function readingCaution(record: Earthing, point: Point) {
   if (!isMeasured(record, point)) return
   if (!judgedPoints(record.towerType).includes(point)) return '此杆塔类型不判定该点'
   if (!ohms(record[`gauged${point}`])) return '不是有效的数字'
@@ -92,13 +92,13 @@ export const pointFields = ({ stored, extra }: PointOptions = {}) =>
       computed: (record: Earthing) => extra.text(record, point) || '—',
     }
     return [
-      { ...reading, placeholder: '实测值', fault: record => readingFault(record, point) },
+      { ...reading, placeholder: '实测值', caution: record => readingCaution(record, point) },
       stored
         ? { ...result, warns: record => !!storedFailure(record, point) }
         : {
             ...result,
             computed: record => corrected(record[`gauged${point}`], record.jjxs),
-            fault: record => failureAt(record, point),
+            caution: record => failureAt(record, point),
           },
       ...(note ? [note] : []),
     ]

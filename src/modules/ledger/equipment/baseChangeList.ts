@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { backToState, formBelow, goto } from '@/core/screens'
+import { backOrGoto, formBelow, goto } from '@/core/screens'
 import type { Line, LineRef } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -52,7 +52,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
   return listScreen<BaseChange>({
     title: '设备变更',
     // on the way back lies the form whose menu led here, with what was typed in it
-    corner: () => ({ label: '台账', run: () => (formBelow() ? goto : backToState)('taiZhangList') }),
+    corner: () => ({ label: '台账', run: () => (formBelow() ? goto : backOrGoto)('taiZhangList') }),
     filter,
     pages: asked => ledgerPage('/baseChange/listForBaseChange', asked, { lineId }),
     row: row => ({

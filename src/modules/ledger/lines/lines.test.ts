@@ -119,7 +119,7 @@ test('a new name that another line has is marked, and its own name is not', asyn
   vi.useFakeTimers()
   const ctrl = openForm({ id: 'l-qd', show: '2' })
   await vi.advanceTimersByTimeAsync(1000)
-  const fault = () => ctrl.sections[0].fields[0].fault?.(ctrl.record)
+  const fault = () => ctrl.sections[0].fields[0].caution?.(ctrl.record)
   expect(askedAll('POST /taiZhang/checkName')).toHaveLength(0)
   ctrl.record.lineName = '110kV东山线'
   await vi.advanceTimersByTimeAsync(1000)

@@ -103,7 +103,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
       label: '线路名称',
       required: true,
       missing: '线路名称必填',
-      fault: () => (nameTaken.value ? '此名称已存在' : undefined),
+      caution: () => (nameTaken.value ? '此名称已存在' : undefined),
     },
     {
       key: 'voltageGrade',

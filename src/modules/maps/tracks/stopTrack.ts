@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { qavdb } from '@/core/database'
 import { loading, openPopup } from '@/core/feedback'
-import { unexpected } from '@/core/start'
+import { unexpected } from '@/core/unexpected'
 import { type Track, tracks } from '@/domain/local/tracks'
 import { track } from '@/plugins/track'
 import { addressedPosition, obeyed } from './service'

@@ -1,6 +1,7 @@
 import { isProvincial } from '@/core/context'
 import { storedRoles } from '@/core/helpers'
-import { hasState, type ParamsOf, type StateName } from '@/core/screens'
+import { type ParamsOf, type StateName } from '@/core/screens'
+import { hasState } from '@/core/screenTable'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 
 /** The kinds of work that the menu is made for: patrols on foot, by drone, the acceptance of new lines. */

@@ -1,4 +1,4 @@
-import { backToState, goto } from '@/core/screens'
+import { backOrGoto, goto } from '@/core/screens'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { type LocalVisit, myVisits, type VisitDay, visitDays, visits } from '@/domain/local/visits'
 import { spokenTime } from '@/kit/dates/format'
@@ -39,7 +39,7 @@ export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
       tone: sent ? 'good' : 'warn',
       lines: [`签到时间 ${spokenTime(intime)}`, [kinds[optype], ttshCount && '同塔多回'].filter(Boolean).join(' · ')],
     }),
-    buttons: () => [screen.rows.some(waits) && { label: '去上传', look: 'main', run: () => backToState('offLine') }],
+    buttons: () => [screen.rows.some(waits) && { label: '去上传', look: 'main', run: () => backOrGoto('offLine') }],
   })
   return screen
 }

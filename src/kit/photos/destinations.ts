@@ -296,8 +296,12 @@ export const onPhone =
     ...(target && attended(all, target, answer => ({ id: idIn(answer) }))),
     added: async () => true,
     async removed(one) {
-      if (!one.id || !remove) return dropFresh(one)
-      await remove(one.id)
+      if (!remove) return dropFresh(one)
+      // an upload that got no answer may have put it on the server
+      const lost = one.unsure && isFresh(one) && target?.listed && (await alreadyThere(target.listed, one.file))
+      const id = lost ? idIn(lost) : one.id
+      if (!id) return dropFresh(one)
+      await remove(id)
       if (!one.sent) await deleteOurs(one)
     },
     dropped: dropFresh,

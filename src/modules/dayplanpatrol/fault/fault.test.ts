@@ -232,6 +232,20 @@ describe('the form', () => {
     expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二'])
   })
 
+  test('a photo whose answer got lost is deleted on the server too', async () => {
+    const taking = client.answers[upload]
+    answer(upload, (...call) => {
+      taking(...call)
+      return silence()
+    })
+    const { shoot, next, photos } = await openForm()
+    await shoot(1)
+    await next('1')
+    expect(order().fList).toHaveLength(1)
+    await photos.drop(photos.photos[0])
+    expect({ onServer: order().fList, filesLeft: client.files.size }).toEqual({ onServer: [], filesLeft: 0 })
+  })
+
   test('an order that the server will not show has no form whose blanks could be saved over it', async () => {
     answer('GET /faultPatrol/getDetail', () => ({ status: '9', flag: '系统繁忙' }))
     const { state } = await openForm()

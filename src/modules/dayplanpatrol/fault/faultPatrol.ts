@@ -52,13 +52,17 @@ export function faultPatrolCtrl(params: FaultParams) {
     await draft.ready()
     // those that went up before a save broke off are among the stored ones now
     photos.photos = photos.photos.filter(photo => !photo.sent)
-    for (const photo of photos.photos.filter(isStored)) await photos.drop(photo)
+    for (const photo of photos.photos.filter(isStored)) {
+      // only the phone's copy goes
+      photo.unsure = false
+      await photos.drop(photo)
+    }
     await photos.showStored(saved.photos)
   })
 
-  /** One whose answer got lost may be there under its own name. */
+  /** The answer to its upload got lost, but the server lists its file. */
   const isStored = ({ unsure, file }: Photo) =>
-    unsure && saved.photos.some(one => 'preview' in one && one.preview.endsWith(file.split('/').pop()!))
+    unsure && saved.photos.some(photo => 'preview' in photo && photo.preview.endsWith(file.split('/').pop()!))
 
   async function chooseTower({ towers: chosen, faultFound }: Findings): Promise<Place | undefined> {
     let listed: LineTower[] = []

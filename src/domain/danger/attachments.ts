@@ -99,7 +99,7 @@ interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
 export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: Spoken) {
   const { owner, when } = filed
   return voiceNotes({
-    notSent: filed.notSent,
+    notSent: filed.notSent ?? '网络不稳定，请重新录音!',
     wideBars: filed.wideBars,
     to: toRecord({
       owner,

@@ -57,6 +57,8 @@ export function dangerListCtrl(kind: DangerList, here: StateName, given: DangerL
   const expectChange = renewOnReturn(list)
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
     expectChange()
+    // a record may come back for its next step: it must not go out with the next batch unseen
+    screen.ticks!.clear()
     goto(state, { item: batchIds(records), type: '2', page: here })
   }
   if (kind.tie) {

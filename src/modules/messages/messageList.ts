@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { context } from '@/core/context'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -24,4 +25,10 @@ export function messageList(which: { receiveStatus: '0' } | { modulesId: string 
     { key: row => row.id, ...options },
   )
   return list
+}
+
+/** Whether other messages of a list have the same title: "待签名提醒" says nothing where each row begins with it. */
+export function repeatedTitles(list: PagedListOf<SysPushSendRef>) {
+  const titles = computed(() => list.rows.map(message => message.title))
+  return ({ title }: SysPushSendRef) => titles.value.indexOf(title) !== titles.value.lastIndexOf(title)
 }

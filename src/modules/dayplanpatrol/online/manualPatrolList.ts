@@ -60,7 +60,7 @@ export function manualPatrolCtrl() {
     row: plan => ({
       title: nameOf(plan),
       right: `${towersDone(plan)}/${plan.planTowerNums ?? 0}基`,
-      tone: towersLeft(plan) ? 'warn' : 'good',
+      tone: towersLeft(plan) ? undefined : 'good',
       lines: [plan.optime && `计划日期：${spokenTime(String(plan.optime).slice(0, 10))}`, plan.officeName],
     }),
     open(plan, tab) {

@@ -6,6 +6,7 @@ import { openOfflineReport } from '@/domain/offlineReport/openReport'
 import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach, withSlack } from '@/domain/offlineVisit/reach'
 import { type CatalogueUnit, companyUnits, unitsNamed, type VisitUnit } from '@/domain/visit/unitList'
+import { loadOnce } from '@/kit/load/loadOnce'
 import { columnsOf, placeOf, type VisitParams } from './target'
 
 /** The configuration names the dictionary that its units are from; where it names none, they are parts of the library. */
@@ -68,6 +69,8 @@ export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams)
     },
   })
   const circuits = ref<string[]>([])
-  void sameTower(id).then(names => (circuits.value = names))
-  return { visit, circuits, report: () => openOfflineReport(target) }
+  const circuitsLoading = loadOnce(async () => {
+    circuits.value = await sameTower(id)
+  })
+  return { visit, circuits, circuitsLoading, report: () => openOfflineReport(target) }
 }

@@ -59,7 +59,7 @@ export function channelListCtrl(kind: ChannelKind) {
     row: row => ({
       title: row.name,
       right: row.opid ? '已签到' : spokenDistance(row.distance),
-      tone: row.opid ? 'good' : undefined,
+      tone: row.opid ? 'good' : 'main',
       lines: [
         section(row),
         row.siginTowerNo && `签到杆塔：#${row.siginTowerNo}`,

@@ -20,7 +20,7 @@ export async function towersNear(
   })
   return ok(answer, '0') ? asList(answer.t) : []
 }
-/** Those of the lines that are still to be accepted, however far they are. */
+/** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
 interface NearChoice {
@@ -30,7 +30,7 @@ interface NearChoice {
   /** Says that there are none. */
   none?(): unknown
 }
-/** The choice among the towers near the phone. A form that looks for them as it opens has them there for the tap. */
+/** The choice among the towers near the phone. A form that calls `look` as it opens has them ready for the tap. */
 export function nearTowers({
   title = '附近杆塔',
   label = tower => tower.towerName,
@@ -42,7 +42,7 @@ export function nearTowers({
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
-    /** Begins anew also while a search is on its way: what that one finds counts no more. */
+    /** Begins anew also while a search is on its way, whose towers then no longer count. */
     look() {
       found = []
       const search: Promise<void> = getPosition().then(async at => {

@@ -11,7 +11,7 @@ import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
-import { keptVisit, photoIn } from './keptVisit'
+import { keptVisit, type Marks, photoIn } from './keptVisit'
 import { type CheckInTarget, isFinished } from './target'
 import { type RecordFile, unitPhoto } from './requests'
 import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
@@ -28,14 +28,14 @@ export interface PhotoParts {
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
   named?: boolean
-  /** Little is said of an upload: nothing of a single photo that arrived. A deletion names the file alone. */
+  /** The user is told less: nothing of a single photo that arrived. A deletion names the file, not its id. */
   simple?: boolean
 }
 
 /** `loaded` waits until the visit has its units; false where they cannot be had. */
 export function photoUnits(
   item: CheckInTarget,
-  place: () => string | undefined,
+  address: () => string | undefined,
   has: PhotoParts,
   loaded: () => Promise<boolean>,
 ) {
@@ -46,7 +46,7 @@ export function photoUnits(
   const entryOf = (photo: Pick<UnitPhoto, 'imageURI'>) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
   const kept = () => keptVisit(item.opId!)
-  /** Photos of the record that were not taken on this phone: nobody says which unit they show. */
+  /** Photos of the record that were not taken on this phone: no server says which unit they show. */
   const others = ref<RecordFile[]>([])
 
   /** Takes the units over, with their photos; `stored` are those that the server names. */
@@ -57,7 +57,7 @@ export function photoUnits(
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function restore(stored: RecordFile[]) {
-    // somebody else's patrol, or one that is over, gets nothing of what was taken on the way to one's own
+    // photos taken on the way go into the user's own running patrol only
     if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unnamed = new Set(stored)
@@ -66,17 +66,17 @@ export function photoUnits(
       const file = stored.find(({ fileid, filepath }) => String(fileid) === photo.id || filepath?.endsWith(name))
       const unit = unitOf(typeId)
       const waits = entryOf(photo)
-      // one that neither waits nor is known to have arrived does not count for its unit
+      // a photo that neither waits nor is known to have arrived does not count for its unit
       if (!unit || !(waits || photo.id || file)) continue
       if (file) unnamed.delete(file)
-      const there = waits ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
-      unit.photoList.push({ ...photo, path: '', ...there })
+      const onServerSide = waits ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
+      unit.photoList.push({ ...photo, path: '', ...onServerSide })
     }
     others.value = [...unnamed]
   }
 
   // ---- taking ----
-  const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, place() ?? '']
+  const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, address() ?? '']
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
   }
@@ -105,7 +105,7 @@ export function photoUnits(
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
     })
-    // all are written down before the first is sent: none is lost with the page
+    // all are written down before the first is sent: closing the page loses none
     for (const { unit, filePath } of known) write(unit, filePath, { newPzFlag: 1 })
     for (const { unit, filePath } of known) await add(unit, filePath)
     await send()
@@ -167,7 +167,7 @@ export function photoUnits(
   }
   onScopeDispose(
     onAccepted((entry, answer) => {
-      const photo = allPhotos().find(one => one.imageURI === entry.file)
+      const photo = allPhotos().find(({ imageURI }) => imageURI === entry.file)
       if (photo) photo.id = idIn(answer)
     }),
   )
@@ -179,7 +179,8 @@ export function photoUnits(
     const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
     if (chosen === '删除图片') return remove(unitOf(value)!, photo)
-    if (chosen) await chuliDanger(value, photo, chosen === '异常' ? 1 : 0)
+    if (chosen === '异常') return markAbnormal(value, photo)
+    if (chosen === '正常') await chuliDanger(value, photo)
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
@@ -190,7 +191,9 @@ export function photoUnits(
     if (photo.id) {
       const refusal = refusedInWords(await erase(photo.id))
       if (refusal) return showToastTop(refusal)
-    } else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
+    } else {
+      await takeBack(photo.imageURI, answer => erase(idIn(answer)))
+    }
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
     if (item.opId) kept().dropPhoto(photo.imageURI)
     else early.keep(units.value)
@@ -201,12 +204,20 @@ export function photoUnits(
     if (!contents.length) return void showToastTop('未获取到巡视内容，无法标记异常，请通过"上报"记录')
     return pick('选择异常内容', contents, content => content.name ?? '')
   }
-  async function chuliDanger(typeId: string, photo: UnitPhoto, isdanger: 0 | 1) {
-    let found: PatrolContent | undefined
-    if (isdanger && !(found = await pickContent())) return
-    // only the server has to be told that a photo is normal again
-    const filedesc = isdanger ? '异常' : item.opId ? '正常' : undefined
-    const marks = { isdanger, filedesc, contentId: found?.id, bxid: found?.bxid }
+  async function markAbnormal(typeId: string, photo: UnitPhoto) {
+    const content = await pickContent()
+    if (content) await chuliDanger(typeId, photo, content)
+  }
+  /** Marks a photo as abnormal, with what is wrong; without `content` as normal again. */
+  async function chuliDanger(typeId: string, photo: UnitPhoto, content?: PatrolContent) {
+    // before the check-in there is no server to be told that a photo is normal
+    const normal = item.opId ? '正常' : undefined
+    const marks: Marks = {
+      isdanger: content ? 1 : 0,
+      filedesc: content ? '异常' : normal,
+      contentId: content?.id,
+      bxid: content?.bxid,
+    }
     if (item.opId && photo.id) {
       const name = photo.imageURI
         .split('/')

@@ -20,11 +20,11 @@ import { hasProblem, problemFilesAt } from './lookUps'
 
 /** The next record may fare better, unless the way to the server is gone. */
 export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'hold')
-/** What went wrong with the request itself has been told already. */
+/** Any other trouble has been told already, by the request itself. */
 export function tellRefusal(trouble: Trouble) {
   if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')
 }
-/** The network is blamed only where nothing else is. */
+/** Tells why a file did not go up: it is too large, say. Without a known reason it is the network. */
 export function tellFile(trouble: Trouble, failure: unknown) {
   if (trouble !== 'cancelled') toast(whyNotSent(failure) ?? '网络不稳定!', 'bottom')
   return goOn(trouble)

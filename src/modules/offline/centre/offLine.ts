@@ -34,21 +34,23 @@ export function offLineCtrl() {
   return { uploads: uploadSections(), downloads }
 }
 
-/** `count` says how much of it is on the phone already. */
+/** A section that downloads. `count` says how much of it is on the phone already. */
 function download(
   title: string,
   about: string,
   count: () => Promise<number>,
   { work, may }: Pick<SectionRules, 'work' | 'may'>,
 ) {
-  const there = ref(false)
-  const look = async () => void (there.value = (await count()) > 0)
+  const isOnPhone = ref(false)
+  async function look() {
+    isOnPhone.value = (await count()) > 0
+  }
   void look()
   return section({
     title,
-    note: () => (there.value ? `已下载 · ${about}` : about),
-    button: () => (there.value ? '重新下载' : '下载'),
-    idle: () => there.value,
+    note: () => (isOnPhone.value ? `已下载 · ${about}` : about),
+    button: () => (isOnPhone.value ? '重新下载' : '下载'),
+    idle: () => isOnPhone.value,
     may,
     work: () => work().finally(look),
   })

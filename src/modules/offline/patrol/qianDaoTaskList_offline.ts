@@ -66,7 +66,8 @@ const tests = {
   '3': (row, value) => row.workContent === value,
 } satisfies Record<string, (row: TaskRow, value: string) => boolean>
 
-const all = '全部'
+/** The entry of a menu that lifts the filter. */
+const everything = '全部'
 const statuses = [
   { value: '-1', label: '未巡视' },
   { value: '1', label: '巡视中' },
@@ -84,7 +85,7 @@ export function qianDaoTaskList_offlineCtrl() {
   })
   /** The text that the rows were read with. */
   let readWith = ''
-  /** Grows with each search and choice: one that is made while a list is read holds for that list too. */
+  /** How often a filter was set, in all and when the last load began: one that is set during a load outlives it. */
   let filters = 0
   let filtersBefore = 0
   const list = pagedList<TaskRow>(
@@ -102,10 +103,10 @@ export function qianDaoTaskList_offlineCtrl() {
 
   const query = () => (view.filtered ? context.queryEntity : undefined)
   const lists = computed(() => {
+    if (!view.filtered) return list.rows
     const { type, value = '' } = query() ?? {}
-    const kept = (row: TaskRow) =>
-      row.tower_name && row.tower_name.includes(view.placeholder) && (!type || tests[type](row, value))
-    return view.filtered ? list.rows.filter(kept) : list.rows
+    const named = list.rows.filter(row => row.tower_name?.includes(view.placeholder))
+    return type ? named.filter(row => tests[type](row, value)) : named
   })
   async function inspection() {
     // what an earlier text has left out is not there to be filtered
@@ -123,16 +124,18 @@ export function qianDaoTaskList_offlineCtrl() {
   const lineList = () =>
     [...new Set(list.rows.map(row => row.line_id))].map(id => {
       const rows = list.rows.filter(row => row.line_id === id)
-      const towerList = rows.filter((row, index) => rows.findIndex(one => one.id === row.id) === index)
+      const towerList = [...new Map(rows.map(row => [row.id, row])).values()]
       return { id, name: rows[0].line_name ?? '', towerList, shuliang: rows.length }
     })
   /** A menu of entries with their counts, below one that lifts the filter. */
   async function menu<T>(title: string, entries: T[], label: (entry: T) => string) {
-    const chosen = await pickAmong<T | typeof all>(title, [all, ...entries], one => (one === all ? all : label(one)))
-    return chosen === all ? void (await filterBy()) : chosen
+    const labelOf = (entry: T | typeof everything) => (entry === everything ? everything : label(entry))
+    const chosen = await pickAmong(title, [everything, ...entries], labelOf)
+    if (chosen !== everything) return chosen
+    await filterBy()
   }
   async function submenu(title: string, type: '2' | '3', items: DictItem[]) {
-    const item = await pick(title, items, one => one.label)
+    const item = await pick(title, items, ({ label }) => label)
     if (item) await filterBy({ type, value: item.value, label: item.label })
   }
   const kinds = {
@@ -143,15 +146,16 @@ export function qianDaoTaskList_offlineCtrl() {
   }
   async function selectSHType() {
     const names = Object.keys(kinds) as (keyof typeof kinds)[]
-    const kind = await menu('巡视类型', names, one => `${one}(${count(row => row.xunshiTypeStrs === one)})`)
+    const kind = await menu('巡视类型', names, name => `${name}(${count(row => row.xunshiTypeStrs === name)})`)
     if (kind) await kinds[kind]()
   }
   async function changStatus() {
-    const status = await menu('巡视状态', statuses, one => `${one.label}(${count(row => row.opstatus === one.value)})`)
+    const labelOf = ({ value, label }: DictItem) => `${label}(${count(row => row.opstatus === value)})`
+    const status = await menu('巡视状态', statuses, labelOf)
     if (status) await filterBy({ type: '-3', ...status })
   }
   async function sline() {
-    const line = await menu('线路', lineList(), one => `${one.name}(${one.shuliang})`)
+    const line = await menu('线路', lineList(), ({ name, shuliang }) => `${name}(${shuliang})`)
     const tower = line && (await pickAmong(line.name, line.towerList, row => row.tower_name ?? ''))
     if (tower) await filterBy({ type: '-1', value: tower.id, label: tower.tower_no ?? '' })
   }
@@ -160,9 +164,9 @@ export function qianDaoTaskList_offlineCtrl() {
       { name: '类型', types: ['1', '2', '3', '-2'], open: selectSHType },
       { name: '状态', types: ['-3'], open: changStatus },
       { name: '线路', types: ['-1'], open: sline },
-    ].map(({ types, ...one }) => ({ ...one, chosen: types.includes(query()?.type ?? '') ? query()!.label : '' }))
+    ].map(({ types, ...menu }) => ({ ...menu, chosen: types.includes(query()?.type ?? '') ? query()!.label : '' }))
 
-  /** Such a task is not about a tower of its own: its reports name none, and it can be visited as a channel. */
+  /** The task is about a channel: its reports name no tower, and it can be visited as a channel. */
   const isChannel = (row: TaskRow) => row.type === '2'
   return {
     view,

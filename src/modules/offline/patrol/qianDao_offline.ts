@@ -40,9 +40,15 @@ async function sameTower(id: string) {
   return names
 }
 
+/** Under which code the company configures the check-in distance of such work. */
+function distanceCode(workContent?: string) {
+  if (!workContent) return 'patrol_app_diatance'
+  return workContent === '2' ? 'jiancha_diatance' : 'teshu_distance'
+}
+
 export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams) {
   const { id, tower_name = '', workContent, qiandaodistance } = target
-  const code = !workContent ? 'patrol_app_diatance' : workContent === '2' ? 'jiancha_diatance' : 'teshu_distance'
+  const code = distanceCode(workContent)
   const kind = target.richang_type === 2 ? { sspflag: '1', major: '2' } : { sspflag: '0', major: '1' }
 
   const visit = offlineVisit({

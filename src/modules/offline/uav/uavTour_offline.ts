@@ -58,7 +58,7 @@ async function loadData(): Promise<Listed[]> {
 export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
   void addColumAction()
   const machine = getmachine(major)
-  /** Whether the last tap was on one tower, or on "全选". */
+  /** The last tap was on one tower, not on "全选". */
   let singly = false
 
   const { partners, tapped } = circuits<Listed>(

@@ -25,7 +25,7 @@ interface SpotForm {
   content: string
   towerId: string
   tower: string
-  /** Where and when its first file was made: a record that is sent later, elsewhere, still belongs there. */
+  /** Where and when the record was begun. It names this place, also when it is sent later and elsewhere. */
   begun?: { at: Position; time: string; weather: string }
 }
 
@@ -75,8 +75,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     void getWeather(at)
   })
   async function getWeather({ province, city, district }: Position) {
-    const what = { method: 'post', url: '/user/getWeatherInfo', params: { province, city, district } } as const
-    const answer = await http<{ weather?: string; temperature?: string }>(what)
+    const request = { method: 'post', url: '/user/getWeatherInfo', params: { province, city, district } } as const
+    const answer = await http<{ weather?: string; temperature?: string }>(request)
     if (!ok(answer, '0')) return
     state.weather = answer.t?.weather ?? ''
     state.temperature = answer.t?.temperature ?? ''
@@ -85,7 +85,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   async function chooseWh() {
     if (near.failed) return near.again()
     if (!state.towers) return
-    const label = (one: NearTower) => `${one.towerName}(${one.distance})`
+    const label = ({ towerName, distance }: NearTower) => `${towerName}(${distance})`
     const tower = await pick('杆塔', state.towers, label)
     if (tower) enterInto(draft.form, { towerId: tower.id, tower: label(tower) })
   }
@@ -146,7 +146,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     const left = await busy(wait, 600_000, ({ say }) =>
       draft.sendFiles({ step: () => say(`正在上传第${++number}个文件,请稍候...`) }),
     )
-    // a clip over a weak signal outlasts the overlay, and the user goes on
+    // a clip over a weak signal may take longer than the overlay lasts, and the user may have left the page
     if (!here()) return
     if (left) {
       const why = whyWaiting(draft.id, '网络不稳定，联网后会自动上传')

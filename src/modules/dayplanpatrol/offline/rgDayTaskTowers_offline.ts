@@ -24,7 +24,7 @@ async function towersOf(plan: PlanRow) {
   const day_task_id = plan.id
   const made = await visits.all({ ...myVisits(), day_task_id })
   return (await planTowers.all({ day_task_id, user_id: context.user.id })).map(tower => {
-    const visit = made.findLast(one => one.opobjid === tower.tower_id)
+    const visit = made.findLast(({ opobjid }) => opobjid === tower.tower_id)
     return {
       ...tower,
       towerNo: tower.tower_no,
@@ -40,8 +40,8 @@ async function towersOf(plan: PlanRow) {
     }
   })
 }
-type Read = Awaited<ReturnType<typeof towersOf>>[number]
-export type PlanTowerItem = Pick<Read, 'id' | 'tower_id' | 'dayTaskId'> & Partial<Read>
+type PlanTowerRow = Awaited<ReturnType<typeof towersOf>>[number]
+export type PlanTowerItem = Pick<PlanTowerRow, 'id' | 'tower_id' | 'dayTaskId'> & Partial<PlanTowerRow>
 
 export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   const limit = () => context.rgshTowerDistance!

@@ -36,7 +36,7 @@ export function manualPatrolCtrl() {
   const kind = shallowRef<(typeof kinds)[number]>()
 
   async function gotoManualTourType() {
-    const chosen = await pick('选择人工巡视计划类型', kinds, one => one.text)
+    const chosen = await pick('选择人工巡视计划类型', kinds, ({ text }) => text)
     if (chosen) kind.value = chosen
     return !!chosen
   }

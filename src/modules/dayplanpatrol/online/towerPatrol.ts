@@ -17,7 +17,7 @@ export interface TowerPatrolParams {
   item: DayPlan
 }
 
-/** There is no word for what has not begun. */
+/** Where the patrol of a tower stands, without a word where none has begun. */
 function standing({ opId, opstatus }: PlanTower, tab: string) {
   if (tab === '2' || String(opstatus) === '2') return '已完成'
   return opId && '巡视中'
@@ -28,7 +28,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   context.towerPatrolType ??= '1'
   let opening = true
   onShown(() => (opening = true))
-  /** Further pages keep the place and the size of the first: else towers would come twice or not at all. */
+  /** All pages are asked for with the place and the size of the first: else towers would come twice or not at all. */
   let first: { pageNum: number; near: Promise<Position> }
 
   function gotoQianDao(tower: PlanTower) {

@@ -46,8 +46,8 @@ const listedAt =
 
 /** What the photos of a known record say at their foot: its tower and facility, and below them the part and the fault. */
 export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: Omit<DangerRecord, 'id'>) {
-  const what = (sbbjStr ?? '') + (fxlxStr ? `(${fxlxStr})` : '')
-  return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
+  const fault = (sbbjStr ?? '') + (fxlxStr ? `(${fxlxStr})` : '')
+  return sdssStr ? [`${towerName}(${sdssStr})`, fault] : [towerName + fault]
 }
 
 /** Offers to draw on a photo, which stays as it is. The drawn copy joins `list()`, as that is when it is drawn. */

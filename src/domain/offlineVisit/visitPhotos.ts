@@ -200,8 +200,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   async function markAbnormal(photo: Photo) {
     const contents = await patrolContents()
     if (!contents.length) return showToastTop('未下载巡视内容，无法标记异常，请通过"上报"记录')
-    const found = await pick('选择异常内容', contents, content => content.name ?? '')
-    if (found) await mark(photo, { isdanger: 1, contentId: found.id, bxid: found.bxid, filedesc: found.name })
+    const content = await pick('选择异常内容', contents, ({ name }) => name ?? '')
+    if (content) await mark(photo, { isdanger: 1, contentId: content.id, bxid: content.bxid, filedesc: content.name })
   }
   async function mark(photo: Photo, { isdanger, contentId, bxid, filedesc }: Marks) {
     const opid = place.opid()

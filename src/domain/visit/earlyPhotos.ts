@@ -36,12 +36,12 @@ async function deleteUnlessInVisit(files: string[]) {
  * when that is after midnight. Those of earlier days are deleted with the next photo on the way to another tower.
  */
 export function earlyPhotos(towerId: string) {
-  const all = () => storedList(key)
+  const keptDays = () => storedList(key)
   const isUsers = (day: KeptDay) => (day.account ?? account(day.userId)) === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
   const isToday = ({ time }: KeptDay) => time === getNowDate()
   return {
-    units: () => all().flatMap(day => (isMine(day) ? day.value : [])),
+    units: () => keptDays().flatMap(day => (isMine(day) ? day.value : [])),
     /** Writes the units down as they are now. Photos of earlier days for other towers go: the user never got there. */
     keep(units: PhotoUnit[]) {
       const value = units
@@ -49,17 +49,17 @@ export function earlyPhotos(towerId: string) {
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
       const isStale = (day: KeptDay) => isUsers(day) && !isToday(day)
       const shown = filesOf(value)
-      const stale = all()
+      const stale = keptDays()
         .filter(isStale)
         .flatMap(day => filesOf(day.value))
       void deleteUnlessInVisit(stale.filter(file => !shown.includes(file)))
       const today = value.length ? [{ value, time: getNowDate(), account: account(), [towerId]: 1 }] : []
-      locals.setObject(key, [...all().filter(day => !isMine(day) && !isStale(day)), ...today])
+      locals.setObject(key, [...keptDays().filter(day => !isMine(day) && !isStale(day)), ...today])
     },
     forget: () =>
       locals.setObject(
         key,
-        all().filter(day => !isMine(day)),
+        keptDays().filter(day => !isMine(day)),
       ),
   }
 }

@@ -1,9 +1,8 @@
 import { context } from '@/core/context'
-import { alert, busy, pick, showToastTop } from '@/core/feedback'
-import { http, type Params, refusedInWords } from '@/core/http'
-import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor, whyWaiting, written } from '@/core/outbox'
+import { alert, busy, showToastTop } from '@/core/feedback'
+import type { Params } from '@/core/http'
+import { keepFile, onAccepted, outbox, sendWaiting, waitingFor, whyWaiting, written } from '@/core/outbox'
 import { idIn } from '@/core/upload'
-import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
 import { onServer } from '@/kit/record/storedFiles'
 import { files, previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
@@ -11,7 +10,8 @@ import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
-import { keptVisit, type Marks, photoIn } from './keptVisit'
+import { keptVisit, photoIn } from './keptVisit'
+import { type ActionRules, photoActions } from './photoActions'
 import { type CheckInTarget, isFinished } from './target'
 import { type RecordFile, unitPhoto } from './requests'
 import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
@@ -19,17 +19,13 @@ import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
 export type { PhotoUnit, UnitPhoto } from './unitList'
 
 /** What a page has for the photos, beside the cameras. */
-export interface PhotoParts {
+export interface PhotoParts extends ActionRules {
   /** Some units can be photographed before the check-in: their photos stay on the phone until the record exists. */
   onTheWay?: boolean
-  /** Photos can be marked as abnormal. */
-  marks?: boolean
   /** The user's choice between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
   named?: boolean
-  /** The user is told less: nothing of a single photo that arrived. A deletion names the file, not its id. */
-  simple?: boolean
 }
 
 /** `loaded` waits until the visit has its units; false where they cannot be had. */
@@ -172,69 +168,6 @@ export function photoUnits(
     }),
   )
 
-  // ---- what can be done with a photo ----
-  /** The sheet of a photo: mark it, or delete it. A finished patrol is not changed any more. */
-  async function closeBox(value: string, photo: UnitPhoto) {
-    if (isFinished(item)) return
-    const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
-    const chosen = await pick('操作', buttons, text => text)
-    if (chosen === '删除图片') return remove(unitOf(value)!, photo)
-    if (chosen === '异常') return markAbnormal(value, photo)
-    if (chosen === '正常') await chuliDanger(value, photo)
-  }
-  async function remove(unit: PhotoUnit, photo: UnitPhoto) {
-    const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id?: string) => {
-      const params = { opid: item.opId, filepath, id: has.simple ? undefined : id }
-      return http({ method: 'get', url: '/xunshi/deletePic', params })
-    }
-    if (photo.id) {
-      const refusal = refusedInWords(await erase(photo.id))
-      if (refusal) return showToastTop(refusal)
-    } else {
-      await takeBack(photo.imageURI, answer => erase(idIn(answer)))
-    }
-    unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
-    if (item.opId) kept().dropPhoto(photo.imageURI)
-    else early.keep(units.value)
-    showToastTop('删除图片成功！')
-  }
-  async function pickContent() {
-    const contents = await busy('加载中...', 60_000, async () => ((await haveBaseData()) ? patrolContents() : []))
-    if (!contents.length) return void showToastTop('未获取到巡视内容，无法标记异常，请通过"上报"记录')
-    return pick('选择异常内容', contents, content => content.name ?? '')
-  }
-  async function markAbnormal(typeId: string, photo: UnitPhoto) {
-    const content = await pickContent()
-    if (content) await chuliDanger(typeId, photo, content)
-  }
-  /** Marks a photo as abnormal, with what is wrong; without `content` as normal again. */
-  async function chuliDanger(typeId: string, photo: UnitPhoto, content?: PatrolContent) {
-    // before the check-in there is no server to be told that a photo is normal
-    const normal = item.opId ? '正常' : undefined
-    const marks: Marks = {
-      isdanger: content ? 1 : 0,
-      filedesc: content ? '异常' : normal,
-      contentId: content?.id,
-      bxid: content?.bxid,
-    }
-    if (item.opId && photo.id) {
-      const name = photo.imageURI
-        .split('/')
-        .pop()!
-        .replace(/\.\w+$/, '')
-      const params = { opid: item.opId, filepath: `${context.user.id}/${name}`, ...marks }
-      const answer = await http<string>({ method: 'get', url: '/xunshi/changDanger', params })
-      if (String(answer.t) !== '1') return showToastTop('标记失败！')
-    } else if (item.opId) {
-      return showToastTop('图片上传后才能标记')
-    }
-    Object.assign(photo, marks)
-    if (item.opId) kept().notePhoto({ imageURI: photo.imageURI, id: photo.id, typeId, ...marks })
-    else early.keep(units.value)
-    showToastTop('标记成功！')
-  }
-
   return reactive({
     units,
     others,
@@ -244,7 +177,7 @@ export function photoUnits(
     takePhotoForBefore,
     /** Before the check-in only what can be seen on the way is photographed. */
     mayTake,
-    closeBox,
+    closeBox: photoActions(item, has, { unitOf, keepEarly: () => early.keep(units.value) }),
     uploadPicForBeforeQianDao,
     /** "early" waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),

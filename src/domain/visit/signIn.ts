@@ -84,8 +84,8 @@ export function signIn(options: SignInOptions) {
     if (!answer) return
     memory.unanswered = undefined
     if (!ok(answer, '0') || !answer.t?.opid) {
-      const mine = await options.existing?.(since).catch(() => undefined)
-      if (mine) return succeed(mine, at)
+      const opened = await options.existing?.(since).catch(() => undefined)
+      if (opened) return succeed(opened, at)
       state.locked = !!options.lockedByRefusal
       return void alert(refused, answer.flag || '签到失败，请稍后再试！')
     }

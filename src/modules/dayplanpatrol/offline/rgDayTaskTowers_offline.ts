@@ -57,9 +57,9 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
     // one fix serves all pages, or rows would change places between them
     if (pageNo === 1) at = await getPosition().catch(() => undefined)
-    const found = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
-    const rows = await withDangers(found.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
-    return { rows, more: found.length > pageNo * pageSize }
+    const matches = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
+    const rows = await withDangers(matches.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
+    return { rows, more: matches.length > pageNo * pageSize }
   }
   async function showSetting() {
     const chosen = await pick('', limits, limitText)

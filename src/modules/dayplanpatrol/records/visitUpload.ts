@@ -130,7 +130,7 @@ async function getDangerFileList(problems: LocalDanger[], visit: LocalVisit) {
 function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVisit): FileStep {
   const { id, record_id: recordId, filepath = '' } = file
   const { startTimeStr: takeTime = '', SBBJSTR: partname = '' } = problem
-  const what = [`recordId:${recordId};`, `上报时间：${takeTime};`, `图片路径：${filepath};`, `部件id：${partname}';`]
+  const about = [`recordId:${recordId};`, `上报时间：${takeTime};`, `图片路径：${filepath};`, `部件id：${partname}';`]
   return {
     id,
     url: '/manualPatrol/uploadXunshiDangerImages',
@@ -150,7 +150,7 @@ function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVi
     }),
     listed: problemFilesAt(recordId, file.type),
     strikeOff: () => markDangerFileSent(id),
-    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', ['离线人巡上报缺陷错误;', ...what]),
+    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', ['离线人巡上报缺陷错误;', ...about]),
   }
 }
 

@@ -56,8 +56,8 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
       if (!onPhone.has(id)) return 0
       return justNow.has(id) ? 1 : 2
     }
-    const found = page.rows.filter(offer => !search || (search.nameOf(offer) ?? '').includes(text.trim()))
-    return { ...page, rows: found.map(offer => ({ offer, xiazaiflag: markOf(String(source.idOf(offer))) })) }
+    const matches = page.rows.filter(offer => !search || (search.nameOf(offer) ?? '').includes(text.trim()))
+    return { ...page, rows: matches.map(offer => ({ offer, xiazaiflag: markOf(String(source.idOf(offer))) })) }
   }
   async function onPhone(pageNo: number, text: string) {
     const page = await source.local(pageNo, text.trim())

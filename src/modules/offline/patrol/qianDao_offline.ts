@@ -34,8 +34,8 @@ async function sameTower(id: string) {
   const names: string[] = []
   for (const group of await groupsOf(id)) {
     // a tower may have come with several work groups
-    const found = new Map((await towers.all({ id: group })).map(tower => [tower.id, tower.tower_name ?? '']))
-    names.push(...found.values())
+    const nameById = new Map((await towers.all({ id: group })).map(tower => [tower.id, tower.tower_name ?? '']))
+    names.push(...nameById.values())
   }
   return names
 }

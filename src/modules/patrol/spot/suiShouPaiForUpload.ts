@@ -124,9 +124,10 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       sent: () => ({ patUser: context.user.id, content: draft.form.content }),
       async list(sent, day) {
         const ofDay = listIn(await http<SpotRecord[]>(recordsOf(plainDay(day))))
-        const found = resembling(ofDay, sent, 'patUser', 'content')
-        // the files of this one have not been sent yet
-        return 'refused' in found ? found : { rows: found.rows.filter(({ photolists }) => !photolists?.length) }
+        const similar = resembling(ofDay, sent, 'patUser', 'content')
+        if ('refused' in similar) return similar
+        // a record that has files is another one: those of this record have not been sent yet
+        return { rows: similar.rows.filter(({ photolists }) => !photolists?.length) }
       },
       shows: ({ content, patTime }) => [spokenTime(patTime), content].filter(Boolean).join(' '),
     }),

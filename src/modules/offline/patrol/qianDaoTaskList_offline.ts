@@ -5,14 +5,12 @@ import type { DictItem } from '@/core/helpers'
 import { getPosition } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { localDictItems } from '@/domain/baseData/baseData'
-import { type DayTask, tasksOfToday } from '@/domain/local/plans'
-import { groupsOf } from '@/domain/local/towerGroups'
-import { myVisits, visits } from '@/domain/local/visits'
 import { openOfflineReport } from '@/domain/offlineReport/openReport'
-import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { nearestFirst } from '@/domain/offlineVisit/listedTowers'
 import { pagedList } from '@/kit/list/pagedList'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { gotoQianDao } from './target'
+import { readTasks, type TaskRow } from './taskRows'
 
 /** The filter: what it looks at (see `tests`), for which value, and that in words. */
 interface Query {
@@ -25,37 +23,6 @@ declare module '@/core/context' {
     queryEntity?: Query
   }
 }
-
-function taskKind({ workType, workContent }: Pick<DayTask, 'workType' | 'workContent'>) {
-  if (workType === '-1') return '日常'
-  if (workContent === '2') return '监察'
-  return workType === '4' ? '特殊' : '周期'
-}
-
-/** One row for each visit of a task's tower, and one where it has none. */
-async function readTasks(text: string, workTypes: DictItem[], workContents: DictItem[]) {
-  const tasks = (await tasksOfToday()).filter(task => !text || task.tower_name?.includes(text))
-  const made = await visits.all({ ...myVisits(), day_task_id: tasks.map(task => task.id) })
-  const rows = tasks.map(async task => {
-    const own = made.filter(visit => visit.day_task_id === task.id)
-    const row = {
-      ...task,
-      id: task.tower_id ?? '',
-      workIdForDay: task.id,
-      opType: 1 as const,
-      xunshiTypeStrs: taskKind(task),
-      workTypeStr: workTypes.find(item => item.value === task.workType)?.label,
-      workContentStr: workContents.find(item => item.value === task.workContent)?.label,
-      ttshCount: (await groupsOf(task.tower_id ?? '')).length,
-    }
-    return (own.length ? own : [undefined]).map(visit => {
-      const { opid, intime, sspflag, opstatus = '-1' } = visit ?? {}
-      return { ...row, opid, intime, sspflag, opstatus }
-    })
-  })
-  return withDangers((await Promise.all(rows)).flat(), row => row.id)
-}
-export type TaskRow = Awaited<ReturnType<typeof readTasks>>[number] & { distance: string }
 
 const tests = {
   '-1': (row, value) => row.id === value,

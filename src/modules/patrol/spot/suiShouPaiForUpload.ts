@@ -135,7 +135,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     id: id => id,
   })
   /** Sends the record and then its files; tapped again after a failure, it goes on with what is missing. */
-  const upLoad = once(async () => {
+  const upload = once(async () => {
     await draft.ready()
     if (!files().length) return alert('随手拍', spotKinds[kind].empty)
     if (!draft.filed) {
@@ -159,5 +159,5 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     openWeekList()
   })
 
-  return { ...spotKinds[kind], state, near, place, earlier, draft, chooseWh, upLoad }
+  return { ...spotKinds[kind], state, near, place, earlier, draft, chooseWh, upload }
 }

@@ -15,7 +15,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
-import { riskPhotos } from './attachments'
+import { riskPhotos, riskVoices } from './attachments'
 import { newRecord, uriText } from './dangerRecord'
 
 const upload = 'POST /image/upload'
@@ -40,6 +40,14 @@ test('a closed camera says nothing, a gallery that fails does', async () => {
   await list.pick()
   expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' })
   expect(list.photos).toEqual([])
+})
+
+test('a voice note that the server refuses has to be recorded again', async () => {
+  const { ctrl: voices } = openScreen(() => riskVoices({ owner: () => 'r1', when: 'now' }))
+  answer('POST /user/audioRecorderUpload', () => ({ status: '1' }))
+  client.script['Recorder start'] = () => ({ limit: Promise.resolve(localFile('v.webm')) })
+  await voices.talk.press()
+  expect(toasts()).toEqual(['网络不稳定，请重新录音!'])
 })
 
 /** A picture on a page outlives its file. */

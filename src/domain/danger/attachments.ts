@@ -9,13 +9,14 @@ import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'
 import { type DangerRecord, taken } from './dangerRecord'
 
+/** Under which record the files are kept. */
 interface Filed extends Pick<RecordTarget<unknown>, 'owner' | 'when'> {
   /** The owner is a tracking record of a danger, not the danger itself. */
   tracking?: boolean
-  /** Where the record is asked for, with its files, when it is no risk record. */
+  /** Where the record is asked for with its files; left out for risk records. */
   detailAt?: string
 }
-interface Attached extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
+interface PhotoRules extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
   /** The camera opens only where the phone knows its position. */
   fixFirst?: boolean
   /** False where only fresh photos count. */
@@ -45,11 +46,11 @@ const listedAt =
 
 /** What the photos of a known record say at their foot: its tower and facility, and below them the part and the fault. */
 export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: Omit<DangerRecord, 'id'>) {
-  const what = (sbbjStr ?? '') + (fxlxStr ? `(${fxlxStr})` : '')
-  return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
+  const fault = (sbbjStr ?? '') + (fxlxStr ? `(${fxlxStr})` : '')
+  return sdssStr ? [`${towerName}(${sdssStr})`, fault] : [towerName + fault]
 }
 
-/** Offers to draw on a photo; the drawn copy joins the list that is named then, and the photo stays as it is. */
+/** Offers to draw on a photo, which stays as it is. The drawn copy joins `list()`, as that is when it is drawn. */
 export async function offerMarking({ preview }: Photo, list: () => PhotoListOf) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
   // the photo itself may have left the phone; its picture is still here
@@ -60,10 +61,10 @@ export async function offerMarking({ preview }: Photo, list: () => PhotoListOf) 
 }
 
 /** The photos of a danger record, or of a tracking record of one. */
-export function riskPhotos(options: Attached) {
+export function riskPhotos(options: PhotoRules) {
   const { mark, gallery, purpose = 'fxsb', bridge, marking, deleteAt, ...filed } = options
   const { owner, when } = filed
-  /** While the user draws, the record may be saved, and the form hold the next one: the copy is still the first's. */
+  /** While the user draws, the form may have gone on to the next record: the drawn copy still belongs to the first. */
   function offerMarkingOf(photo: Photo) {
     const id = owner()
     const ownList = () => riskPhotos({ ...options, owner: () => id, marking: false })
@@ -88,7 +89,7 @@ export function riskPhotos(options: Attached) {
   return list
 }
 
-interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
+interface VoiceRules extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
   /** "1" of the report, "2" of what follows it. */
   fileType?: '1' | '2'
   url?: string
@@ -96,10 +97,10 @@ interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
   staysOnServer?: boolean
 }
 /** The voice notes of a danger record, or of a tracking record of one. */
-export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: Spoken) {
+export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: VoiceRules) {
   const { owner, when } = filed
   return voiceNotes({
-    notSent: filed.notSent,
+    notSent: filed.notSent ?? '网络不稳定，请重新录音!',
     wideBars: filed.wideBars,
     to: toRecord({
       owner,

@@ -13,9 +13,11 @@ export interface DangerListParams {
   /** The title. */
   appName?: string
   towerId?: string
-  /** The older list: everybody's records, not the user's to-dos; its `doListType`; and further conditions. */
+  /** Everybody's records, not the user's to-dos. This and what follows is for the older list. */
   all?: boolean
+  /** Its `doListType`. */
   type?: string
+  /** Further conditions. */
   params?: Params
   readOnly?: boolean
 }
@@ -23,11 +25,11 @@ export interface DangerListParams {
 /** Which records a list shows, and what the user can do with them. */
 export interface DangerList {
   title?: string
-  ask: (given: DangerListParams) => RowsRequest
+  ask: (opening: DangerListParams) => RowsRequest
   open: (row: DangerRecord) => void
-  /** Reviews take their records out of this list, and go on to the next one of it. */
+  /** A record that has been reviewed leaves this list, and the review goes on to the next row. */
   tie?: boolean
-  /** It is a tab of the to-do lists, with this count. */
+  /** It is a tab of these to-do lists, and shows this count. */
   toDo?: readonly ['upgraded' | 'first', keyof ToDoCounts]
   /** The screen that decides several of its records at once. */
   batch?: BatchState
@@ -37,14 +39,14 @@ export interface DangerList {
   bySeverity?: boolean
 }
 
-/** `here` is the state that shows the list, `given` what it was opened with. */
-export function dangerListCtrl(kind: DangerList, here: StateName, given: DangerListParams) {
+/** `here` is the state that shows the list, `opening` what it was opened with. */
+export function dangerListCtrl(kind: DangerList, here: StateName, opening: DangerListParams) {
   const { batch, toDo } = kind
   const menu = toDo && toDoMenu(toDo[0], here)
   const page = dangerPage(kind.tie)
   const screen = listScreen<DangerRecord>({
-    title: kind.title ?? given.appName ?? '风险记录',
-    pages: () => page(kind.ask(given)),
+    title: kind.title ?? opening.appName ?? '风险记录',
+    pages: () => page(kind.ask(opening)),
     open: kind.open,
     ticks: batch && {
       ...batchTicks,
@@ -57,6 +59,8 @@ export function dangerListCtrl(kind: DangerList, here: StateName, given: DangerL
   const expectChange = renewOnReturn(list)
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
     expectChange()
+    // a record may come back for its next step: it must not go out with the next batch unseen
+    screen.ticks!.clear()
     goto(state, { item: batchIds(records), type: '2', page: here })
   }
   if (kind.tie) {

@@ -15,22 +15,24 @@ export interface RowsRequest {
 
 /** Loads danger records, which come in one answer. With `goesOn` a review of one offers the next of them. */
 export function dangerPage(goesOn = false, key?: RowsKey) {
-  let latest: object
-  return ({ cloud, params, ...what }: RowsRequest) => {
-    const mine = (latest = {})
+  let loads = 0
+  return ({ cloud, params, ...request }: RowsRequest) => {
+    const load = ++loads
     return serverPage<DangerRecord>(1, {
       method: 'get',
       server: cloud ? 'cloud' : 'main',
-      ...what,
+      ...request,
       params: { ...params, current: context.user.id },
       success: '1',
-      // what a newer load has overtaken is not shown, and must not be gone on to either
-      took: ({ t }, rows) => goesOn && t && mine === latest && rememberRows(rows, key),
+      took({ t }, rows) {
+        // the rows of a load that a newer one has overtaken are not shown: no review may go on to them
+        if (goesOn && t && load === loads) rememberRows(rows, key)
+      },
     })
   }
 }
 
-/** The same as a list, for a screen that has more than it: a report form, say, beside what was reported. */
+/** The same as a list, for a screen that is more than a list: a report form with the user's own reports beside it. */
 export function dangerRows(ask: () => RowsRequest, options?: ListOptions<DangerRecord>) {
   const page = dangerPage()
   return pagedList(() => page(ask()), options)

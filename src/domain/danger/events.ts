@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** Something that becomes of a danger record, for the screens that lie below the one on which it happens. */
+/** Tells the screens that lie below the current one what has been done about a danger record. */
 function recordEvent() {
   const listeners = new Set<(id: string) => unknown>()
   return {
@@ -12,7 +12,7 @@ function recordEvent() {
   }
 }
 
-/** A step of this record has been saved: it leaves the lists of what waits, without their asking the server again. */
+/** A step of this record has been saved: it leaves the to-do lists, without a request. */
 export const decided = recordEvent()
 /** A problem has been reported at this tower: whoever shows the tower's dangers asks for them again. */
 export const reported = recordEvent()

@@ -10,11 +10,13 @@ declare module '@/core/locals' {
   }
 }
 
-/**
- * The rows of the list of reviews that was loaded last: a review goes on from one of them to the next. The O&M edition
- * keeps its own: those of its defect review list under the last key, all others under the second.
- */
-const keys = ['nextList', 'nextListYJ', 'nextYJList'] as const
+/** The rows of the list that was loaded last: a review goes on from one of them to the next. */
+const keys = [
+  'nextList',
+  // those of the O&M edition, whose defect review list has a key of its own, the last
+  'nextListYJ',
+  'nextYJList',
+] as const
 export type RowsKey = (typeof keys)[number]
 onLogout(() => keys.forEach(key => locals.remove(key)))
 

@@ -15,16 +15,20 @@ import { reviewConditions } from './reviewConditions'
 
 /** How an edition of these lists asks its server, and what it opens. */
 export interface ReviewEdition {
+  /** Where the rows are asked for. */
   rows: string
-  /** The codes of the tabs: what waits for the user, all, and what is still open; and the name they travel by. */
+  /** The codes of the tabs: what waits for the user, all, and what is still open. */
   tabs: readonly [own: string, all: string, open: string]
+  /** The parameter that names the tab. */
   tab: string
+  /** Parameters that every request has. */
   fixed?: () => Params
   /** Where the workflow's states are asked for, and the condition that names one. */
   states: (type: number) => readonly [url: string, params: Params]
   state: string
-  /** Conditions of its own, and what a search always sends. */
+  /** Further conditions to search by. */
   conditions?: readonly Condition[]
+  /** What a search sends beside its conditions. */
   searched?: Params
   /** Where the number of the first tab is asked for; without it the rows are counted. */
   count?: string
@@ -41,15 +45,16 @@ export interface ReviewList {
   bySeverity?: boolean
 }
 
-/** Records in these steps are not reviewed several at once: the owner handles them, or nobody does any more. */
+/** No batch reviews records in these steps: the owner repairs them, or they are closed. */
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
-/** What the owners have repaired needs no choices: one tap for all. Answers whether it was sent. */
-async function handle(ids: string) {
+const batchTimeout = 480_000
+/** Repairs by their owners need no choices: one tap confirms all. Answers whether the request has gone out. */
+async function confirmRepairs(ids: string) {
   if (!(await confirm('批量处理', '确定处理？'))) return false
-  const what = { method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params: { ids } } as const
-  const send = () => http({ ...what, timeout: 480_000 })
-  taken(await busy('正在处理，请稍后.....', 480_000, send).catch(() => {}))
+  const url = '/dangerUpgrades/updateBatchDangerRecord'
+  const send = () => http({ method: 'get', url, params: { ids }, timeout: batchTimeout })
+  taken(await busy('正在处理，请稍后.....', batchTimeout, send).catch(() => {}))
   // also after a refusal or without an answer: some of the records may have gone through
   return true
 }
@@ -57,7 +62,7 @@ async function handle(ids: string) {
 /** Records for reviewers, on three tabs, with a search. `here` is the state that shows the list. */
 export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, here: StateName) {
   const [own] = kind.tabs
-  const what = kindName(type)
+  const name = kindName(type)
   const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...kind.fixed?.() })
   const page = dangerPage(true)
 
@@ -88,15 +93,15 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
     const step = kind.marksFreely ? stepOf(records[0]) : chosen.value[kind.state]
     const item = batchIds(records)
     if (kind.marksFreely) screen.ticks!.clear()
-    if (step === 'sbzrcl_simple') return handle(item)
+    if (step === 'sbzrcl_simple') return confirmRepairs(item)
     expectChange()
     goto(kind.batch, { item, type: step === 'fxbhsh_simple' ? 1 : 2, page: here })
   }
 
   const screen: ListScreen<DangerRecord> = listScreen({
-    title: `${what}管理`,
+    title: `${name}管理`,
     tabs: {
-      items: ['我的待办', `${what}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at], due: !at })),
+      items: ['我的待办', `${name}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at], due: at === 0 })),
       counts,
       showsZero: !!kind.count,
     },

@@ -99,9 +99,9 @@ export const dangersAt = (recordTower: string | string[]) => dangerRecords.all({
 /** How many of the user's problems wait in either table. */
 export const dangersWaiting = async () =>
   (await myDangers()).length + (await dsDangerRecords.count({ current: context.user.id }))
-/** A problem of the second table, with the columns that only the shell knows. */
-export const wholeDsDanger = (id: string) =>
-  qavdb.one<Record<string, Value>>(`SELECT * FROM ${dsDangerRecords.name} WHERE id = ?`, [id])
+/** A problem with all its columns: a shell, or an earlier release of the client, may have filled more than are named here. */
+export const wholeProblem = (id: string, table: Problems) =>
+  qavdb.one<Record<string, Value>>(`SELECT * FROM ${table.name} WHERE id = ?`, [id])
 
 /** Writes a problem with its files, all or nothing. Saved again under its id, it is still one record. */
 export const saveDanger = (record: LocalDanger, files: DangerFile[]) =>

@@ -35,7 +35,7 @@ export interface Edition {
   camera: 'dangerOptions' | 'bridge'
   /** What a photo says at its foot. */
   mark(tower: string, entity: Classification): string
-  /** Classified in three steps and a detailed class, with speech input in place of the button to hold. */
+  /** It is classified in three steps and a detailed class, and has speech input in place of the button to hold. */
   upgraded?: true
   checks(form: Filled): Check[]
   told: Telling
@@ -43,7 +43,7 @@ export interface Edition {
   columns?(form: ReportForm): Partial<LocalDanger> | Promise<Partial<LocalDanger>>
   /** Its files go up with a patrol record, which wants their order. */
   numbered?: true
-  /** Who comes back from the list of reports chooses the grade anew. */
+  /** Back from the list of reports, the grade has to be chosen anew. */
   forgetsGrade?: true
 }
 

@@ -28,9 +28,9 @@ async function described(rows: LocalDanger[]) {
   async function describe(row: LocalDanger): Promise<KeptDanger> {
     const { sdssStr = '', sbbjStr = '', fxlxStr = '', fxbxStr = '' } = await levelNames(row)
     const towerName = (await towerNameOf(row)) ?? ''
-    // a defect of an acceptance keeps something else in that column
-    const gradeStr =
-      row.danger_sources === '1' ? undefined : grades.find(({ value }) => value === row.dangerRange)?.label
+    // the column of the grade tells of an acceptance defect whether it has been submitted
+    const isGraded = row.danger_sources !== '1'
+    const gradeStr = isGraded ? grades.find(({ value }) => value === row.dangerRange)?.label : undefined
     const filePath = (await dangerFiles.one({ record_id: row.id, type: '1' }))?.filepath
     return {
       recordRemarks: row.recordFinishRemarks,

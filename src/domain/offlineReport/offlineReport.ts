@@ -34,9 +34,9 @@ const kinds: Choice[] = ['', '1', '2'].map(value => ({ value, label: kindName(va
 /** Records a risk, hazard or defect without signal. It stays on the phone, with its files, until it is uploaded. */
 export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) {
   const edition: Edition = editions[name]
-  const given = toReportTower(item)
+  const openedAt = toReportTower(item)
   const preset = edition.upgraded && kinds[Number(setting('danger_type_show')) === 2 ? 1 : 0]
-  const fresh = (): ReportForm => ({ tower: given, type: preset, keys: '', entity: {}, recordRemarks: '' })
+  const fresh = (): ReportForm => ({ tower: openedAt, type: preset, keys: '', entity: {}, recordRemarks: '' })
 
   const photos: PhotoListOf = photoList({
     to: onPhone(),
@@ -48,8 +48,8 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     }),
     taken: photo => edition.camera !== 'bridge' && photo.source === 'camera' && offerMarking(photo, () => photos),
   })
-  const draft = recordDraft({ name: `offlineReport_${name}_${given?.id ?? ''}`, fresh, photos: () => photos })
-  // the client may have been closed when the report was stored, and before its draft had gone: its files are the report's
+  const draft = recordDraft({ name: `offlineReport_${name}_${openedAt?.id ?? ''}`, fresh, photos: () => photos })
+  // the client may have been closed between storing the report and dropping its draft: the files belong to the report
   const ready = draft.ready().then(async () => {
     if (draft.resumed && (await dangerRecords.count({ id: draft.id }))) draft.renew()
   })
@@ -77,12 +77,16 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     showToastTop('没有可选项，请联网后下载基础数据')
   }
 
-  let looking: Promise<void> | undefined
+  let search: Promise<void> | undefined
   async function lookAround() {
     const rows = await edition.near(await getPosition())
     state.nearTower = rows.flatMap(row => toReportTower(row) ?? [])
   }
-  const getTower = () => (looking ??= lookAround().finally(() => (looking = undefined)))
+  /** A search that is under way serves everybody who asks. */
+  function getTower() {
+    search ??= lookAround().finally(() => (search = undefined))
+    return search
+  }
   if (!draft.form.tower || edition.upgraded) void getTower()
 
   async function write() {
@@ -112,10 +116,10 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       recordWdGps: tower!.latitude_gps,
       ...(await edition.columns?.(form)),
     }
-    const place = (index: number) => edition.numbered && { order_num: index + 1, show: '1' }
+    const order = (index: number) => edition.numbered && { order_num: index + 1, show: '1' }
     return saveDanger(
       record,
-      files.map((file, index) => ({ id: utils.getUUID(), record_id: id, ...file, ...place(index) })),
+      files.map((file, index) => ({ id: utils.getUUID(), record_id: id, ...file, ...order(index) })),
     )
   }
   const next = once(async () => {
@@ -152,10 +156,10 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     openText: () => (state.open = !state.open),
     changeDangerType: (type: Choice) => enterInto(draft.form, { type, category: undefined }),
     chooseTower: once(async () => {
-      // who found none may have walked on since, and who came with a tower has not looked yet
+      // the last search may have found none, or there was none, as the form was opened with a tower
       if (!state.nearTower.length) await busy('正在查找附近杆塔...', 60_000, getTower)
       if (!state.nearTower.length) return showToastTop('附近没有杆塔！')
-      const tower = await pick('选择杆塔', state.nearTower, one => one.towerName)
+      const tower = await pick('选择杆塔', state.nearTower, ({ towerName }) => towerName)
       if (tower) draft.entered.tower = tower
     }),
     async chooseType() {
@@ -167,8 +171,11 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       if (grade) draft.entered.grade = grade
     },
     async chooseDefectType() {
-      const name = (one: { name?: string }) => one.name ?? ''
-      const category = await offer('详细分类', () => state.categories, name)
+      const category = await offer(
+        '详细分类',
+        () => state.categories,
+        ({ name }) => name ?? '',
+      )
       if (category) draft.entered.category = category
     },
   }

@@ -18,14 +18,14 @@ const transferErrors = { connection: '3', cancelled: '4' }
 /** Tells the administrators of a transfer that failed, or of a storage that could not be opened. Nobody waits for it. */
 export function reportTransfer({ errorType, lines, file, base, trouble, failure }: Transfer) {
   function report(errorCode: string, errorException: string, httpStatus: string | number, target: string) {
-    const what = { errorBody: lines.join('\n'), errorType, userName: context.user.empName }
-    const params = { ...what, errorCode, errorException, httpStatus, errorSource: file, target }
+    const about = { errorBody: lines.join('\n'), errorType, userName: context.user.empName }
+    const params = { ...about, errorCode, errorException, httpStatus, errorSource: file, target }
     http({ method: 'post', url: '/patrolRecord/uploadErrorRecord', params, quiet: true }).catch(() => {})
   }
-  if (trouble === 'storage') report('1', '检测手机本地图片是否存在异常信息报错', '400', base)
-  else if (failure instanceof RequestFailed) {
-    const { status, body, url } = failure
-    const code = trouble === 'cancelled' ? transferErrors.cancelled : transferErrors.connection
-    report(code, body.slice(0, 200) || trouble, status > 0 ? status : '', url.startsWith('/') ? base + url : url)
-  }
+  if (trouble === 'storage') return report('1', '检测手机本地图片是否存在异常信息报错', '400', base)
+  if (!(failure instanceof RequestFailed)) return
+  const { status, body, url } = failure
+  const code = trouble === 'cancelled' ? transferErrors.cancelled : transferErrors.connection
+  const target = url.startsWith('/') ? base + url : url
+  report(code, body.slice(0, 200) || trouble, status > 0 ? status : '', target)
 }

@@ -3,7 +3,7 @@ import type { LocalVisit } from '@/domain/local/visits'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { isOver, type StoredRecord } from '@/domain/visit/requests'
 
-// How the server is asked whether it has something whose answer got lost. It knows records by the ids they had here.
+// After a lost answer the server is asked whether it has the record. It knows records by the ids they got on the phone.
 
 export async function hasVisit({ opid, intime, sspflag }: LocalVisit) {
   if (sspflag !== 'tdfile') return isOver({ opId: opid, intime })

@@ -12,7 +12,7 @@ import {
   markDangerPosted,
   removeDanger,
   removeDangerFile,
-  wholeDsDanger,
+  wholeProblem,
 } from '@/domain/local/dangers'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
@@ -20,33 +20,44 @@ import { hasProblem, problemFilesAt } from './lookUps'
 
 /** The next record may fare better, unless the way to the server is gone. */
 export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'hold')
-/** What went wrong with the request itself has been told already. */
+/** Any other trouble has been told already, by the request itself. */
 export function tellRefusal(trouble: Trouble) {
   if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')
 }
-/** The network is blamed only where nothing else is. */
+/** Tells why a file did not go up: it is too large, say. Without a known reason it is the network. */
 export function tellFile(trouble: Trouble, failure: unknown) {
   if (trouble !== 'cancelled') toast(whyNotSent(failure) ?? '网络不稳定!', 'bottom')
   return goOn(trouble)
 }
 
-function fenXianUpload(problem: LocalDanger, run: Sending) {
-  const { account: _, posted: __, carried, ...columns } = problem
+type Problems = typeof dangerRecords | typeof dsDangerRecords
+/** All columns of a row but those that only the phone uses. The declared ones have the server's spelling. */
+async function columnsOf(problem: { id: string }, table: Problems) {
+  const columns = { ...(await wholeProblem(problem.id, table)), ...problem }
+  return { ...columns, account: undefined, posted: undefined, carried: undefined }
+}
+
+async function fenXianUpload(problem: LocalDanger, run: Sending) {
   const { SDSS: sdss, SBLX: sblx, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = problem
   const { SBLXSTR: sblxStr, SDSBSTR: sdsbStr, SBBJSTR: sbbjStr, FXLXSTR: fxlxStr, FXBXSTR: fxbxStr } = problem
-  const params = { ...columns, sdss, sblx, sdsb, sbbj, fxlx, fxbx, sblxStr, sdsbStr, sbbjStr, fxlxStr, fxbxStr }
+  const copies = { sdss, sblx, sdsb, sbbj, fxlx, fxbx, sblxStr, sdsbStr, sbbjStr, fxlxStr, fxbxStr }
+  const params = { ...(await columnsOf(problem, dangerRecords)), ...copies }
   return run.post({
     ...postStep(problem.id, dangerRecords),
     request: { method: 'post', url: '/offline/addDangerRecord', params },
-    lookUp: async () => !carried && hasProblem(problem.id),
+    // a visit that took it along has made its id known there, without the rest of its columns
+    lookUp: async () => !problem.carried && hasProblem(problem.id),
   })
 }
-const postStep = (id: string, table: typeof dangerRecords | typeof dsDangerRecords) => ({
+const postStep = (id: string, table: Problems) => ({
   id,
   accepted: (answer: Answer) => ok(answer, '1'),
   lookUp: () => hasProblem(id),
   strikeOff: () => markDangerPosted(id, table),
-  failed: (trouble: Trouble) => (tellRefusal(trouble), goOn(trouble)),
+  failed(trouble: Trouble) {
+    tellRefusal(trouble)
+    return goOn(trouble)
+  },
   discard: () => removeDanger(id, table),
 })
 
@@ -77,18 +88,20 @@ export async function sendProblem(id: string, run: Sending) {
   const problem = await dangerRecords.one({ id })
   if (!problem) return true
   if (!problem.posted && !(await fenXianUpload(problem, run))) return false
-  return (await sendFiles(id, problem.startTimeStr, run)) && removeDanger(id).then(() => true)
+  if (!(await sendFiles(id, problem.startTimeStr, run))) return false
+  await removeDanger(id)
+  return true
 }
 /** The same for one that the shell has recorded. */
 export async function sendDsProblem(id: string, run: Sending) {
   const problem = await dsDangerRecords.one({ id })
   if (!problem) return true
-  const { posted, ...known } = problem
-  // the shell may spell the columns that we know in other letters than the server
-  const params = { ...(await wholeDsDanger(id)), ...known, posted: undefined }
+  const params = await columnsOf(problem, dsDangerRecords)
   const request = { method: 'post', url: '/offline/addDsDangerRecord', params } as const
-  if (!posted && !(await run.post({ ...postStep(id, dsDangerRecords), request }))) return false
-  return (await sendFiles(id, problem.startTimeStr, run)) && removeDanger(id, dsDangerRecords).then(() => true)
+  if (!problem.posted && !(await run.post({ ...postStep(id, dsDangerRecords), request }))) return false
+  if (!(await sendFiles(id, problem.startTimeStr, run))) return false
+  await removeDanger(id, dsDangerRecords)
+  return true
 }
 async function sendFiles(record_id: string, time: Value, run: Sending) {
   const files = await dangerFiles.all({ record_id, sent: null })

@@ -20,9 +20,9 @@ export function nearestFirst<T extends Placed>(rows: T[], at: Point, joint: '以
 
 /** Gives each tower of a list the problems that were recorded there, where there are any. */
 export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
-  const all = await dangersAt(rows.map(towerId))
+  const allDangers = await dangersAt(rows.map(towerId))
   return rows.map((row): T & { dangers?: LocalDanger[] } => {
-    const dangers = all.filter(danger => danger.recordTower === towerId(row))
+    const dangers = allDangers.filter(danger => danger.recordTower === towerId(row))
     return { ...row, ...(dangers.length ? { dangers } : {}) }
   })
 }

@@ -47,7 +47,7 @@ interface OfflineRules {
   /** From where on the user is told that he has arrived, and from where he may check in. */
   arrival(): Promise<Reach>
   reach(): Promise<Reach>
-  /** Who is too far away is told the distance with all its decimals. */
+  /** When the user is too far away, he is told the distance with all its decimals. */
   tellsDecimals?: boolean
   /** The arrival is tested for as soon as the page opens. */
   testsAtOnce?: boolean
@@ -56,7 +56,7 @@ interface OfflineRules {
   columns(): Partial<LocalVisit>
   checkInPhoto?: Partial<VisitFile>
   photos: PhotoRules
-  /** Without it the check-in is all there is to the visit, and it can be added to until it has gone up. */
+  /** Without it the visit ends with its check-in, and photos can be added until it has gone up. */
   checkOut?: {
     /** The seconds that have to pass since the check-in. */
     stay?(): Promise<number>
@@ -67,9 +67,9 @@ interface OfflineRules {
 }
 
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
-/** The server is asked whether the user wants a vibration or a voice; without signal that would only be a complaint. */
+/** Whether the user wants a vibration or a voice is asked of the server: without signal he would only see it fail. */
 const hasSignal = () => context.internetStatus !== false
-/** Where the company has not said, the check-out takes none. */
+/** Where the company has not set it, the check-out takes no photo. */
 const checkOutTakesPhoto = async () =>
   (await configItems('patrol_app_out')).length > 0 && (await companyConfig('patrol_app_out')) !== '0'
 
@@ -90,7 +90,7 @@ export function offlineVisit(rules: OfflineRules) {
     dangers: [] as KeptDanger[],
     staySeconds: 0,
     laterPhotos: false,
-    /** Said at once where no position would ever be near enough. */
+    /** Said where the user can never be in range, as the place has no coordinates. */
     get nowhere() {
       const { latitude_gps, longitude_gps } = rules.position()
       return !this.visit && !(latitude_gps && longitude_gps) ? noPlace : ''
@@ -104,7 +104,7 @@ export function offlineVisit(rules: OfflineRules) {
   })
   const sent = () => state.visit?.remark === '1'
   const finished = () => (rules.checkOut ? state.visit?.opstatus === '2' : sent())
-  /** What is added to a visit that has gone up would never follow it. */
+  /** What is added to a visit that has gone up would never reach the server. */
   const readonly = () => finished() && (sent() || !state.laterPhotos)
   const { towerId, name } = rules
   const units = visitPhotos({ towerId, name, opid: () => state.visit?.opid, sealed: finished }, rules.photos)
@@ -143,7 +143,8 @@ export function offlineVisit(rules: OfflineRules) {
     if (state.visit || !loading.ready) return
     const at = await locate()
     if (!at) return
-    const [metres, reach] = [distance(at), await rules.reach()]
+    const metres = distance(at)
+    const reach = await rules.reach()
     if (Number.isNaN(metres)) return void alert('巡视', noPlace)
     if (!(metres < reach.metres)) {
       const away = rules.tellsDecimals ? metres : Math.ceil(metres)
@@ -154,7 +155,7 @@ export function offlineVisit(rules: OfflineRules) {
     const photo = await patrolCamera(watermark(`${name}(签到)<br/>`))
     if (photo) await open(at, photo)
   }, 4000)
-  /** Two presses may get as far as this; there is one visit. */
+  /** Two taps may get as far as this, but only one visit is made. */
   const open = once(async (at: Position, filepath?: string) => {
     if (state.visit) return
     const photo = filepath ? [{ filepath, fileremarkname: '签到', ...rules.checkInPhoto }] : []
@@ -181,7 +182,7 @@ export function offlineVisit(rules: OfflineRules) {
     const photo = state.outWithPhoto ? await patrolCamera(mark) : undefined
     if (state.outWithPhoto && !photo) return
     const leaving = { ...companions, time, photo }
-    // covered, as the database may be busy with a download: who left meanwhile would be led back a screen too far
+    // the screen is covered: the database may be busy with a download, and `back` must not close another screen
     state.visit = await busy('正在保存...', 60_000, () => checkOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()
@@ -192,7 +193,7 @@ export function offlineVisit(rules: OfflineRules) {
     state.dangers = await keptDangersAt(towerId)
   }
   const loading = loadOnce(async () => {
-    // a list is renewed only with a position: until it has one, its row knows nothing of a check-in just made
+    // the row that opened this page may be older than the check-in: a list is renewed only when it has a position
     const visit = await (rules.opid ? visits.one({ ...myVisits(), opid: rules.opid }) : visitLike(columns()))
     if (visit) stopPoll()
     const rows = visit && (await visitFiles.all({ opid: visit.opid }))
@@ -209,7 +210,7 @@ export function offlineVisit(rules: OfflineRules) {
     await queryDangers()
     return units.load(rows)
   })
-  // he may have reported one meanwhile
+  // a problem may have been reported meanwhile
   onShown(queryDangers)
 
   return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, readonly }

@@ -28,7 +28,7 @@ export interface PhotoRules {
   /** The camera of a single photo, and what stands in its watermark. */
   camera(mark: Watermark): Promise<string | undefined>
   bottom(unit: VisitUnit): string
-  /** That camera need not answer when it is left: after so many milliseconds it can be opened again. */
+  /** The camera may not answer when it is closed: after so many milliseconds it can be opened again. */
   cameraFreeAfter?: number
   /** What the row of a unit's photo has of its own. */
   columns(unit: Pick<VisitUnit, 'label'>): Partial<VisitFile>
@@ -49,7 +49,7 @@ interface Photo extends UnitPhoto {
   filepath: string
   typeId: string
   fromChecklist?: boolean
-  /** It is in the database. One taken before the check-in is not yet, nor one that met a full phone. */
+  /** It is in the database: not yet before the check-in, nor when the phone was full. */
   saved?: boolean
 }
 export interface Clip {
@@ -101,14 +101,14 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   const fromRow = ({ type_id = '', filepath = '', isdanger, buiid, filedesc }: VisitFile) =>
     newPhoto(type_id, filepath, { isdanger: isdanger === '1' ? 1 : 0, contentId: buiid, filedesc, saved: true })
   async function takenOnTheWay() {
-    const kept = (rules.early ? early.units() : []).flatMap(({ value, photoList }) =>
+    const photos = (rules.early ? early.units() : []).flatMap(({ value, photoList }) =>
       unitOf(String(value)) ? photoList.map(photo => newPhoto(String(value), photo.imageURI, photo)) : [],
     )
-    // the client may have been closed when a check-in had stored its photos, and before they were forgotten here
-    const stored = kept.length ? await visitFiles.all({ filepath: kept.map(photo => photo.filepath) }) : []
-    const byFile = new Map(kept.map(photo => [photo.filepath, photo]))
-    for (const { filepath } of stored) byFile.delete(filepath!)
-    return [...byFile.values()]
+    if (!photos.length) return []
+    // a check-in may have stored some of them just before the client was closed
+    const rows = await visitFiles.all({ filepath: photos.map(photo => photo.filepath) })
+    const stored = new Set(rows.map(row => row.filepath))
+    return photos.filter(photo => !stored.has(photo.filepath))
   }
 
   // ---- writing ----
@@ -123,7 +123,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     }
   }
   let writing: Promise<unknown> = Promise.resolve()
-  /** Gives `write` the photos that have no row yet. One writing follows the other, so that none gets two. */
+  /** Gives `write` the photos that have no row yet. One writing follows the other, so that no photo gets two rows. */
   function writeWith<T>(write: (rows: NewVisitFile[]) => Promise<T>) {
     const done = writing.then(async () => {
       const photos = state.photos.filter(photo => !photo.saved)
@@ -200,8 +200,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   async function markAbnormal(photo: Photo) {
     const contents = await patrolContents()
     if (!contents.length) return showToastTop('未下载巡视内容，无法标记异常，请通过"上报"记录')
-    const found = await pick('选择异常内容', contents, content => content.name ?? '')
-    if (found) await mark(photo, { isdanger: 1, contentId: found.id, bxid: found.bxid, filedesc: found.name })
+    const content = await pick('选择异常内容', contents, ({ name }) => name ?? '')
+    if (content) await mark(photo, { isdanger: 1, contentId: content.id, bxid: content.bxid, filedesc: content.name })
   }
   async function mark(photo: Photo, { isdanger, contentId, bxid, filedesc }: Marks) {
     const opid = place.opid()
@@ -223,6 +223,9 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     video,
     closeBox,
     removeClip,
-    state: (photo: UnitPhoto) => (photoOf(photo).saved ? undefined : place.opid() ? 'unsaved' : 'early'),
+    state(photo: UnitPhoto) {
+      if (photoOf(photo).saved) return
+      return place.opid() ? 'unsaved' : 'early'
+    },
   })
 }

@@ -7,7 +7,7 @@ import type { Field } from '@/kit/form/fields'
 // A defect as the O&M edition reports it, at a tower or from a quick note.
 
 interface DefectForm {
-  /** One that comes from a failed detection names its entry in the problem library. */
+  /** `problemId` names its entry in the problem library, when the defect comes from a failed detection. */
   tower?: { id: string; problemId?: string }
   recordRemarks: string
   entity: Classification

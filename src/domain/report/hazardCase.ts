@@ -25,10 +25,10 @@ export async function sendCase(id: string, record: Params) {
   const answer = await http({ method: 'post', url: insertHazardUrl, params: record })
   if (!taken(answer)) return false
   if (ok(answer, insertHazardStatus)) return true
-  // the status of success is only supposed: after another one the open cases decide
-  const found = await caseOf(id)
-  // they do not say: the case is as one that got no answer
-  if ('refused' in found) throw new RequestFailed(insertHazardUrl, 200)
-  if (!found.rows.length) showToastTop(wordsOf(answer) || '上报失败，请重试!')
-  return found.rows.length > 0
+  // the status of success is only supposed: after another status the list of open cases decides
+  const listed = await caseOf(id)
+  // without that list nobody knows: the case counts as sent without an answer
+  if ('refused' in listed) throw new RequestFailed(insertHazardUrl, 200)
+  if (!listed.rows.length) showToastTop(wordsOf(answer) || '上报失败，请重试!')
+  return listed.rows.length > 0
 }

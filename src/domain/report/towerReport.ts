@@ -25,12 +25,13 @@ export interface QxItem {
   imgUrls?: string
 }
 /** What a draft keeps of a tower. */
-const plain = ({ id, towerName, basCSection }: ReportTower): ReportTower => ({
+const keptOf = ({ id, towerName, basCSection }: ReportTower): ReportTower => ({
   id,
   towerName,
   basCSection: { basCLine: { xlid: basCSection?.basCLine?.xlid } },
 })
-export const givenTower = (item?: ReportTower) => item && plain(item)
+/** The tower that a form was opened with. */
+export const givenTower = (item?: ReportTower) => item && keptOf(item)
 
 /** What a report's photos say at their foot: the tower with the part, and below it the kind of risk. */
 export function reportMark({ tower, entity }: { tower?: { towerName?: string }; entity: Classification }): string[] {
@@ -40,7 +41,7 @@ export function reportMark({ tower, entity }: { tower?: { towerName?: string }; 
 
 interface Options<Form> {
   item?: ReportTower
-  /** Over the question whether to go on reporting. */
+  /** The title of the question whether to go on reporting. */
   name?: string
   draft: { form: Form; photos: { photos: Photo[] }; renew(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
@@ -83,7 +84,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     })
     state.allTower = ok(answer, '0') ? asList(answer.t) : []
   }
-  const mine = loadOnce(myTowerList)
+  const ownTowers = loadOnce(myTowerList)
 
   async function towerDangerCount() {
     const recordTower = draft.form.tower?.id
@@ -94,13 +95,13 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
   watch(() => draft.form.tower?.id, towerDangerCount, { immediate: true })
 
-  function take(tower?: ReportTower) {
-    if (tower) byUser(draft.form).tower = plain(tower)
+  function enterTower(tower?: ReportTower) {
+    if (tower) byUser(draft.form).tower = keptOf(tower)
   }
   const label = (tower: ReportTower) => tower.towerName
   function report() {
     state.view = 'report'
-    // who looks at his reports between two of them may have walked on: where he stood before is no place for a new photo
+    // back from the list of his reports he may have walked on: a new photo needs a new fix
     lastFix = nearby.at ?? lastFix
     nearby.at = undefined
     void nearby.look()
@@ -113,10 +114,10 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   return Object.assign(state, {
     /** Where the report was made. Until a new fix has come, the last one is better than none. */
     place: () => placeOfPhoto() ?? lastFix,
-    chooseTower: async () => take(await nearby.choose()),
+    chooseTower: async () => enterTower(await nearby.choose()),
     async chooseAllTower() {
-      if (!mine.ready) await busy('加载中', 60_000, mine.again)
-      take(await pickOne({ title, rows: state.allTower, label }))
+      if (!ownTowers.ready) await busy('加载中', 60_000, ownTowers.again)
+      enterTower(await pickOne({ title, rows: state.allTower, label }))
     },
     /** The earlier records of the tower, where there are any. */
     async historyDanger(open: (towerId: string) => void) {
@@ -134,7 +135,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
         return report()
       }
       if (item) return back()
-      // begun anew, not changed: what stays for a next report is no unfinished one
+      // what stays in the form for the next report does not make it an unfinished one
       draft.renew({ ...draft.form, tower: undefined })
       await defects()
     },

@@ -3,7 +3,7 @@ import { busy } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { reactive } from 'vue'
 
-/** Where and when a screen was opened: its photos carry the address. */
+/** Where and when a screen was opened. Its photos carry the address. */
 export function openingPlace() {
   const place = reactive({ position: undefined as Position | undefined, time: getNowFormatDate() })
   let fix: Promise<Position> | undefined
@@ -18,8 +18,8 @@ export function openingPlace() {
     locate,
     /** The first photo waits for the address; where there is no fix, photos go without. */
     async addr() {
-      const taken = fix
-      if (!place.position && taken) await busy('正在定位...', 20_000, () => taken.catch(() => {}))
+      const running = fix
+      if (!place.position && running) await busy('正在定位...', 20_000, () => running.catch(() => {}))
       return place.position?.addr ?? ''
     },
   })

@@ -34,6 +34,7 @@ export interface SpotRecord {
   auditUser?: string
   photolists?: SpotFile[]
 }
+
 /** The server wants the days without leading zeros. */
 export const plainDay = (day: string) => day.replace(/-0/g, '-')
 /** The records of a day that the user may see. */
@@ -48,6 +49,9 @@ export const detailOf = (id: string): Request => ({
   params: { id },
 })
 export const isAudited = ({ auditState }: SpotRecord) => String(auditState) === '2'
+/** Where its audit stands, in the list and on its own page. */
+export const stateOf = (record: SpotRecord) =>
+  isAudited(record) ? (['已审核', 'good'] as const) : (['待审核', 'warn'] as const)
 
 /** The files of a record by kind, ready to be shown and played. */
 export function mediaOf({ photolists }: SpotRecord) {

@@ -29,8 +29,8 @@ export function suiShouPaiDetailsCtrl(id: string) {
     lookUp: step({
       from: () => state.record.auditState,
       async now() {
-        const found = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
-        const record = 'refused' in found ? undefined : found.rows.at(0)
+        const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
+        const record = 'refused' in answer ? undefined : answer.rows.at(0)
         return record && { record, at: record.auditState, by: record.auditUser }
       },
       leave: () => openWeekList(),

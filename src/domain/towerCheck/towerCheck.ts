@@ -28,9 +28,9 @@ interface TowerCheckRules {
   photoNeeded: boolean
   /** Metres from the position that the tower is thought to have; without it none are shown. */
   distance?: (at: Position) => string | Promise<string>
-  /** True when the check is safe; its photo is from then on the saver's, to keep or to delete. */
+  /** Answers true when the check is saved. From then on `save` keeps or deletes the photo. */
   save: (measured: Measured) => Promise<boolean>
-  /** Says so, and leaves the screen. */
+  /** Tells the user, and leaves the screen. */
   done: (measured: Measured) => void
 }
 
@@ -58,7 +58,8 @@ export function towerCheck(rules: TowerCheckRules) {
     if (!photo && rules.photoNeeded) return void alert(title, '请拍摄杆塔照片！')
     const measured = { at, distance, photo }
     saving = true
-    if (!(await rules.save(measured).finally(() => (saving = false)))) return
+    const saved = await rules.save(measured).finally(() => (saving = false))
+    if (!saved) return
     photos.clear()
     rules.done(measured)
   })

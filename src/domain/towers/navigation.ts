@@ -11,7 +11,7 @@ import { checkHaveGJDH } from '@/core/settings'
 import type { Staff } from '@/domain/maps/staff'
 import type { Channel, Degrees, MapTower, Tower } from './records'
 
-/** A point as satellites give it. One of another datum is no place: taken for one, it lies a kilometre beside. */
+/** A point as satellites give it. Coordinates of another datum would lie up to a kilometre beside. */
 export type Place = Pick<Tower, 'wdgps' | 'jdgps'>
 /** The place of a point that is known on the Baidu map alone. */
 export async function fromBaidu(latitude?: Degrees, longitude?: Degrees): Promise<Place> {
@@ -50,7 +50,7 @@ export async function travelSheet(to: Place, name: string, special?: TrackTarget
   if (special) goto('guijishow', { root_guijiTower: special })
 }
 
-/** The same for what may have such a track, which is looked for under its id. */
+/** The same, with the special track that leads to the tower or channel of that id, if there is one. */
 export async function travelTo(to: Place, name: string, id = '') {
   await travelSheet(to, name, (await checkHaveGJDH(id)) ? { id, towerName: name } : undefined)
 }
@@ -135,4 +135,6 @@ const nativePages: Record<string, () => Promise<unknown>> = {
   uavScreenView: () => flight.screenRecording(context.user),
 }
 export const isNativePage = (page: string) => Object.hasOwn(nativePages, page)
-export const gotoNoHtml = async (page: string) => void (isNativePage(page) && (await nativePages[page]()))
+export async function gotoNoHtml(page: string) {
+  if (isNativePage(page)) await nativePages[page]()
+}

@@ -20,7 +20,7 @@ export async function towersNear(
   })
   return ok(answer, '0') ? asList(answer.t) : []
 }
-/** Those of the lines that are still to be accepted, however far they are. */
+/** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
 interface NearChoice {
@@ -30,38 +30,38 @@ interface NearChoice {
   /** Says that there are none. */
   none?(): unknown
 }
-/** The choice among the towers near the phone. A form that looks for them as it opens has them there for the tap. */
+/** The choice among the towers near the phone. A form that calls `look` as it opens has them ready for the tap. */
 export function nearTowers({
   title = '附近杆塔',
   label = tower => tower.towerName,
   ask = towersNear,
   none = () => notice('附近没有杆塔！'),
 }: NearChoice = {}) {
-  let found: Tower[] = []
+  let towersFound: Tower[] = []
   let last: Promise<void> | undefined
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
-    /** Begins anew also while a search is on its way: what that one finds counts no more. */
+    /** Begins anew also while a search is on its way, whose towers then no longer count. */
     look() {
-      found = []
+      towersFound = []
       const search: Promise<void> = getPosition().then(async at => {
         if (search !== last) return
         near.at = at
         const towers = await ask(at)
-        if (search === last) found = towers
+        if (search === last) towersFound = towers
       })
       return (last = search)
     },
     async choose() {
-      if (!found.length)
+      if (!towersFound.length)
         await busy('正在查找附近杆塔...', 60_000, async () => {
           await last?.catch(() => {})
-          if (!found.length) await near.look()
+          if (!towersFound.length) await near.look()
         })
-      const towers = found
+      const towers = towersFound
       // who looks again, for his next report say, may have walked on
-      found = []
+      towersFound = []
       return towers.length ? pick(title, towers, label) : void none()
     },
   })

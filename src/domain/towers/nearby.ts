@@ -77,36 +77,24 @@ export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>
 
 const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
 const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']
+const longestText = 18
 /** What a tower's card lists: hazards first, each with its grade, its text, and the screen it opens. */
 export function problemsOf(tower: NearbyTower) {
-  const rows = (
-    list: Problem[] | undefined,
-    count: unknown,
-    state: StateTaking<{ item: Problem }>,
-    grade: (problem: Problem) => string,
-  ) =>
-    Number(count)
-      ? (list ?? []).map(problem => ({
-          grade: gradeNamed(grade(problem)),
-          text: (problem.defectContent || problem.hazardDescription ? (problem.showContent ?? '') : '暂无描述').slice(
-            0,
-            18,
-          ),
-          open: () => goto(state, { item: problem }),
-        }))
-      : []
+  function line(problem: Problem, gradeName: string, state: StateTaking<{ item: Problem }>) {
+    const isDescribed = problem.defectContent || problem.hazardDescription
+    const text = isDescribed ? (problem.showContent ?? '') : '暂无描述'
+    return {
+      grade: gradeNamed(gradeName),
+      text: text.slice(0, longestText),
+      open: () => goto(state, { item: problem }),
+    }
+  }
+  const hazards = Number(tower.hiddenDangerCount) ? (tower.bemrHazardRecordList ?? []) : []
+  const defects = Number(tower.defectCount) ? (tower.bemrDefectRecordList ?? []) : []
   return [
-    ...rows(
-      tower.bemrHazardRecordList,
-      tower.hiddenDangerCount,
-      'hazardMyDetail',
-      problem => hazardNames[Number(problem.hazardLevel)] ?? '',
-    ),
-    ...rows(
-      tower.bemrDefectRecordList,
-      tower.defectCount,
-      'defectMyDetail',
-      problem => defectNames[Number(problem.defectLevels ?? 4)] || '其他缺陷',
+    ...hazards.map(hazard => line(hazard, hazardNames[Number(hazard.hazardLevel)] ?? '', 'hazardMyDetail')),
+    ...defects.map(defect =>
+      line(defect, defectNames[Number(defect.defectLevels ?? 4)] || '其他缺陷', 'defectMyDetail'),
     ),
   ]
 }

@@ -18,8 +18,8 @@ export const heldByOther = ({ opstatus, ismyflag }: { opstatus?: unknown; ismyfl
   !['-1', '2'].includes(String(opstatus ?? -1)) && String(ismyflag) !== '1'
 
 /**
- * Opens the check-in for a tower or a channel. Mode "1" is for dispatched tasks: one that a colleague has begun is his.
- * With mode 0, for what simply lies near, anyone may patrol.
+ * Opens the check-in for a tower or a channel. Mode "1" is for dispatched tasks: one that a colleague has begun stays
+ * closed. Mode 0 is for towers that simply lie near: anyone may patrol there.
  */
 export function gotoQianDao(
   entry: PatrolEntry,

@@ -89,5 +89,5 @@ export const nameOfTower = ({ towerName, lineName, towerNo }: Named) =>
   towerName || [lineName, towerNo].filter(Boolean).join(' ')
 /** What the home, the cards of near towers and shared patrols call it. */
 export const towerTitle = ({ lineName = '', towerNo }: Named) => (towerNo ? `${lineName}#${towerNo}` : lineName)
-/** How the description of a defect begins and its watermarks name it: readers cut off as many characters. */
+/** How the description of a defect begins, and how watermarks name its tower. Readers cut off as many characters. */
 export const towerText = ({ lineName, towerNo }: Named = {}) => `${lineName ?? ''}${towerNo ?? ''}`

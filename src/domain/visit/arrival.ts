@@ -69,7 +69,7 @@ export function arrival({ state, units, ready, begin, finished }: TowerVisit, { 
     object,
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
-    // an older visit of the same tower is not the one whose answer got lost
+    // of several visits of this tower, only one that was begun since then can be the one whose answer got lost
     existing: since => openRecord(item, since, dayTaskId),
     memory: item,
     lockedByRefusal: !retries,
@@ -84,7 +84,7 @@ export function arrival({ state, units, ready, begin, finished }: TowerVisit, { 
     if (item.opId || checkIn.running) return
     await ready()
     if (item.opId || finished()) return
-    // a check-in that started by itself does not open the camera, nor does what is left of it
+    // an automatic check-in takes no photo, and neither does a further attempt by hand after it has failed
     if (auto) state.withPhoto = false
     await checkIn.run()
   }

@@ -1,7 +1,7 @@
 import { httpBare, type Request } from '@/core/http'
 import type { StoredRecord } from './target'
 
-/** The one request that names the files of a patrol record. It is known to answer for channels; for towers we hope so. */
+/** The only request that names the files of a patrol record. It is known for channels, and assumed for towers. */
 export const towerRecordRequest = (id?: string): Request => ({
   method: 'post',
   url: '/xunshi/getOlvuJobOpForTdkh',

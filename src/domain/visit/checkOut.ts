@@ -32,31 +32,35 @@ interface NotYet {
 }
 /** What a page has for the check-out, beside the companions and the request. */
 interface CheckOutParts {
-  /** What the page finds missing, with the seconds that remain by the server's word; each is said. */
+  /** All that the page finds missing: the user is told of each. `secondsLeft` is what the server has last named. */
   missing: (secondsLeft: number) => (NotYet | false | undefined)[]
   /** What goes along beside the place and the remark. */
   fields?: () => Params
   /** The server's setting says whether it takes a photo. */
   photo?: boolean
-  /** What every refusal says, in place of the server's words and of the seconds that remain. */
+  /** What the user is told of every refusal, in place of the server's words and the seconds that remain. */
   refused?: string
   done?: () => void
 }
 
-/** What is missing where a unit that must have a photo has none; `said` stands in place of its name. */
-export function missingPhoto({ loading, units }: TowerVisit, said?: NotYet): NotYet | undefined {
+/** Refuses while a unit that must have a photo has none: in `words`, or else by the unit's name. */
+export function missingPhoto({ loading, units }: TowerVisit, words?: NotYet): NotYet | undefined {
   if (!loading.ready) return { text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }
   const label = units.lacking()?.label
   if (!label) return
-  return said ?? { text: `${label}必须拍摄一张以上照片！`, speak: `请先${label}进行拍照再进行签退操作！` }
+  return words ?? { text: `${label}必须拍摄一张以上照片！`, speak: `请先${label}进行拍照再进行签退操作！` }
 }
 
-/** How a visit ends: what is missing, who came along, and the request; too early, it counts the seconds that remain. */
+/**
+ * How a visit ends: what is missing, who came along, and the request. When the server says that it is too early, the
+ * seconds that remain are counted down.
+ */
 export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, done }: CheckOutParts) {
   const { units, stay, loading: opening, ready, readonly } = visit
   const { item } = visit.state
   const state = reactive({ running: false, secondsLeft: 0 })
   const inFront = stillHere()
+  /** A check-out has been sent whose answer is missing. */
   let unanswered = false
   let ended = false
   /** The photo of a check-out that got no answer goes with the next attempt. */
@@ -122,7 +126,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   function whyNotYet(): NotYet[] {
     if (!item.opId) return [{ text: '请先签到再进行操作' }]
     if (stay.left) return [{ text: stay.text }]
-    return missing(state.secondsLeft).filter(one => !!one)
+    return missing(state.secondsLeft).filter(refusal => !!refusal)
   }
   /** Nothing when no photo was taken, or the server could not be reached; of that the user has been told. */
   async function sendWithPhoto(params: Params, lines: string[]) {

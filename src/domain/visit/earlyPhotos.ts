@@ -13,8 +13,9 @@ declare module '@/core/locals' {
 }
 
 const key = 'yupaizhaoList'
-/** What was taken for one tower on one day: its units as the page held them. One more member is named by the tower's id. */
+/** What was taken for one tower on one day. Beside these members there is one whose name is the tower's id. */
 interface KeptDay {
+  /** The units as the page held them. */
   value: PhotoUnit[]
   time: string
   /** Whose they are; earlier releases named the user alone, or nobody. */
@@ -23,42 +24,42 @@ interface KeptDay {
 }
 
 const filesOf = (units: PhotoUnit[]) => units.flatMap(unit => unit.photoList.map(photo => photo.imageURI))
-/** The client may have been closed when a check-in had taken photos over, and before they were forgotten here. */
-async function deleteUnlessTaken(files: string[]) {
+/** A check-in may have taken photos over just before the client was closed: the files of a visit stay. */
+async function deleteUnlessInVisit(files: string[]) {
   if (!files.length) return
-  const taken = (await visitFiles.all({ filepath: files })).map(file => file.filepath)
-  for (const file of files) if (!taken.includes(file) && !entryOf(file)) void deleteFileByPath(file)
+  const inVisits = (await visitFiles.all({ filepath: files })).map(file => file.filepath)
+  for (const file of files) if (!inVisits.includes(file) && !entryOf(file)) void deleteFileByPath(file)
 }
 
 /**
- * Photos taken on the way to a tower: they lie on the phone until a check-in has opened the record they belong to, also
- * when that is after midnight. They go when a later day's first photo on the way is taken to another tower.
+ * Photos taken on the way to a tower. They lie on the phone until a check-in has opened the record they belong to, also
+ * when that is after midnight. Those of earlier days are deleted with the next photo on the way to another tower.
  */
 export function earlyPhotos(towerId: string) {
-  const all = () => storedList(key)
+  const keptDays = () => storedList(key)
   const isUsers = (day: KeptDay) => (day.account ?? account(day.userId)) === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
   const isToday = ({ time }: KeptDay) => time === getNowDate()
   return {
-    units: () => all().flatMap(day => (isMine(day) ? day.value : [])),
-    /** Writes the units down as they are now. What he took on earlier days to other towers goes: he did not get there. */
+    units: () => keptDays().flatMap(day => (isMine(day) ? day.value : [])),
+    /** Writes the units down as they are now. Photos of earlier days for other towers go: the user never got there. */
     keep(units: PhotoUnit[]) {
       const value = units
         .filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
       const isStale = (day: KeptDay) => isUsers(day) && !isToday(day)
       const shown = filesOf(value)
-      const stale = all()
+      const stale = keptDays()
         .filter(isStale)
         .flatMap(day => filesOf(day.value))
-      void deleteUnlessTaken(stale.filter(file => !shown.includes(file)))
+      void deleteUnlessInVisit(stale.filter(file => !shown.includes(file)))
       const today = value.length ? [{ value, time: getNowDate(), account: account(), [towerId]: 1 }] : []
-      locals.setObject(key, [...all().filter(day => !isMine(day) && !isStale(day)), ...today])
+      locals.setObject(key, [...keptDays().filter(day => !isMine(day) && !isStale(day)), ...today])
     },
     forget: () =>
       locals.setObject(
         key,
-        all().filter(day => !isMine(day)),
+        keptDays().filter(day => !isMine(day)),
       ),
   }
 }

@@ -40,12 +40,13 @@ const forgottenAfter = 30 * 24 * 3_600_000
 
 export function keptVisit(opid: string) {
   const { serverUrl } = context
-  const isIt = (one: KeptVisit) => one.opid === opid && one.serverUrl === serverUrl
-  const read = () => storedList('xunshi_visits').find(isIt) ?? { opid, serverUrl, time: Date.now(), photos: [] }
-  function replaceBy(...visit: KeptVisit[]) {
-    const others = storedList('xunshi_visits').filter(one => !isIt(one) && Date.now() - one.time < forgottenAfter)
+  const isThis = (visit: KeptVisit) => visit.opid === opid && visit.serverUrl === serverUrl
+  const isRecent = ({ time }: KeptVisit) => Date.now() - time < forgottenAfter
+  const read = () => storedList('xunshi_visits').find(isThis) ?? { opid, serverUrl, time: Date.now(), photos: [] }
+  function replaceBy(...visits: KeptVisit[]) {
+    const others = storedList('xunshi_visits').filter(visit => !isThis(visit) && isRecent(visit))
     try {
-      locals.setObject('xunshi_visits', [...others, ...visit])
+      locals.setObject('xunshi_visits', [...others, ...visits])
     } catch {
       // the photos themselves are safe without it: on a full phone the visit goes on
     }
@@ -57,11 +58,11 @@ export function keptVisit(opid: string) {
     forget: () => replaceBy(),
     notePhoto(photo: KeptPhoto) {
       const { photos } = read()
-      const at = photos.findIndex(one => one.imageURI === photo.imageURI)
+      const at = photos.findIndex(({ imageURI }) => imageURI === photo.imageURI)
       photos.splice(at < 0 ? photos.length : at, 1, photo)
       change({ photos })
     },
-    dropPhoto: (file: string) => change({ photos: read().photos.filter(one => one.imageURI !== file) }),
+    dropPhoto: (file: string) => change({ photos: read().photos.filter(photo => photo.imageURI !== file) }),
   }
 }
 

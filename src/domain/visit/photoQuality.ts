@@ -23,9 +23,12 @@ export function photoQuality() {
     await readRate()
   }
   async function readRate() {
-    if (quality.full) return void (quality.rate = 100)
+    if (quality.full) {
+      quality.rate = 100
+      return
+    }
     const setting = await getAppSetting('yuansuolue_flag')
-    // he may have gone back to full size meanwhile
+    // the user may have gone back to full size meanwhile
     if (!quality.full && setting?.value && setting.remarks) quality.rate = setting.remarks
   }
   if (!quality.full) void readRate()

@@ -1,9 +1,8 @@
 import { context } from '@/core/context'
-import { alert, busy, pick, showToastTop } from '@/core/feedback'
-import { http, type Params, refusedInWords } from '@/core/http'
-import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor, whyWaiting, written } from '@/core/outbox'
+import { alert, busy, showToastTop } from '@/core/feedback'
+import type { Params } from '@/core/http'
+import { keepFile, onAccepted, outbox, sendWaiting, waitingFor, whyWaiting, written } from '@/core/outbox'
 import { idIn } from '@/core/upload'
-import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
 import { onServer } from '@/kit/record/storedFiles'
 import { files, previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
@@ -12,6 +11,7 @@ import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
+import { type ActionRules, photoActions } from './photoActions'
 import { type CheckInTarget, isFinished } from './target'
 import { type RecordFile, unitPhoto } from './requests'
 import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
@@ -19,23 +19,19 @@ import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
 export type { PhotoUnit, UnitPhoto } from './unitList'
 
 /** What a page has for the photos, beside the cameras. */
-export interface PhotoParts {
+export interface PhotoParts extends ActionRules {
   /** Some units can be photographed before the check-in: their photos stay on the phone until the record exists. */
   onTheWay?: boolean
-  /** Photos can be marked as abnormal. */
-  marks?: boolean
   /** The user's choice between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
   named?: boolean
-  /** Little is said of an upload: nothing of a single photo that arrived. A deletion names the file alone. */
-  simple?: boolean
 }
 
 /** `loaded` waits until the visit has its units; false where they cannot be had. */
 export function photoUnits(
   item: CheckInTarget,
-  place: () => string | undefined,
+  address: () => string | undefined,
   has: PhotoParts,
   loaded: () => Promise<boolean>,
 ) {
@@ -46,7 +42,7 @@ export function photoUnits(
   const entryOf = (photo: Pick<UnitPhoto, 'imageURI'>) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
   const kept = () => keptVisit(item.opId!)
-  /** Photos of the record that were not taken on this phone: nobody says which unit they show. */
+  /** Photos of the record that were not taken on this phone: no server says which unit they show. */
   const others = ref<RecordFile[]>([])
 
   /** Takes the units over, with their photos; `stored` are those that the server names. */
@@ -57,7 +53,7 @@ export function photoUnits(
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function restore(stored: RecordFile[]) {
-    // somebody else's patrol, or one that is over, gets nothing of what was taken on the way to one's own
+    // photos taken on the way go into the user's own running patrol only
     if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unnamed = new Set(stored)
@@ -66,17 +62,17 @@ export function photoUnits(
       const file = stored.find(({ fileid, filepath }) => String(fileid) === photo.id || filepath?.endsWith(name))
       const unit = unitOf(typeId)
       const waits = entryOf(photo)
-      // one that neither waits nor is known to have arrived does not count for its unit
+      // a photo that neither waits nor is known to have arrived does not count for its unit
       if (!unit || !(waits || photo.id || file)) continue
       if (file) unnamed.delete(file)
-      const there = waits ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
-      unit.photoList.push({ ...photo, path: '', ...there })
+      const onServerSide = waits ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
+      unit.photoList.push({ ...photo, path: '', ...onServerSide })
     }
     others.value = [...unnamed]
   }
 
   // ---- taking ----
-  const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, place() ?? '']
+  const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, address() ?? '']
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
   }
@@ -105,7 +101,7 @@ export function photoUnits(
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
     })
-    // all are written down before the first is sent: none is lost with the page
+    // all are written down before the first is sent: closing the page loses none
     for (const { unit, filePath } of known) write(unit, filePath, { newPzFlag: 1 })
     for (const { unit, filePath } of known) await add(unit, filePath)
     await send()
@@ -167,62 +163,10 @@ export function photoUnits(
   }
   onScopeDispose(
     onAccepted((entry, answer) => {
-      const photo = allPhotos().find(one => one.imageURI === entry.file)
+      const photo = allPhotos().find(({ imageURI }) => imageURI === entry.file)
       if (photo) photo.id = idIn(answer)
     }),
   )
-
-  // ---- what can be done with a photo ----
-  /** The sheet of a photo: mark it, or delete it. A finished patrol is not changed any more. */
-  async function closeBox(value: string, photo: UnitPhoto) {
-    if (isFinished(item)) return
-    const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
-    const chosen = await pick('操作', buttons, text => text)
-    if (chosen === '删除图片') return remove(unitOf(value)!, photo)
-    if (chosen) await chuliDanger(value, photo, chosen === '异常' ? 1 : 0)
-  }
-  async function remove(unit: PhotoUnit, photo: UnitPhoto) {
-    const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id?: string) => {
-      const params = { opid: item.opId, filepath, id: has.simple ? undefined : id }
-      return http({ method: 'get', url: '/xunshi/deletePic', params })
-    }
-    if (photo.id) {
-      const refusal = refusedInWords(await erase(photo.id))
-      if (refusal) return showToastTop(refusal)
-    } else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
-    unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
-    if (item.opId) kept().dropPhoto(photo.imageURI)
-    else early.keep(units.value)
-    showToastTop('删除图片成功！')
-  }
-  async function pickContent() {
-    const contents = await busy('加载中...', 60_000, async () => ((await haveBaseData()) ? patrolContents() : []))
-    if (!contents.length) return void showToastTop('未获取到巡视内容，无法标记异常，请通过"上报"记录')
-    return pick('选择异常内容', contents, content => content.name ?? '')
-  }
-  async function chuliDanger(typeId: string, photo: UnitPhoto, isdanger: 0 | 1) {
-    let found: PatrolContent | undefined
-    if (isdanger && !(found = await pickContent())) return
-    // only the server has to be told that a photo is normal again
-    const filedesc = isdanger ? '异常' : item.opId ? '正常' : undefined
-    const marks = { isdanger, filedesc, contentId: found?.id, bxid: found?.bxid }
-    if (item.opId && photo.id) {
-      const name = photo.imageURI
-        .split('/')
-        .pop()!
-        .replace(/\.\w+$/, '')
-      const params = { opid: item.opId, filepath: `${context.user.id}/${name}`, ...marks }
-      const answer = await http<string>({ method: 'get', url: '/xunshi/changDanger', params })
-      if (String(answer.t) !== '1') return showToastTop('标记失败！')
-    } else if (item.opId) {
-      return showToastTop('图片上传后才能标记')
-    }
-    Object.assign(photo, marks)
-    if (item.opId) kept().notePhoto({ imageURI: photo.imageURI, id: photo.id, typeId, ...marks })
-    else early.keep(units.value)
-    showToastTop('标记成功！')
-  }
 
   return reactive({
     units,
@@ -233,7 +177,7 @@ export function photoUnits(
     takePhotoForBefore,
     /** Before the check-in only what can be seen on the way is photographed. */
     mayTake,
-    closeBox,
+    closeBox: photoActions(item, has, { unitOf, keepEarly: () => early.keep(units.value) }),
     uploadPicForBeforeQianDao,
     /** "early" waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),

@@ -39,8 +39,8 @@ export function pollRange({ object, inside, ...approach }: Approach & { object: 
 }
 
 /**
- * Asks again and again whether the phone has come into range, until it has; `test` answers true, or why not. It rests while another screen lies above
- * and ends with its own: nobody is checked in at a tower that is no longer shown.
+ * Asks again and again whether the phone has come into range, until it has; `test` answers true, or why not. It rests
+ * while another screen lies above, and ends with its own: nobody is checked in at a tower that is no longer shown.
  */
 export function pollUntil(test: (at: Position) => Promise<true | string>, approach: Approach) {
   const { at, inside, outside, firstAfter = 1000 } = approach

@@ -28,7 +28,10 @@ export interface PatrolRecord {
   opstatus?: string | number
   intime?: string
 }
-/** Records that are looked for: a server that cannot tell must not keep the user from trying again. */
+/**
+ * For look-ups of records. A server's error counts as "not found", so that the user can try again; a broken connection
+ * does not.
+ */
 export function unlessFailed(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed) || failure.status <= 0) throw failure
 }
@@ -41,15 +44,15 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string) {
 }
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
-/** The visit that the user has begun at a tower after that time, and not ended. One begun for another plan is another. */
+/** The visit of this plan that the user has begun at a tower after that time, and not ended. */
 export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: string) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
     return !begun || begun.getTime() >= since.getTime() - tolerance
   }
-  const isIt = (row: PatrolRecord) =>
-    row.opobjid === id && isLater(row) && (keptVisit(row.opid).read().dayTaskId ?? dayTaskId) === dayTaskId
-  return (await ownRecords('1', formatDay(daysFrom(since, -1)))).find(isIt)
+  const isOfPlan = ({ opid }: PatrolRecord) => (keptVisit(opid).read().dayTaskId ?? dayTaskId) === dayTaskId
+  const rows = await ownRecords('1', formatDay(daysFrom(since, -1)))
+  return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
 }
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>) {
   return (await ownRecords('2', intime?.slice(0, 10) ?? getNowDate())).some(row => row.opid === opId)
@@ -82,7 +85,7 @@ export async function openDangers(recordTower: string, pageSize: number) {
   })
   const refusal = refusedInWords(answer)
   if (!refusal) return asList(answer.t?.list)
-  // else a tower would pass for sound
+  // taken for an empty list, a refusal would make the tower look sound
   showToastTop(refusal)
   throw new RequestFailed(url, 200)
 }

@@ -25,7 +25,7 @@ export async function ddShare_xunshi(opid?: string) {
     url: '/xunshi/getShareInfoFromServer',
     params: { opid },
   })
-  // a refusal is a record too
+  // a refusal arrives as a record too, without these members
   if (!patrol.lineName && !patrol.url) return showToastTop('分享失败，请联系管理员')
   const picture = patrol.filepath ? context.serverStaticUrl + patrol.filepath : ''
   const values = {

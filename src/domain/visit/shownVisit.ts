@@ -20,9 +20,9 @@ export interface ShownVisit {
   state: {
     item: { towerName?: string; opId?: string; opusername?: string }
     inRange: boolean
-    /** Why not; empty until the first test. */
+    /** Why he is not in range; empty until the first test. */
     outside: string
-    /** It never will be, as the tower has no place; the page says so. */
+    /** Said where he never will be, as the tower has no coordinates. */
     nowhere?: string
     withPhoto: boolean
     outWithPhoto?: boolean
@@ -30,7 +30,7 @@ export interface ShownVisit {
     qiandaoPic: string
     lacks?: { baseData: boolean; record: boolean }
   }
-  /** It is kept on the phone, and misses no network. */
+  /** The visit is kept on the phone, and needs no network. */
   local?: boolean
   units: ShownUnits
   checkIn?: { running: boolean; locked?: boolean }

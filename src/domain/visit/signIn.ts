@@ -19,15 +19,15 @@ export interface SignInAnswer {
   major?: string | number
 }
 export interface SignInMemory {
-  /** A check-in was sent then, and got no answer. */
+  /** When a check-in was sent that got no answer. */
   unanswered?: Date
 }
 interface SignInOptions {
-  /** Titles of what may have to be said: at the position and the distance, at a refusal, at a lost connection. */
+  /** Titles of the alerts: about position and distance, about a refusal, about a lost connection. */
   titles: [near: string, refused: string, lost: string]
   object: () => Params
   fields: (at: Position) => Params
-  /** The watermark's lines when the check-in takes a photo; nothing when it takes none. */
+  /** The lines of the watermark; nothing where the check-in takes no photo. */
   photo: (at: Position) => string[] | undefined
   /**
    * The record the server has already opened for this visit, asked for when a check-in at that time got no answer, and
@@ -84,8 +84,8 @@ export function signIn(options: SignInOptions) {
     if (!answer) return
     memory.unanswered = undefined
     if (!ok(answer, '0') || !answer.t?.opid) {
-      const mine = await options.existing?.(since).catch(() => undefined)
-      if (mine) return succeed(mine, at)
+      const opened = await options.existing?.(since).catch(() => undefined)
+      if (opened) return succeed(opened, at)
       state.locked = !!options.lockedByRefusal
       return void alert(refused, answer.flag || '签到失败，请稍后再试！')
     }
@@ -103,14 +103,14 @@ export function signIn(options: SignInOptions) {
     try {
       // the camera may have been open for longer than the overlay around it lasts
       const answer = await busy(wait, 60_000, () => awaited(upload<Answer<SignInAnswer>>({ url, file, fields })))
-      // answered, it has served: a refused check-in wants a new picture
+      // the answer has come: also after a refusal the next check-in wants a new photo
       shot = undefined
       void deleteFileByPath(file)
       return answer
     } catch (failure) {
       state.photo = ''
       const reason = whyNotSent(failure)
-      // one that is too large, or cannot be read any more, would fail for ever
+      // a photo that is too large, or cannot be read any more, would fail for ever
       if (reason && !isLoggedOut(failure)) {
         shot = undefined
         void deleteFileByPath(file)

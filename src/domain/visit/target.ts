@@ -56,14 +56,14 @@ export interface CheckInTarget extends Tower, SignInMemory {
   scribblings?: PendingNote[]
 }
 
-/** The user's patrol here is over. One that a colleague has finished, which names no record, leaves his own to be made. */
+/** The user's patrol here is over. A row without a record was finished by a colleague: the user can still patrol. */
 export const isFinished = ({ opId, opstatus }: CheckInTarget) => !!opId && String(opstatus) === '2'
 
 /** A tower or a channel in a list of what is to be patrolled. */
 export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */
   objType?: string | number
-  /** A channel's, where the list does not call it as it calls a tower. */
+  /** The name of a channel, where the list does not have it in `towerName`. */
   name?: string
   /** "-1" a daily patrol, "4" a special one, else a planned one. */
   workType?: string | number

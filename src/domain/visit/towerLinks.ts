@@ -80,15 +80,7 @@ export async function gotoSSJReport(tower: CheckInTarget, note: Partial<PendingN
   const qtSource = String(tower.major ?? '')
   const qtSourceStr = { 1: '专业巡视', 2: '专项巡视' }[qtSource]
   const place = { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo }
-  const item_detail = {
-    ...note,
-    ...place,
-    xsopId: tower.opId,
-    qtSource,
-    qtSourceStr,
-    show,
-  }
-  goto('olvuScribblingsForm', { item_detail })
+  goto('olvuScribblingsForm', { item_detail: { ...note, ...place, xsopId: tower.opId, qtSource, qtSourceStr, show } })
 }
 
 /** What applies at a tower that lies in a special control area. */

@@ -27,10 +27,10 @@ interface VisitParts extends PhotoParts {
  * `arrival` and `checkOut`; `modules/patrol/visit/qianDao.ts` has all of it.
  */
 export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: staySeconds, ...photos }: VisitParts) {
-  // before the check-in there is no record to keep the remark with; one of an earlier day is of no use today
+  // before the check-in the remark is kept under user, tower and day, as there is no record yet
   const onTheWay = keptVisit(`${context.user.id}/${item.id}/${getNowDate()}`)
   const kept = () => (item.opId ? keptVisit(item.opId) : onTheWay)
-  const remembered = () => kept().read().remark ?? onTheWay.read().remark ?? ''
+  const keptRemark = () => kept().read().remark ?? onTheWay.read().remark ?? ''
   const state = reactive({
     item,
     currentPosition: undefined as Position | undefined,
@@ -40,14 +40,14 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     /** A check-in by hand takes a photo. */
     withPhoto: true,
     inRange: false,
-    /** Why not, once that has been asked. */
+    /** Why he is not in range, once that has been asked. */
     outside: '',
     staySeconds: 0,
     /** The check-out takes a photo; nothing until the server has said. */
     outWithPhoto: undefined as boolean | undefined,
     /** The clips that the record had when the page opened. */
     clips: [] as RecordFile[],
-    remark: remembered(),
+    remark: keptRemark(),
     /** What could not be had, though the visit can go on without it. */
     lacks: { baseData: false, record: false },
   })
@@ -62,16 +62,16 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
 
   /** The check-in has opened a record, or found the one that was begun before. */
   async function begin(record: Pick<CheckInTarget, 'opId' | 'intime' | 'major'>, at: Position, dayTaskId: string) {
-    // the list that the user returns to shows the same tower, and has to know that he is the one who is there
+    // the list that the user returns to shows this very record: it has to say that the patrol is his
     Object.assign(state.item, { ...record, opstatus: '1', ismyflag: '1' })
     state.currentPosition = at
-    state.remark ||= remembered()
-    // it belongs to this record from now on, and to no other visit of the same tower
+    state.remark ||= keptRemark()
+    // from now on the remark belongs to this record, and to no other visit of the same tower
     onTheWay.forget()
     kept().change({ addr: at.addr, dayTaskId, remark: state.remark })
     await units.uploadPicForBeforeQianDao()
   }
-  // what has been typed outlives the page, until the check-out has taken it along
+  // the remark is kept when the page is closed, until the check-out has sent it
   watch(
     () => state.remark,
     remark => kept().change({ remark }),
@@ -107,7 +107,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     if (!loading.ready) await busy('加载中...', 60_000, loading.again).catch(() => {})
     return loading.ready
   }
-  // no poll runs for a visit that is taken up again, and its photos want the address too
+  // the photos name an address; for a visit that is continued no range test brings a position
   if (item.opId && !readonly()) {
     getPosition(true).then(
       at => (state.currentPosition = at),

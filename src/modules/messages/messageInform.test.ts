@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { askedAll, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
 import { sendPush } from '../../../demo/messages/messages'
 import { messageInformCtrl } from './messageInform'
+import { repeatedTitles } from './messageList'
 import { marked } from './push'
 
 test('messages read on the way do not make the next page skip others', async () => {
@@ -17,6 +18,17 @@ test('messages read on the way do not make the next page skip others', async () 
   await unread.loadMore()
   expect(new Set(unread.rows.map(row => row.id)).size).toBe(20)
   expect(unread.more).toBe(false)
+})
+
+test('a title that several messages have tells none of them apart', async () => {
+  sendPush(client.world, signIn(), { title: '停电通知' })
+  const { unread } = openScreen(messageInformCtrl).ctrl
+  await settled()
+  const repeats = repeatedTitles(unread)
+  expect(unread.rows.slice(0, 2).map(row => [row.title, repeats(row)])).toEqual([
+    ['停电通知', false],
+    ['待签名提醒', true],
+  ])
 })
 
 test('all are marked as read at once, only when there are unread ones on the screen', async () => {

@@ -34,13 +34,16 @@ export function messageInformCtrl() {
   )
 
   const reload = () => (tab.value === 2 ? modules : unread).refresh()
-  function show(next: number) {
-    tab.value = context.type = next
+  function show(shown: number) {
+    tab.value = shown
+    context.type = shown
     return reload()
   }
   void show(tab.value)
-  // how many are unread has changed while one of them was open; the unread ones stand as they were left
-  onShown(() => tab.value === 2 && void modules.refresh())
+  // after a message has been opened the counts of its module have changed; the list of unread ones stays as it was left
+  onShown(() => {
+    if (tab.value === 2) void modules.refresh()
+  })
 
   async function readAll() {
     if (!unread.rows.length) return showToastTop('没有可操作的消息')

@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { context } from '@/core/context'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -9,9 +10,10 @@ const pageNum = 15
 export function messageList(which: { receiveStatus: '0' } | { modulesId: string }, options = {}) {
   const list: PagedListOf<SysPushSendRef> = pagedList<SysPushSendRef>(
     async pageNo => {
-      // messages read in the meantime are gone from the server's unread ones: the next page begins that much earlier
-      const begun = 'modulesId' in which ? Infinity : Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
-      const page = await serverPage<SysPushSendRef>(Math.min(pageNo, begun), {
+      // messages that were read meanwhile are no longer among the server's unread ones: the next page begins earlier
+      const firstMissing = Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
+      const nextPage = 'modulesId' in which ? pageNo : Math.min(pageNo, firstMissing)
+      const page = await serverPage<SysPushSendRef>(nextPage, {
         method: 'post',
         url: '/findSysPushSendRefList',
         params: { receive: context.user.id, ...which },
@@ -24,4 +26,10 @@ export function messageList(which: { receiveStatus: '0' } | { modulesId: string 
     { key: row => row.id, ...options },
   )
   return list
+}
+
+/** Whether other messages of a list have the same title: "待签名提醒" says nothing where each row begins with it. */
+export function repeatedTitles(list: PagedListOf<SysPushSendRef>) {
+  const titles = computed(() => list.rows.map(message => message.title))
+  return ({ title }: SysPushSendRef) => titles.value.indexOf(title) !== titles.value.lastIndexOf(title)
 }

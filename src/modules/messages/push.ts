@@ -43,7 +43,7 @@ function readRecord(data: unknown): SysPushSendRef | undefined {
 }
 export const isUnread = ({ receiveStatus }: SysPushSendRef) => !['1', '2'].includes(String(receiveStatus))
 
-/** Sets a message to "1" read or "2" dealt with; one that is either never changes again. */
+/** Sets an unread message to "1" read or "2" dealt with; after that it never changes again. */
 export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
   if (!isUnread(record)) return
   const { id, contentId, pushId, objectId, receive, receiveType } = record
@@ -56,7 +56,7 @@ export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
 async function openBusiness(record: SysPushSendRef) {
   const { id, objectId, objectStatus, sendType, urlApp } = record
   const params = { objectId, objectStatus, messageId: id }
-  // covered: a second tap would open the record twice, and a late answer over what the user has gone on to
+  // the screen is covered: a second tap would open the record twice, a late answer would open it over another screen
   const answer = await loading(() => http({ method: 'post', url: '/fenraDundian/statusContrast', params }))
   if (!ok(answer, '1')) {
     toast(answer.flag ?? '', 'middle')
@@ -66,7 +66,7 @@ async function openBusiness(record: SysPushSendRef) {
   // the guarding screens take their task under a name of its own
   const item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
   gotoNamed(urlApp, { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail })
-  // a screen that this version does not have was not read
+  // a message whose screen this version lacks has not been read
   if (hasState(urlApp)) await marked(record, '1')
 }
 
@@ -76,29 +76,19 @@ onLogout(() => {
   session.abort()
   session = new AbortController()
 })
-/** The phone's push channel stays bound to a user who has left, and his notifications stay in its tray. */
+/** After a logout the phone still receives the former user's messages, and has his notifications in its tray. */
 const isMine = ({ receive }: SysPushSendRef) =>
   !!context.user.id && String(receive ?? context.user.id) === String(context.user.id)
 
 /** A colleague's invitation to a video call names the call's record and the screen it was started from. */
 const isInvitation = ({ urlApp }: SysPushSendRef) => urlApp === 'videoChat'
 async function answerCall({ objectId, content }: SysPushSendRef) {
-  if (
-    !(await confirm('视频通话', content || '同事邀请您视频通话', {
-      ok: '接听',
-      cancel: '拒绝',
-      signal: session.signal,
-    }))
-  )
-    return
-  const params = { id: objectId }
-  const { t: call } = await loading(() =>
-    http<{ id: string; status: string | number; formUser: string }>({
-      method: 'post',
-      url: '/im/getSysImRecord',
-      params,
-    }),
-  )
+  const buttons = { ok: '接听', cancel: '拒绝' }
+  const accepts = await confirm('视频通话', content || '同事邀请您视频通话', { ...buttons, signal: session.signal })
+  if (!accepts) return
+  type Call = { id: string; status: string | number; formUser: string }
+  const request = { method: 'post', url: '/im/getSysImRecord', params: { id: objectId } } as const
+  const { t: call } = await loading(() => http<Call>(request))
   const status = String(call?.status)
   if (status !== '1') return showToastTop(status === '2' ? '聊天进行中' : '对方已关闭')
   void openVideoIM(context.user.id, call.formUser, objectId)

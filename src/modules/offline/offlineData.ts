@@ -35,7 +35,7 @@ declare module '@/core/context' {
     towerOfflineFlag?: boolean
     /** False while today's task towers have just been refreshed. */
     canUpdateTaskFlag?: boolean
-    /** When they, or what an earlier client has left unsent, last came to the user's rows. */
+    /** When today's task towers, or rows of an earlier release, were last stored. */
     rowsStoredAt?: number
   }
 }
@@ -54,7 +54,7 @@ async function checkOfflineDbTable() {
  * had then is tried again by the next start.
  */
 export async function afterLogin() {
-  // a database that cannot be opened has said so
+  // the user has been told of a database that cannot be opened
   const opened = await checkOfflineDbTable().then(
     () => true,
     () => false,
@@ -68,18 +68,18 @@ export async function afterLogin() {
 async function loginData() {
   const login = thisLogin()
   if (isOffLine() || setting('offlineDataLogin') === login) return
-  let all = true
-  for (const fetched of [offlineTowerData, haveBaseData, riskLibrary]) {
-    if (!(await fetched())) all = false
+  let isComplete = true
+  for (const fetchPart of [offlineTowerData, haveBaseData, riskLibrary]) {
+    if (!(await fetchPart())) isComplete = false
     if (thisLogin() !== login) return
   }
-  if (all) saveSetting('offlineDataLogin', login)
+  if (isComplete) saveSetting('offlineDataLogin', login)
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
 /** A province's phones only fly offline, and report nothing. */
 const riskLibrary = async () => isProvincial() || (await haveLibrary()) || unasked(downloadRiskLibrary(unwatched()))
 
-/** False when it did not come. Nobody has asked for it, so only trouble with the phone itself is worth a word. */
+/** False when it did not come. The user has not asked for it, and is told of trouble with the phone itself only. */
 async function unasked(download: Promise<unknown>) {
   try {
     await download
@@ -102,12 +102,12 @@ async function offlineTowerData() {
 }
 
 const refreshPause = 100_000
-/** Refreshes the user's task towers of today; at most once in 100 seconds. */
+/** Refreshes the user's task towers of today, at most once in 100 seconds. */
 export async function updateTask() {
   if (context.canUpdateTaskFlag === false) return
   context.canUpdateTaskFlag = false
   setTimeout(() => (context.canUpdateTaskFlag = true), refreshPause)
-  // every photo ends with a return to the client: without signal each would tell that the tasks did not come
+  // each photo ends with a return to the client: without signal, each would be followed by a failure to be told
   await refreshTasks({ quiet: isOffLine() })
 }
 /** What fails is tried again the next time. */
@@ -133,7 +133,7 @@ export async function refreshTasks({ quiet = false } = {}) {
 
 /** How many records that the user has made without signal wait for their upload, by the screen that sends them. */
 export async function recordsWaiting() {
-  // a pilot makes these too, and has no upload of patrols in his menu
+  // spot visits go up in the data centre: pilots make them too, and have no upload of patrols in their menu
   const spots = await visits.count(waitingSpotVisits())
   return {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,

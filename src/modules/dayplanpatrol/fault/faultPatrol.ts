@@ -45,12 +45,12 @@ export function faultPatrolCtrl(params: FaultParams) {
   })
   const { photos } = draft
 
-  // until it is known what was saved there is no form: its blanks would be saved over it
+  // the form opens only when the saved findings are known: else its blanks would be saved over them
   const state = loadOnce(async () => {
     saved = await store.load()
     draft.open(name)
     await draft.ready()
-    // those that went up before a save broke off are among the stored ones now
+    // photos that went up before a save broke off are among the stored ones now
     photos.photos = photos.photos.filter(photo => !photo.sent)
     for (const photo of photos.photos.filter(isStored)) {
       // the server keeps it: only the phone's copy goes
@@ -60,9 +60,9 @@ export function faultPatrolCtrl(params: FaultParams) {
     await photos.showStored(saved.photos)
   })
 
-  /** One whose answer got lost may be there under its own name. */
+  /** The answer to its upload got lost, but the server lists its file. */
   const isStored = ({ unsure, file }: Photo) =>
-    unsure && saved.photos.some(one => 'preview' in one && one.preview.endsWith(file.split('/').pop()!))
+    unsure && saved.photos.some(photo => 'preview' in photo && photo.preview.endsWith(file.split('/').pop()!))
 
   async function chooseTower({ towers: chosen, faultFound }: Findings): Promise<Place | undefined> {
     let listed: LineTower[] = []
@@ -105,9 +105,8 @@ export function faultPatrolCtrl(params: FaultParams) {
     lookUp: repeatable,
     async send(type: SaveType) {
       const load = async () => findings(await store.load())
-      return (
-        (await renew(draft.form, { load, fields: () => fields })) && store.save(draft.form, photos, type, startTimeStr)
-      )
+      if (!(await renew(draft.form, { load, fields: () => fields }))) return false
+      return store.save(draft.form, photos, type, startTimeStr)
     },
   })
 

@@ -72,14 +72,14 @@ export type SaveType = '1' | '2'
 
 /** Where the patrol of one order is kept: on the server, or in the phone's database. */
 export interface FaultStore {
-  /** Fails where the server refuses, which the user has been told. */
+  /** Throws when the server refuses; the user has then been told. */
   load(): Promise<Patrol>
   /** The towers of the fault's line whose number holds the text. */
   towers(pageNo: number, search: string): Promise<Page<LineTower> | Refusal>
   /** What is said when there are none. */
   noTowers: string
   photos: PhoneOptions<Photo>
-  /** Keeps the findings with the new photos; false when it could not, and has said why. */
+  /** Saves the findings with the new photos; false when it could not, and the user has been told why. */
   save(findings: Findings, photos: PhotoListOf, saveType: SaveType, startTimeStr: string): Promise<boolean>
 }
 

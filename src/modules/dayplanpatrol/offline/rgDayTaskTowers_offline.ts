@@ -24,7 +24,7 @@ async function towersOf(plan: PlanRow) {
   const day_task_id = plan.id
   const made = await visits.all({ ...myVisits(), day_task_id })
   return (await planTowers.all({ day_task_id, user_id: context.user.id })).map(tower => {
-    const visit = made.findLast(one => one.opobjid === tower.tower_id)
+    const visit = made.findLast(({ opobjid }) => opobjid === tower.tower_id)
     return {
       ...tower,
       towerNo: tower.tower_no,
@@ -40,8 +40,8 @@ async function towersOf(plan: PlanRow) {
     }
   })
 }
-type Read = Awaited<ReturnType<typeof towersOf>>[number]
-export type PlanTowerItem = Pick<Read, 'id' | 'tower_id' | 'dayTaskId'> & Partial<Read>
+type PlanTowerRow = Awaited<ReturnType<typeof towersOf>>[number]
+export type PlanTowerItem = Pick<PlanTowerRow, 'id' | 'tower_id' | 'dayTaskId'> & Partial<PlanTowerRow>
 
 export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   const limit = () => context.rgshTowerDistance!
@@ -57,9 +57,9 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
     // one fix serves all pages, or rows would change places between them
     if (pageNo === 1) at = await getPosition().catch(() => undefined)
-    const found = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
-    const rows = await withDangers(found.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
-    return { rows, more: found.length > pageNo * pageSize }
+    const matches = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
+    const rows = await withDangers(matches.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
+    return { rows, more: matches.length > pageNo * pageSize }
   }
   async function showSetting() {
     const chosen = await pick('', limits, limitText)

@@ -24,18 +24,23 @@ async function jxpzFlag() {
   return String(setting('jxpzFlag_setting')) === '1'
 }
 
-/** The parts that the company wants photographed, in its order; of several choices of its own, the last. */
+/** The parts that the company wants photographed, in its order. Of several lists the last holds. */
 async function partUnits(required: boolean, inFront: () => boolean) {
   const own = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
   const parts = (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
   const units = unitsNamed(parts, own ? own.value : await companyConfig('olvu_xunshi_zy'))
   if (units.length) return units.map(unit => ({ ...unit, required: required ? '1' : '0', beforeQiandao: '0' }))
-  // who has left the page meanwhile would be led back a screen too far
+  // when the user has left the page meanwhile, `back` would close another screen
   if (!inFront()) return
   void alert('温馨提示', '检测到您未下载系统数据,不能进行签到,请在有网情况下进行下载！')
   back()
 }
 
+/** "1" the tower's body, "2" the corridor. */
+function patrolledPart(planType: string) {
+  if (isTowerBodyPlan(planType)) return '1'
+  return isCorridorPlan(planType) ? '2' : ''
+}
 function recordColumns(tower: PlanTowerItem) {
   const { planType = '', towerNo, opstatus } = tower
   const normal = ['1', '5'].includes(planType)
@@ -50,7 +55,7 @@ function recordColumns(tower: PlanTowerItem) {
     major: '1',
     op_type: normal ? '1' : '2',
     from_opid: normal ? '' : tower.type,
-    daota: isTowerBodyPlan(planType) ? '1' : isCorridorPlan(planType) ? '2' : '',
+    daota: patrolledPart(planType),
     in_sheng: checked ? '1' : '',
     in_jd_baidu: checked ? tower.longitude_gps : '',
     in_wd_baidu: checked ? tower.latitude_gps : '',

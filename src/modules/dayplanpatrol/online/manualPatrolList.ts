@@ -36,7 +36,7 @@ export function manualPatrolCtrl() {
   const kind = shallowRef<(typeof kinds)[number]>()
 
   async function gotoManualTourType() {
-    const chosen = await pick('选择人工巡视计划类型', kinds, one => one.text)
+    const chosen = await pick('选择人工巡视计划类型', kinds, ({ text }) => text)
     if (chosen) kind.value = chosen
     return !!chosen
   }
@@ -60,7 +60,7 @@ export function manualPatrolCtrl() {
     row: plan => ({
       title: nameOf(plan),
       right: `${towersDone(plan)}/${plan.planTowerNums ?? 0}基`,
-      tone: towersLeft(plan) ? 'warn' : 'good',
+      tone: towersLeft(plan) ? undefined : 'good',
       lines: [plan.optime && `计划日期：${spokenTime(String(plan.optime).slice(0, 10))}`, plan.officeName],
     }),
     open(plan, tab) {

@@ -29,7 +29,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     onTheWay: true,
     named: true,
     choose(catalogue, choice) {
-      // the unit for feedback on problems would demand a photo of a problem at every sound tower
+      // every unit may be required here, but a sound tower has nothing to photograph for the feedback on problems
       const parts = catalogue.filter(unit => String(unit.value) !== '-1')
       return chooseUnits(parts, choice).map(unit => ({ ...unit, required: everyUnit ? '1' : '0' }))
     },
@@ -44,7 +44,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     missing: () => [everyUnit && missingPhoto(visit, { title: '温馨提示', text: '您还有部件未进行拍照！' })],
     fields: () => ({ major: tower.major, intime: tower.intime, remark: state.remark }),
     photo: true,
-    // the lists below show the same plan
+    // the lists that this page was opened from show this very record
     done: () => (plan.cTowerNums = towersDone(plan) + 1),
   })
 
@@ -57,15 +57,15 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
       ),
   )
 
-  // the tower's problems come with the plan's list alone, in which the one he stands at is among the first
+  // only the plan's list brings the tower's problems; it begins with the nearest towers, and so with this one
   let reporting = false
   onShown(async () => {
     if (!reporting) return
     reporting = false
     const opstatus = visit.finished() ? '2' : '1'
     const page = await towersPage(1, { plan, opstatus, near: await getPosition(true), pageNum: 10 })
-    const fresh = 'rows' in page && page.rows.find(one => one.id === tower.id)
-    if (fresh) tower.dangers = fresh.dangers
+    const row = 'rows' in page && page.rows.find(({ id }) => id === tower.id)
+    if (row) tower.dangers = row.dangers
   })
 
   return {

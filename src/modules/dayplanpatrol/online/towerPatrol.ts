@@ -3,7 +3,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
-import { gotoDefectsReport } from './problems'
+import { gotoDefectsReport, hasQX } from './problems'
 import { type DayPlan, nameOf, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
 
 declare module '@/core/context' {
@@ -17,18 +17,24 @@ export interface TowerPatrolParams {
   item: DayPlan
 }
 
-/** There is no word for what has not begun. */
+/** Where the patrol of a tower stands, without a word where none has begun. */
 function standing({ opId, opstatus }: PlanTower, tab: string) {
   if (tab === '2' || String(opstatus) === '2') return '已完成'
   return opId && '巡视中'
 }
+
+/** What is wrong at the tower stands below, line by line: only a sound one needs a word. */
+const about = (tower: PlanTower, tab: string) =>
+  [standing(tower, tab), `地形：${tower.towerLandformStr || '未知'}`, hasQX(tower) === '0' && '健康']
+    .filter(Boolean)
+    .join('　')
 
 /** The towers of one day plan, as the server lists them for where the user stands. */
 export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   context.towerPatrolType ??= '1'
   let opening = true
   onShown(() => (opening = true))
-  /** Further pages keep the place and the size of the first: else towers would come twice or not at all. */
+  /** All pages are asked for with the place and the size of the first: else towers would come twice or not at all. */
   let first: { pageNum: number; near: Promise<Position> }
 
   function gotoQianDao(tower: PlanTower) {
@@ -60,7 +66,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       title: tower.towerName,
       right: tower.distance,
       tone: 'main',
-      lines: [[standing(tower, tab), `地形：${tower.towerLandformStr || '未知'}`].filter(Boolean).join('　')],
+      lines: [about(tower, tab)],
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [

@@ -30,11 +30,11 @@ export function visitClips(item: { opId?: string }) {
 
   const video = once(async () => {
     if (!item.opId) return alert('巡视', '请先签到再进行操作')
-    // the phone's camera answers as one that failed when it is closed
+    // a camera that is closed without a clip answers as if it had failed
     const filmed = await filmClip().catch(() => undefined)
     if (!filmed) return
     const clip = await list.put(filmed.fullPath, { cover: filmed.picPath })
-    // with a poor signal the clip can wait; the user need not
+    // with a poor signal the user can go on, and the clip is sent later
     const stop = new AbortController()
     const send = () => list.send({ signal: stop.signal })
     await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())

@@ -11,7 +11,7 @@ type Stored = { status?: string | number; profile?: string } | undefined
 
 /** Sends the search for a fault, photos first. */
 export async function sendFaultPatrol(id: string, run: Sending, refused: () => void) {
-  const order = (await ordersToUpload()).find(one => one.id === id)
+  const order = (await ordersToUpload()).find(waiting => waiting.id === id)
   if (!order) return true
   const photos = (await patrolPhotos(id)).filter(photo => !photo.sent)
   const steps = photos.map(({ id: photoId, file_name: imgName, file_path: filePath = '' }): FileStep => {
@@ -44,7 +44,7 @@ export async function sendFaultPatrol(id: string, run: Sending, refused: () => v
     request: { method: 'post', url: '/faultPatrol/saveDate', params },
     accepted: answer => ok(answer, '1'),
     async lookUp() {
-      // the order itself was there before: only its state and its words tell that it is this search
+      // the server has had the order all along: its state and its words tell whether this search has arrived
       const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
       return String(t?.status) === '3' && t?.profile === order.profile
     },

@@ -9,8 +9,10 @@ import { uploadRun } from '@/kit/upload/uploadRun'
 import { sendVisit } from './visitUpload'
 
 const loadMyRecord = () => visits.all(waitingVisits(), { order: 'intime, rowid' })
-const kindOf = ({ sspflag, daota }: LocalVisit) =>
-  sspflag === 'tdfile' || daota === '2' ? '通道巡视' : sspflag === '1' ? '随手拍' : '杆塔巡视'
+function kindOf({ sspflag, daota }: LocalVisit) {
+  if (sspflag === 'tdfile' || daota === '2') return '通道巡视'
+  return sspflag === '1' ? '随手拍' : '杆塔巡视'
+}
 
 /** The visits that the user has finished without signal, and their way to the server. */
 export const rgMyXunshiRecordOfflineCtrl = () =>
@@ -54,7 +56,8 @@ async function upload(chosen: LocalVisit[]) {
 }
 /** The problems that were found on the way have an upload of their own. */
 async function tellSuccess() {
-  const [title, text] = ['巡视记录', '巡视记录上传成功']
+  const title = '巡视记录'
+  const text = '巡视记录上传成功'
   const count = await dangersWaiting()
   if (!count) return alert(title, text)
   const emphasis = `还有${count}条风险记录待上传，请在“离线数据”中上传。`

@@ -21,8 +21,8 @@ import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
 /**
- * Sends a visit files first: its photos, the files of its tower's problems, and then itself with those problems. It has
- * room for a few of their columns only, so they stay on the phone until their own upload has sent them whole.
+ * Sends a visit: first its photos and the files of its tower's problems, then the visit with those problems. It takes
+ * only a few of their columns along, so they stay on the phone until their own upload has sent them whole.
  */
 export async function sendVisit(opid: string, run: Sending, notTaken: () => void) {
   const visit = await visits.one({ ...waitingVisits(), opid })
@@ -49,20 +49,28 @@ export async function sendVisit(opid: string, run: Sending, notTaken: () => void
   })
 }
 
-/** The user's problems there: those that travel with the visit, and those that their own upload has posted before it was cut. */
+/**
+ * The user's problems at the tower: those that travel with the visit, and those that the server has already, as their
+ * own upload was cut after it had posted them.
+ */
 async function problemsOf(visit: LocalVisit, run: Sending) {
-  const all = await myDangers({ recordTower: visit.opobjid })
-  for (const problem of all) {
-    if (problem.posted || problem.carried || !(await run.found(problem.id, () => hasProblem(problem.id)))) continue
+  const problems = await myDangers({ recordTower: visit.opobjid })
+  for (const problem of problems) {
+    if (problem.posted || problem.carried) continue
+    if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue
     await markDangerPosted(problem.id)
     problem.posted = '1'
   }
-  return { carried: all.filter(problem => !problem.posted), posted: all.filter(problem => problem.posted) }
+  return {
+    carried: problems.filter(problem => !problem.posted),
+    posted: problems.filter(problem => problem.posted),
+  }
 }
 
 // ---- the record ------------------------------------------------------------------------------------------------
 
-const withBlanks = (fields: Params) => Object.fromEntries(Object.entries(fields).map(([name, is]) => [name, is ?? '']))
+const withBlanks = (fields: Params) =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? '']))
 
 const recordFields = (visit: LocalVisit) => ({
   ...visitFields(visit),
@@ -122,7 +130,7 @@ async function getDangerFileList(problems: LocalDanger[], visit: LocalVisit) {
 function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVisit): FileStep {
   const { id, record_id: recordId, filepath = '' } = file
   const { startTimeStr: takeTime = '', SBBJSTR: partname = '' } = problem
-  const what = [`recordId:${recordId};`, `上报时间：${takeTime};`, `图片路径：${filepath};`, `部件id：${partname}';`]
+  const about = [`recordId:${recordId};`, `上报时间：${takeTime};`, `图片路径：${filepath};`, `部件id：${partname}';`]
   return {
     id,
     url: '/manualPatrol/uploadXunshiDangerImages',
@@ -142,7 +150,7 @@ function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVi
     }),
     listed: problemFilesAt(recordId, file.type),
     strikeOff: () => markDangerFileSent(id),
-    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', ['离线人巡上报缺陷错误;', ...what]),
+    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', ['离线人巡上报缺陷错误;', ...about]),
   }
 }
 

@@ -87,12 +87,15 @@ test.each([
   expect(await companyConfig('patrol_app_in')).toBe('1')
 })
 
-test('base data without its risk library is offered again', async () => {
+test('base data from a server without a risk library is done, and the user is told what is missing', async () => {
   answer('GET /danger/getDangerInfoBykeys', () => ({ t: [] }))
   answer('GET /danger/getFengXianShiBie', () => [])
   const section = sectionCalled('基础数据')
   await section.tap()
-  expect({ state: section.state, question: question()?.title }).toEqual({ state: 'ready', question: '下载失败' })
+  expect({ state: section.state, told: question()?.text }).toEqual({
+    state: 'done',
+    told: '基础数据已下载，风险库未更新：服务器未返回风险库',
+  })
 })
 
 test('an order that the server has as patrolled does not wait for an upload; a bare list changes nothing', async () => {

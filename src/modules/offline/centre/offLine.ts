@@ -9,7 +9,7 @@ import { partTypes } from '@/domain/local/acceptance'
 import { faultOrders } from '@/domain/local/faults'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { towerGroups } from '@/domain/local/towerGroups'
-import { downloading } from '@/kit/download/download'
+import { type Download, downloading, DownloadRefused } from '@/kit/download/download'
 import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '../downloads/requests'
 import { uploadSections } from '../uploads/sections'
 import { section, type SectionRules } from './section'
@@ -34,21 +34,23 @@ export function offLineCtrl() {
   return { uploads: uploadSections(), downloads }
 }
 
-/** `count` says how much of it is on the phone already. */
+/** A section that downloads. `count` says how much of it is on the phone already. */
 function download(
   title: string,
   about: string,
   count: () => Promise<number>,
   { work, may }: Pick<SectionRules, 'work' | 'may'>,
 ) {
-  const there = ref(false)
-  const look = async () => void (there.value = (await count()) > 0)
+  const isOnPhone = ref(false)
+  async function look() {
+    isOnPhone.value = (await count()) > 0
+  }
   void look()
   return section({
     title,
-    note: () => (there.value ? `已下载 · ${about}` : about),
-    button: () => (there.value ? '重新下载' : '下载'),
-    idle: () => there.value,
+    note: () => (isOnPhone.value ? `已下载 · ${about}` : about),
+    button: () => (isOnPhone.value ? '重新下载' : '下载'),
+    idle: () => isOnPhone.value,
     may,
     work: () => work().finally(look),
   })
@@ -61,7 +63,22 @@ const otherDataCount = async () => (isProvincial() || (await haveLibrary()) ? ba
 async function gotoOtherData() {
   if (!(await downloading(downloadBaseData))) return false
   // a province's phones only fly offline, and report nothing
-  return isProvincial() || downloading(downloadRiskLibrary, '正在下载风险库，请耐心等待...')
+  return isProvincial() || downloadLibrary()
+}
+/** The base data is on the phone by then: a server that has no risk library to hand out does not undo that. */
+async function downloadLibrary() {
+  let refusal = ''
+  async function download(run: Download) {
+    try {
+      await downloadRiskLibrary(run)
+    } catch (failure) {
+      if (!(failure instanceof DownloadRefused)) throw failure
+      refusal = failure.message
+    }
+  }
+  const done = await downloading(download, '正在下载风险库，请耐心等待...')
+  if (refusal) void alert('风险库', `基础数据已下载，风险库未更新：${refusal}`)
+  return done
 }
 
 const haveDroneParameters = () => !!setting('machineParams_uav')

@@ -17,16 +17,16 @@ export interface SectionRules {
   /** These two may read reactive state. */
   note: () => string
   button: () => string | undefined
-  /** Asked before it counts as working; false ends there. */
+  /** Asks before the work begins; after false it does not. */
   may?: () => Promise<boolean>
-  /** True when it has ended well; else its control is offered again. */
+  /** Answers true when it is done; else its control is offered again. */
   work: () => Promise<boolean | void>
-  /** Nothing waits: its control is there, but calls for nobody. */
+  /** There is nothing to do: its button is there, but does not stand out. */
   idle?: () => boolean
 }
 
 export function section({ title, note, button, may, work, idle = () => false }: SectionRules): Section {
-  const made = reactive({
+  const state = reactive({
     title,
     get note() {
       return note()
@@ -41,13 +41,13 @@ export function section({ title, note, button, may, work, idle = () => false }: 
     tap: once(async () => {
       if (may && !(await may())) return
       let done: boolean | void = false
-      made.state = 'working'
+      state.state = 'working'
       try {
         done = await work()
       } finally {
-        made.state = done ? 'done' : 'ready'
+        state.state = done ? 'done' : 'ready'
       }
     }),
   })
-  return made
+  return state
 }

@@ -14,7 +14,7 @@ export interface Source<Local, Offer> {
   local: (pageNo: number, text: string) => Promise<Page<Local> | Local[]>
   lookOfLocal: (row: Local) => RowLook
   open?: (row: Local) => void
-  /** Without `failed` the database's own words are told. */
+  /** Deletes all that is on the phone. Without `failed` a failure is told in the database's own words. */
   clear: { question: string; run: () => Promise<void>; done: string; failed?: string }
 
   /** What the server offers. */
@@ -24,9 +24,9 @@ export interface Source<Local, Offer> {
   idsOnPhone: () => Promise<string[]>
   /** Why one cannot be downloaded. */
   hindrance?: (offer: Offer) => string | false
-  /** One that is on the phone has a question of its own. */
+  /** What is on the phone already is downloaded again after another question. */
   asksAgain?: boolean
-  /** Answers true when it is stored, and has said so. */
+  /** Answers true when it is stored, and has told the user. */
   download: (offer: Offer) => Promise<boolean>
 }
 
@@ -52,13 +52,16 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
     if ('refused' in page) return page
     last = { page, text }
     const onPhone = new Set(await source.idsOnPhone())
-    const markOf = (id: string) => (!onPhone.has(id) ? 0 : justNow.has(id) ? 1 : 2)
-    const found = page.rows.filter(offer => !search || (search.nameOf(offer) ?? '').includes(text.trim()))
-    return { ...page, rows: found.map(offer => ({ offer, xiazaiflag: markOf(String(source.idOf(offer))) })) }
+    function markOf(id: string): Mark {
+      if (!onPhone.has(id)) return 0
+      return justNow.has(id) ? 1 : 2
+    }
+    const matches = page.rows.filter(offer => !search || (search.nameOf(offer) ?? '').includes(text.trim()))
+    return { ...page, rows: matches.map(offer => ({ offer, xiazaiflag: markOf(String(source.idOf(offer))) })) }
   }
   async function onPhone(pageNo: number, text: string) {
-    const found = await source.local(pageNo, text.trim())
-    const { rows, more } = Array.isArray(found) ? { rows: found, more: false } : found
+    const page = await source.local(pageNo, text.trim())
+    const { rows, more } = Array.isArray(page) ? { rows: page, more: false } : page
     return { rows: rows.map(local => ({ local })), more }
   }
 
@@ -109,7 +112,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
       },
     ],
     buttons: tab => [
-      // a search that finds nothing leaves what there is to clear
+      // also offered when a search finds nothing: it clears all rows, not only those that were found
       tab === '1' &&
         (screen.rows.length > 0 || !!screen.text) && {
           label: '清除',
@@ -139,7 +142,7 @@ export const inTens =
     return { rows, more: rows.length >= pageSize }
   }
 
-/** What the screens of day plans and of supervision plans say alike. */
+/** What the screens of day plans and of supervision plans have in common. */
 export const clearingPlans = {
   question: '确认清除您所有巡视计划的本地数据吗?',
   done: '清除成功！',

@@ -34,7 +34,9 @@ export const offLineDataCtrl = () =>
     hindrance: group => String(group.countTower) === '0' && '暂无可下载的杆塔数据!',
     async download(group) {
       let count = 0
-      const done = await downloading(async run => (count = await downloadTowers(group.id, run)))
+      const done = await downloading(async run => {
+        count = await downloadTowers(group.id, run)
+      })
       if (done) showToastTop(count ? `下载完成，共${count}基杆塔` : '暂无可下载的杆塔数据!')
       return count > 0
     },

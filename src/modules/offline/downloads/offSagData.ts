@@ -74,7 +74,9 @@ export const offSagDataCtrl = () =>
     asksAgain: true,
     async download(line) {
       let bare = 0
-      const done = await downloading(async run => (bare = await downloadDesignSags(line, run)))
+      const done = await downloading(async run => {
+        bare = await downloadDesignSags(line, run)
+      })
       if (done) void alert('提示', bare ? `下载完成！其中 ${bare} 档缺少设计弧垂，无法判定。` : '下载完成！')
       return done
     },

@@ -15,11 +15,11 @@ import { type GroupTower, storeTowers } from '@/domain/local/towers'
 import { DownloadRefused, listOf, listsOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
 import { wordsOf } from '@/kit/list/serverPage'
 
-// Each download: its request, what is made sure of its answer, and where that goes. The base data's is in domain/.
+// Each download: its request, how its answer is checked, and where it is stored. That of the base data is in domain/.
 
 /** A large group takes its time on a weak signal, and the user can cancel. */
 const towersTimeout = 480_000
-/** The towers of a work group; answers how many came. None at all leave the old ones. */
+/** Downloads the towers of a work group; answers how many came. An empty answer leaves the old towers. */
 export async function downloadTowers(unitid: string, run = unwatched()) {
   const url = '/offline/getTowerByOffice'
   const sent = await run.ask<GroupTower[] | ''>({ method: 'get', url, params: { unitid }, timeout: towersTimeout })

@@ -73,24 +73,24 @@ async function flightPlans(pageNo: number) {
       params: { planType, taskstatus, current: context.user.id, ...category },
       success: '1',
       paging: whileFull(10, { names: ['pageNo'] }),
-    }).then(page =>
-      'refused' in page
-        ? page
-        : { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) },
-    )
+    }).then(page => {
+      if ('refused' in page) return page
+      return { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) }
+    })
   const answers = await Promise.all(['0', '1'].flatMap(state => planTypes['2'].map(type => ask(type, state))))
-  // a list that has nothing may say so by a refusal
+  // for an empty list a server may answer a refusal
   const pages = answers.filter(page => 'rows' in page)
   return pages.length ? { rows: pages.flatMap(page => page.rows), more: pages.some(page => page.more) } : answers[0]
 }
 
 function sayWhichTable(failure: unknown) {
   if (!(failure instanceof DatabaseFailed) || isFull(failure.message)) throw failure
-  const said = {
+  const messages = {
     [planTowers.name]: 'WH_TASK_DAY_TOWERS下载异常！',
     [routes.name]: `uav_auto_flight_tower 下载异常！${failure.message}`,
     [routePoints.name]: 'uav_auto_flight_point下载异常！',
   }
-  showToastTop(said[/^INSERT INTO (\w+)/.exec(failure.sql ?? '')?.[1] ?? ''] ?? failure.message)
+  const tableName = /^INSERT INTO (\w+)/.exec(failure.sql ?? '')?.[1] ?? ''
+  showToastTop(messages[tableName] ?? failure.message)
   return false
 }

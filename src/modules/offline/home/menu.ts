@@ -43,7 +43,7 @@ export interface Entry {
   heading?: string
 }
 /** Entries that stand together below a heading of their own. */
-const headed = (heading: string, entries: Entry[]) => entries.map(one => ({ ...one, heading }))
+const headed = (heading: string, entries: Entry[]) => entries.map(entry => ({ ...entry, heading }))
 const entry = <Name extends StateName>(
   name: string,
   icon: string,
@@ -131,8 +131,8 @@ const sections = [
 
 export function menuOf(group: Group) {
   const works: Work[] = groups[group]
-  const shown = (one: Entry) => one.works.some(work => works.includes(work)) && hasState(one.state)
-  // the patrol model says how a day begins; the other way stays, as tasks may not have reached the phone in time
+  const shown = (entry: Entry) => entry.works.some(work => works.includes(work)) && hasState(entry.state)
+  // the patrol model says which patrol stands first. The other one stays: tasks may not have reached the phone in time
   const first = patrolModel()?.zhouqiByTask ? taskTowers : nearTowers
   const isFirst = ({ name }: Entry) => Number(name === first.name)
   const inOrder = (a: Entry, b: Entry) => isFirst(b) - isFirst(a)

@@ -45,7 +45,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     const records = await recordsWaiting()
     unsent.value = Object.values(records).some(Boolean)
-    // nobody is reminded of these when he leaves, but they wait all the same
+    // acceptance defects count in the menu, but leaving is no reason to remind of them
     waiting.value = { ...records, myDangerRecord_offline: (await keptYsDefects()).length }
   }
   void opened()
@@ -53,7 +53,9 @@ export function offlineIndexCtrl() {
   // at a start this screen opens before today's tasks have come
   watch(() => context.rowsStoredAt, recount)
 
-  const showPage = (page: number) => void (context.myActiveSlide_offline = page)
+  function showPage(page: number) {
+    context.myActiveSlide_offline = page
+  }
   /** 1 turns a page on, anything else one back. */
   function turn(flag: number) {
     if (!paged.value) return showPage(flag)
@@ -76,8 +78,11 @@ export function offlineIndexCtrl() {
     if (stack.length < 2) return showToastTop('网络尚未恢复，暂时不能退出离线模式')
     back()
   }
-  // the arrow and the back key are exits too: else the online screens would be worked with the mode still on
-  beforeLeaving(() => !(isOffLine() && hasSignal()) || offerToQuit().then(() => false))
+  // the arrow and the back key are exits too: the online screens must not be used with the offline mode still on
+  beforeLeaving(() => {
+    if (!isOffLine() || !hasSignal()) return true
+    return offerToQuit().then(() => false)
+  })
 
   /** What an entry has to be opened for. */
   const due = ({ state }: Entry) => (state === taskTowers.state ? count.value : (waiting.value[state] ?? 0))
@@ -90,7 +95,9 @@ export function offlineIndexCtrl() {
     unsent,
     due,
     sections: computed(() =>
-      paged.value ? [menu.value[context.myActiveSlide_offline ?? 0]] : menu.value.filter(one => one.entries.length),
+      paged.value
+        ? [menu.value[context.myActiveSlide_offline ?? 0]]
+        : menu.value.filter(({ entries }) => entries.length),
     ),
     open: ({ state, params }: Entry) => gotoNamed(state, { ...params }),
     showPage,

@@ -7,12 +7,13 @@ export interface Picture {
   picType: 1 | 2 | 3
 }
 
+const picTypes: Record<string, Picture['picType']> = { 签到: 1, 签退: 3 }
 /** The photos of a visit, as the lists show them. */
 export async function picturesOf(opid?: string): Promise<Picture[]> {
   const rows = opid ? await visitFiles.all({ opid, type: fileTypes.photo }) : []
   return rows.map(({ filepath, fileremarkname }) => ({
     filepath,
     fileremarkname,
-    picType: fileremarkname === '签到' ? 1 : fileremarkname === '签退' ? 3 : 2,
+    picType: picTypes[fileremarkname ?? ''] ?? 2,
   }))
 }

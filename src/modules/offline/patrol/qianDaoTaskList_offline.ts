@@ -5,14 +5,12 @@ import type { DictItem } from '@/core/helpers'
 import { getPosition } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { localDictItems } from '@/domain/baseData/baseData'
-import { type DayTask, tasksOfToday } from '@/domain/local/plans'
-import { groupsOf } from '@/domain/local/towerGroups'
-import { myVisits, visits } from '@/domain/local/visits'
 import { openOfflineReport } from '@/domain/offlineReport/openReport'
-import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { nearestFirst } from '@/domain/offlineVisit/listedTowers'
 import { pagedList } from '@/kit/list/pagedList'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { gotoQianDao } from './target'
+import { readTasks, type TaskRow } from './taskRows'
 
 /** The filter: what it looks at (see `tests`), for which value, and that in words. */
 interface Query {
@@ -26,37 +24,6 @@ declare module '@/core/context' {
   }
 }
 
-function taskKind({ workType, workContent }: Pick<DayTask, 'workType' | 'workContent'>) {
-  if (workType === '-1') return '日常'
-  if (workContent === '2') return '监察'
-  return workType === '4' ? '特殊' : '周期'
-}
-
-/** One row for each visit of a task's tower, and one where it has none. */
-async function readTasks(text: string, workTypes: DictItem[], workContents: DictItem[]) {
-  const tasks = (await tasksOfToday()).filter(task => !text || task.tower_name?.includes(text))
-  const made = await visits.all({ ...myVisits(), day_task_id: tasks.map(task => task.id) })
-  const rows = tasks.map(async task => {
-    const own = made.filter(visit => visit.day_task_id === task.id)
-    const row = {
-      ...task,
-      id: task.tower_id ?? '',
-      workIdForDay: task.id,
-      opType: 1 as const,
-      xunshiTypeStrs: taskKind(task),
-      workTypeStr: workTypes.find(item => item.value === task.workType)?.label,
-      workContentStr: workContents.find(item => item.value === task.workContent)?.label,
-      ttshCount: (await groupsOf(task.tower_id ?? '')).length,
-    }
-    return (own.length ? own : [undefined]).map(visit => {
-      const { opid, intime, sspflag, opstatus = '-1' } = visit ?? {}
-      return { ...row, opid, intime, sspflag, opstatus }
-    })
-  })
-  return withDangers((await Promise.all(rows)).flat(), row => row.id)
-}
-export type TaskRow = Awaited<ReturnType<typeof readTasks>>[number] & { distance: string }
-
 const tests = {
   '-1': (row, value) => row.id === value,
   '-2': row => row.workContent === '2',
@@ -66,7 +33,8 @@ const tests = {
   '3': (row, value) => row.workContent === value,
 } satisfies Record<string, (row: TaskRow, value: string) => boolean>
 
-const all = '全部'
+/** The entry of a menu that lifts the filter. */
+const everything = '全部'
 const statuses = [
   { value: '-1', label: '未巡视' },
   { value: '1', label: '巡视中' },
@@ -84,7 +52,7 @@ export function qianDaoTaskList_offlineCtrl() {
   })
   /** The text that the rows were read with. */
   let readWith = ''
-  /** Grows with each search and choice: one that is made while a list is read holds for that list too. */
+  /** How often a filter was set, in all and when the last load began: one that is set during a load outlives it. */
   let filters = 0
   let filtersBefore = 0
   const list = pagedList<TaskRow>(
@@ -102,10 +70,10 @@ export function qianDaoTaskList_offlineCtrl() {
 
   const query = () => (view.filtered ? context.queryEntity : undefined)
   const lists = computed(() => {
+    if (!view.filtered) return list.rows
     const { type, value = '' } = query() ?? {}
-    const kept = (row: TaskRow) =>
-      row.tower_name && row.tower_name.includes(view.placeholder) && (!type || tests[type](row, value))
-    return view.filtered ? list.rows.filter(kept) : list.rows
+    const named = list.rows.filter(row => row.tower_name?.includes(view.placeholder))
+    return type ? named.filter(row => tests[type](row, value)) : named
   })
   async function inspection() {
     // what an earlier text has left out is not there to be filtered
@@ -123,16 +91,18 @@ export function qianDaoTaskList_offlineCtrl() {
   const lineList = () =>
     [...new Set(list.rows.map(row => row.line_id))].map(id => {
       const rows = list.rows.filter(row => row.line_id === id)
-      const towerList = rows.filter((row, index) => rows.findIndex(one => one.id === row.id) === index)
+      const towerList = [...new Map(rows.map(row => [row.id, row])).values()]
       return { id, name: rows[0].line_name ?? '', towerList, shuliang: rows.length }
     })
   /** A menu of entries with their counts, below one that lifts the filter. */
   async function menu<T>(title: string, entries: T[], label: (entry: T) => string) {
-    const chosen = await pickAmong<T | typeof all>(title, [all, ...entries], one => (one === all ? all : label(one)))
-    return chosen === all ? void (await filterBy()) : chosen
+    const labelOf = (entry: T | typeof everything) => (entry === everything ? everything : label(entry))
+    const chosen = await pickAmong(title, [everything, ...entries], labelOf)
+    if (chosen !== everything) return chosen
+    await filterBy()
   }
   async function submenu(title: string, type: '2' | '3', items: DictItem[]) {
-    const item = await pick(title, items, one => one.label)
+    const item = await pick(title, items, ({ label }) => label)
     if (item) await filterBy({ type, value: item.value, label: item.label })
   }
   const kinds = {
@@ -143,15 +113,16 @@ export function qianDaoTaskList_offlineCtrl() {
   }
   async function selectSHType() {
     const names = Object.keys(kinds) as (keyof typeof kinds)[]
-    const kind = await menu('巡视类型', names, one => `${one}(${count(row => row.xunshiTypeStrs === one)})`)
+    const kind = await menu('巡视类型', names, name => `${name}(${count(row => row.xunshiTypeStrs === name)})`)
     if (kind) await kinds[kind]()
   }
   async function changStatus() {
-    const status = await menu('巡视状态', statuses, one => `${one.label}(${count(row => row.opstatus === one.value)})`)
+    const labelOf = ({ value, label }: DictItem) => `${label}(${count(row => row.opstatus === value)})`
+    const status = await menu('巡视状态', statuses, labelOf)
     if (status) await filterBy({ type: '-3', ...status })
   }
   async function sline() {
-    const line = await menu('线路', lineList(), one => `${one.name}(${one.shuliang})`)
+    const line = await menu('线路', lineList(), ({ name, shuliang }) => `${name}(${shuliang})`)
     const tower = line && (await pickAmong(line.name, line.towerList, row => row.tower_name ?? ''))
     if (tower) await filterBy({ type: '-1', value: tower.id, label: tower.tower_no ?? '' })
   }
@@ -160,9 +131,9 @@ export function qianDaoTaskList_offlineCtrl() {
       { name: '类型', types: ['1', '2', '3', '-2'], open: selectSHType },
       { name: '状态', types: ['-3'], open: changStatus },
       { name: '线路', types: ['-1'], open: sline },
-    ].map(({ types, ...one }) => ({ ...one, chosen: types.includes(query()?.type ?? '') ? query()!.label : '' }))
+    ].map(({ types, ...menu }) => ({ ...menu, chosen: types.includes(query()?.type ?? '') ? query()!.label : '' }))
 
-  /** Such a task is not about a tower of its own: its reports name none, and it can be visited as a channel. */
+  /** The task is about a channel: its reports name no tower, and it can be visited as a channel. */
   const isChannel = (row: TaskRow) => row.type === '2'
   return {
     view,

@@ -6,6 +6,7 @@ import { openOfflineReport } from '@/domain/offlineReport/openReport'
 import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach, withSlack } from '@/domain/offlineVisit/reach'
 import { type CatalogueUnit, companyUnits, unitsNamed, type VisitUnit } from '@/domain/visit/unitList'
+import { loadOnce } from '@/kit/load/loadOnce'
 import { columnsOf, placeOf, type VisitParams } from './target'
 
 /** The configuration names the dictionary that its units are from; where it names none, they are parts of the library. */
@@ -33,15 +34,21 @@ async function sameTower(id: string) {
   const names: string[] = []
   for (const group of await groupsOf(id)) {
     // a tower may have come with several work groups
-    const found = new Map((await towers.all({ id: group })).map(tower => [tower.id, tower.tower_name ?? '']))
-    names.push(...found.values())
+    const nameById = new Map((await towers.all({ id: group })).map(tower => [tower.id, tower.tower_name ?? '']))
+    names.push(...nameById.values())
   }
   return names
 }
 
+/** Under which code the company configures the check-in distance of such work. */
+function distanceCode(workContent?: string) {
+  if (!workContent) return 'patrol_app_diatance'
+  return workContent === '2' ? 'jiancha_diatance' : 'teshu_distance'
+}
+
 export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams) {
   const { id, tower_name = '', workContent, qiandaodistance } = target
-  const code = !workContent ? 'patrol_app_diatance' : workContent === '2' ? 'jiancha_diatance' : 'teshu_distance'
+  const code = distanceCode(workContent)
   const kind = target.richang_type === 2 ? { sspflag: '1', major: '2' } : { sspflag: '0', major: '1' }
 
   const visit = offlineVisit({
@@ -68,6 +75,8 @@ export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams)
     },
   })
   const circuits = ref<string[]>([])
-  void sameTower(id).then(names => (circuits.value = names))
-  return { visit, circuits, report: () => openOfflineReport(target) }
+  const circuitsLoading = loadOnce(async () => {
+    circuits.value = await sameTower(id)
+  })
+  return { visit, circuits, circuitsLoading, report: () => openOfflineReport(target) }
 }

@@ -20,11 +20,11 @@ const mostFound = 50
 
 /** With the visit that is under way there, else with the last one of today. */
 function withVisit(tower: LocalTower, made: LocalVisit[]) {
-  const there = made.filter(visit => visit.opobjid === tower.id)
-  const visit = there.find(one => one.opstatus === '1') ?? there.at(-1)
+  const visitsHere = made.filter(visit => visit.opobjid === tower.id)
+  const visit = visitsHere.find(({ opstatus }) => opstatus === '1') ?? visitsHere.at(-1)
   return { ...tower, opid: visit?.opid, opstatus: visit?.opstatus }
 }
-/** The towers around, and wherever it stands each one whose visit has to be ended yet. */
+/** The towers around the user, and those anywhere at which he still has to check out. */
 async function dailyTowers(at: Position, major: Major) {
   const made = await visitsAtHand(String(major), getNowDate())
   const rows: LocalTower[] = await nearbyTowers(at)
@@ -42,7 +42,10 @@ async function dailyTowers(at: Position, major: Major) {
 export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
   const view = reactive({ major: (item ? 2 : 1) as Major, text: '' })
   let currentPosition: Position | undefined
-  const list = pagedList(async () => dailyTowers((currentPosition = await getPosition()), view.major))
+  const list = pagedList(async () => {
+    currentPosition = await getPosition()
+    return dailyTowers(currentPosition, view.major)
+  })
   onShown(() => list.renew())
 
   const open = (row: OfflineTarget) => gotoQianDao({ ...row, richang_type: view.major, opType: 0 })
@@ -54,7 +57,7 @@ export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
       return nearestFirst(await towersNamed(text, at, mostFound), at, '')
     })
     if (!tower_list.length) return showToastTop('没有找到杆塔')
-    const tower = await pick('', tower_list, one => `${one.tower_name}(${one.distance})`)
+    const tower = await pick('', tower_list, row => `${row.tower_name}(${row.distance})`)
     if (!tower) return
     if (!(tower.distanceNum < anywhere)) return showToastTop('所选杆塔距离太远,不可签到')
     open({ ...withVisit(tower, await visitsAtHand(String(view.major), getNowDate())), qiandaodistance: anywhere })

@@ -23,6 +23,10 @@ const kinds: Record<string, string> = { 0: '日常巡视', 1: '任务巡视', 2:
 
 type Entry = Awaited<ReturnType<typeof entryOf>>
 const waits = ({ opstatus, sent }: Entry) => opstatus === '2' && !sent
+function stateOf({ opstatus, sent }: Entry) {
+  if (opstatus !== '2') return '巡视中'
+  return sent ? '已上传' : '待上传'
+}
 
 /** The visits themselves, with their photos: all of them, or those of a day. */
 export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
@@ -33,11 +37,14 @@ export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
       return Promise.all(made.filter(visit => !item || visit.intime?.startsWith(item.intime)).map(entryOf))
     },
     renewsOnReturn: true,
-    row: ({ tower_name, opstatus, sent, intime, optype = '', ttshCount }) => ({
-      title: tower_name,
-      right: opstatus !== '2' ? '巡视中' : sent ? '已上传' : '待上传',
-      tone: sent ? 'good' : 'warn',
-      lines: [`签到时间 ${spokenTime(intime)}`, [kinds[optype], ttshCount && '同塔多回'].filter(Boolean).join(' · ')],
+    row: visit => ({
+      title: visit.tower_name,
+      right: stateOf(visit),
+      tone: visit.sent ? 'good' : 'warn',
+      lines: [
+        `签到时间 ${spokenTime(visit.intime)}`,
+        [kinds[visit.optype ?? ''], visit.ttshCount && '同塔多回'].filter(Boolean).join(' · '),
+      ],
     }),
     buttons: () => [screen.rows.some(waits) && { label: '去上传', look: 'main', run: () => backOrGoto('offLine') }],
   })

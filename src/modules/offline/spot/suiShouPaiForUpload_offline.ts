@@ -32,7 +32,7 @@ interface NearTower {
 interface SpotForm {
   content: string
   tower?: NearTower
-  /** Where it was begun: a record that is finished later, elsewhere, still belongs there. */
+  /** Where the record was begun. It names this place, also when it is finished later and elsewhere. */
   begun?: Position
 }
 const text = (degrees?: string | number) => degrees?.toString()
@@ -58,7 +58,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   ]
   const isShown = ref(false)
   const ready = draft.ready().then(async () => {
-    // the client may have been closed when the record was stored, and before its draft had gone: its files are the record's
+    // the client may have been closed between storing the record and dropping its draft: the files belong to the record
     if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.renew()
     isShown.value = true
   })
@@ -75,7 +75,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   })
   async function chooseWh() {
     if (!near.ready) await busy('正在查找附近杆塔...', 60_000, near.again)
-    const tower = await pick('杆塔', state.towerList, one => one.tower_name ?? '')
+    const tower = await pick('杆塔', state.towerList, ({ tower_name }) => tower_name ?? '')
     if (tower) draft.entered.tower = { id: tower.id, tower_name: tower.tower_name }
   }
 

@@ -58,7 +58,7 @@ async function loadData(): Promise<Listed[]> {
 export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
   void addColumAction()
   const machine = getmachine(major)
-  /** Whether the last tap was on one tower, or on "全选". */
+  /** The last tap was on one tower, not on "全选". */
   let singly = false
 
   const { partners, tapped } = circuits<Listed>(
@@ -87,7 +87,12 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
         throw failure
       }),
     empty: '本机还没有杆塔，请联网后在“杆塔下载”中下载',
-    row: tower => ({ title: tower.tower_name, right: distanceBand(tower.metres), lines: [tower.line_name] }),
+    row: tower => ({
+      title: tower.tower_name,
+      right: distanceBand(tower.metres),
+      tone: 'main',
+      lines: [tower.line_name],
+    }),
     ticks: {
       key: tower => tower.id,
       partners,

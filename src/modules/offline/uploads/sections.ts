@@ -57,7 +57,7 @@ const uploadXunshiData = async () => void goto('rgMyXunshiRecord_offline')
 async function uploadPatData() {
   const spotVisits = await visits.all(waitingSpotVisits())
   const records = await spotRecords.all({ account: account() })
-  // only the request of a visit names where the user is: all else goes up where he cannot be located, too
+  // only a visit's request names where the user is now: without one, no position is needed
   const at = spotVisits.some(visit => !visit.posted) ? await busy('', 60_000, () => getPosition()) : undefined
   const jobs = [
     ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, at) })),

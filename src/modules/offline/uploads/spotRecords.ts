@@ -37,7 +37,10 @@ const postRecord = (record: LocalSpotRecord, run: Sending) =>
     lookUp: async () =>
       (await http<{ id?: string } | undefined>({ ...detailOf(record.id), quiet: true })).t?.id === record.id,
     strikeOff: () => markSpotRecordPosted(record.id),
-    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    failed(trouble) {
+      tellRefusal(trouble)
+      return goOn(trouble)
+    },
     discard: () => removeSpotRecord(record.id),
   })
 

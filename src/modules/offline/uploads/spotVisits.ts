@@ -55,12 +55,15 @@ async function postRecord(visit: LocalVisit, run: Sending, at?: Position) {
     accepted: answer => ok(answer, '1'),
     lookUp: () => hasVisit(visit),
     strikeOff: () => markVisitPosted(opid, '1'),
-    failed: trouble => (tellRefusal(trouble), 'stop'),
+    failed(trouble) {
+      tellRefusal(trouble)
+      return 'stop'
+    },
     discard: () => discardVisit(opid),
   })
 }
 
-/** Any answer will do, an error 500 too: only a request that may not have reached the server is sent again. */
+/** Any answer will do, an error 500 too: only a request that may not have arrived is sent again. */
 async function handOver(opids: string, signal: AbortSignal) {
   const url = '/offline/autoUploadDangerFromXunShi'
   try {

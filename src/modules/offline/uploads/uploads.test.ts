@@ -125,6 +125,15 @@ test('a problem goes up with every column, and its files with its own time', asy
   expect(await dangerRecords.count()).toBe(1)
 })
 
+test('a column that an earlier release has filled, and that no screen knows any more, goes up too', async () => {
+  await waiting.problem('p1', '001')
+  await qavdb.run('ALTER TABLE OLVU_DANGER_RECORD ADD COLUMN phase text')
+  await qavdb.run("UPDATE OLVU_DANGER_RECORD SET phase = 'A'")
+  await through((await dataCentre()).dangers.tap())
+  expect(asked('POST /offline/addDangerRecord')).toMatchObject({ id: 'p1', phase: 'A' })
+  expect(asked('POST /offline/addDangerRecord')).not.toHaveProperty('account')
+})
+
 test.each(['id', 'ID'])(
   "a shell's own problem, its key spelled %s, goes up with all the shell's columns",
   async key => {

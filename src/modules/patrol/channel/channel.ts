@@ -11,7 +11,7 @@ import type { SignInMemory } from '@/domain/visit/signIn'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
- * one object, with one place to check in. This is the record that the lists hand to the check-in, and that learns of it.
+ * one object, with one place to check in. The lists hand this record to the check-in, which notes its result in it.
  */
 export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSection'> {
   dayTaskId?: string
@@ -24,7 +24,7 @@ export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSec
   activeFlag?: string | number
 }
 
-/** The report names the channel's line, which not every list knows; the channel's own record may. */
+/** Opens the report. It names the channel's line, which not every list knows: the channel's own record may. */
 export function reportChannel(channel: ChannelItem, record = channel) {
   const line = [channel, record].map(lineOf).find(({ lineId }) => lineId)
   goto('defectsChannelReport', { item: { ...channel, ...line } })
@@ -52,13 +52,13 @@ export function channelRecords(from: string, to: string, name = ''): Request {
   return { method: 'get', url: '/xunshi/getTongdaokanhulist', params }
 }
 
-/** Check-ins whose answer has arrived: none of them is the one that is looked for. */
+/** A check-in whose answer has arrived is noted: it is not the one that is looked for after a lost answer. */
 const isAnswered = (opid: string) => keptVisit(opid).read().dayTaskId !== undefined
 export const noteAnswered = ({ opid = '', dayTaskId = '' }: ChannelItem) => keptVisit(opid).change({ dayTaskId })
 
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
-/** The record of a check-in that the server took though its answer never arrived. One made for another task is another. */
+/** The record of a check-in for the same task that the server took, though its answer never arrived. */
 export async function recordSince({ id: channelId, dayTaskId }: ChannelItem, since: Date) {
   const { id, empName } = context.user
   const asked = httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName))

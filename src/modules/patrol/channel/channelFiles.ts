@@ -48,7 +48,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     const clip = await filmClip()
     if (!clip) return
     await clips.put(clip.fullPath, { cover: clip.picPath })
-    // with a poor signal the clip can wait; the user need not
+    // with a poor signal the user can go on, and the clip is sent later
     const stop = new AbortController()
     const send = () => clips.send({ signal: stop.signal })
     const left = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())

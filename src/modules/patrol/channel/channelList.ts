@@ -36,17 +36,17 @@ async function byTowers() {
 /** The channels around the user, with what can be done at each. */
 export function channelListCtrl(kind: ChannelKind) {
   const { title, url, empty } = kinds[kind]
-  const task = kind === 'task'
+  const isTask = kind === 'task'
   let near: Position | undefined
   async function gotoTdQiandao(channel: ChannelItem) {
-    const state = task && (await loading(byTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
-    if (task) channel.taskFlag = 1
+    const state = isTask && (await loading(byTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
+    if (isTask) channel.taskFlag = 1
     goto(state, { tongdaoItem: channel })
   }
 
   const screen = listScreen<ChannelItem>({
     title,
-    corner: () => (task ? undefined : { label: '记录', run: () => goto('tongdaoXunshiJiluList') }),
+    corner: () => (isTask ? undefined : { label: '记录', run: () => goto('tongdaoXunshiJiluList') }),
     search: { placeholder: '通道名称', onEnter: true },
     async pages({ pageNo, text }) {
       // one fix serves all pages, or rows would change places between them
@@ -59,7 +59,7 @@ export function channelListCtrl(kind: ChannelKind) {
     row: row => ({
       title: row.name,
       right: row.opid ? '已签到' : spokenDistance(row.distance),
-      tone: row.opid ? 'good' : undefined,
+      tone: row.opid ? 'good' : 'main',
       lines: [
         section(row),
         row.siginTowerNo && `签到杆塔：#${row.siginTowerNo}`,
@@ -70,12 +70,16 @@ export function channelListCtrl(kind: ChannelKind) {
     actions: channel => [
       { label: '地图', run: () => gotoTdkh(channel, [channel]) },
       { label: '导航', run: () => travelSheet({ wdgps: channel.signLat, jdgps: channel.signLng }, channel.name ?? '') },
-      task && { label: '校验', run: () => openSignPoint(channel) },
-      task && { label: '上报', run: () => reportChannel(channel) },
+      isTask && { label: '校验', run: () => openSignPoint(channel) },
+      isTask && { label: '上报', run: () => reportChannel(channel) },
       { label: '巡视', look: 'main', run: () => gotoTdQiandao(channel) },
     ],
   })
   // a new sign point changes distances, and with them the order
-  onScopeDispose(onAccepted(entry => void (isSignPoint(entry) && screen.list.refresh())))
+  onScopeDispose(
+    onAccepted(entry => {
+      if (isSignPoint(entry)) void screen.list.refresh()
+    }),
+  )
   return screen
 }

@@ -48,14 +48,14 @@ export function channelTowers(channel: ChannelItem) {
     for (const tower of towerLists.value) {
       const waiting = channel.opid ? waitingFor(ownerOf(tower)).map(entry => ({ imageURI: entry.file })) : []
       tower.videoFiles = [...asList(tower.videoFiles), ...waiting]
-      for (const photo of tower.videoFiles) photo.preview = await shown(photo.imageURI)
+      for (const photo of tower.videoFiles) photo.preview = await pictureOf(photo.imageURI)
     }
   })
-  const shown = (address: string) => (address.startsWith('file:') ? previewOf(address) : onServer(address))
+  const pictureOf = (address: string) => (address.startsWith('file:') ? previewOf(address) : onServer(address))
   // a photo that waited for the signal may be the tower's first: its answer names the new record
   onScopeDispose(
     onAccepted((entry, answer) => {
-      const tower = towerLists.value.find(one => entry.owner === ownerOf(one))
+      const tower = towerLists.value.find(listed => entry.owner === ownerOf(listed))
       if (tower) tower.opid ||= recordOpened(answer)
     }),
   )
@@ -86,7 +86,7 @@ export function channelTowers(channel: ChannelItem) {
     if (!channel.opid) return alert('通道看护', '请先对通道签到再进行操作')
     const taken = await shoot(tower)
     if (!taken?.shots.length) return
-    // all are written down before the first is read for the page: none is lost with it
+    // all are written down before the first is shown: closing the page loses none
     for (const { code, filePath } of taken.shots) {
       keepFile({
         file: filePath,
@@ -118,8 +118,8 @@ export function channelTowers(channel: ChannelItem) {
     }
   }
   /**
-   * One photo after the other: the answer to the first names the tower's new record, and the others go to it. One that was
-   * refused before waits for the user's word (`WaitingFiles`), and holds back none that is taken in its place.
+   * One photo after the other: the answer to the first names the tower's new record, and the others go to it. A photo
+   * that was refused before is left out: the user decides about it in `WaitingFiles`.
    */
   async function send(tower: ChannelTower) {
     const due = waitingFor(ownerOf(tower)).filter(entry => !entry.refused)
@@ -140,8 +140,9 @@ export function channelTowers(channel: ChannelItem) {
     )
     const left = waitingFor(ownerOf(tower)).filter(entry => due.includes(entry))
     if (!left.length) return showToastTop('图片上传成功！')
-    if (!stop.signal.aborted)
-      await alert('通道看护', left.find(entry => entry.reason)?.reason ?? '网络不稳定，请重新上传!')
+    if (stop.signal.aborted) return
+    const reason = left.find(entry => entry.reason)?.reason
+    await alert('通道看护', reason ?? '网络不稳定，请重新上传!')
   }
   return { towerLists, loading, ownerOf, paizhaoQiandao }
 }

@@ -87,7 +87,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   async function firstPosition() {
     state.currentPosition = await getPosition(true).catch(() => undefined)
   }
-  /** Without a connection photos and clips of a channel that is checked in wait in the outbox. */
+  /** Without a connection the page opens all the same: photos and clips of a channel that is checked in can wait. */
   async function loadWhereConnected() {
     try {
       return await loadDate()
@@ -97,15 +97,20 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
       await Promise.all([files.photos.restore(), files.clips.restore()])
     }
   }
-  const loading = loadOnce(async () => (channel.opid ? loadWhereConnected() : void firstPosition()))
+  const loading = loadOnce(async () => {
+    if (channel.opid) return loadWhereConnected()
+    void firstPosition()
+  })
   watch(
     () => context.internetStatus,
-    online => online && channel.opid && !state.record && void loading.again(),
+    online => {
+      if (online && channel.opid && !state.record) void loading.again()
+    },
   )
 
+  const mustCheckIn = () => alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
   /** Photos and clips are filed under the record that the check-in makes. */
-  const afterCheckIn = (work: () => Promise<unknown>) => () =>
-    channel.opid ? work() : alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
+  const afterCheckIn = (work: () => Promise<unknown>) => () => (channel.opid ? work() : mustCheckIn())
 
   async function viewTowersNearBy() {
     const towers = await busy('加载中...', 60_000, async () => {
@@ -128,7 +133,9 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     state,
     loading,
     checkIn,
-    qiandao: async () => void (channel.opid || (await checkIn.run())),
+    async qiandao() {
+      if (!channel.opid) await checkIn.run()
+    },
     files,
     towers: points ? channelTowers(channel) : undefined,
     takePhoto: afterCheckIn(files.takePhoto),

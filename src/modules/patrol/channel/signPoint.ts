@@ -47,7 +47,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   onScopeDispose(() => void photos.discard())
 
   async function selectTower() {
-    const tower = await pick('签到杆塔', state.towers, one => one.towerNo)
+    const tower = await pick('签到杆塔', state.towers, ({ towerNo }) => towerNo)
     if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
   }
   const paizhao = once(async () => {
@@ -87,9 +87,9 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const there = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
+    const arrived = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
     close()
-    if (there) showToastTop('通道校验成功')
+    if (arrived) showToastTop('通道校验成功')
     else await alert('图片上传', whyWaiting(signPointOwner(channel)))
   })
   return { state, selectTower, paizhao, submit }

@@ -66,7 +66,7 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
     if (hidden) off.add(name)
     else off.delete(name)
     const layer = map.layer(name)
-    layer.put([...layer.items.values()].map(one => ({ ...one, hidden })))
+    layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden })))
   }
 
   const loading = shallowRef<Loading>()

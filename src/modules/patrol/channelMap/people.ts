@@ -53,7 +53,7 @@ export function drawPeople(
     const kind = kindOf(person.positionId)
     const layer = map.layer(kind)
     const data = personWindow(person, own, showTrack)
-    // somebody hidden stays so at another place
+    // a mark that the user has hidden stays hidden when the person moves
     const hidden = layer.items.get(id)?.hidden
     layer.put([{ id, at, picture: staffPictures[kind], label, front: own, hidden, data }])
   }

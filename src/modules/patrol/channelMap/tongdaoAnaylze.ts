@@ -32,12 +32,17 @@ export function tongdaoAnaylzeCtrl() {
   const forget = () => Object.assign(datas, { rows: [], loaded: false })
   const range = dayRange({ since: 'month', changed: forget })
   const days = () => `${range.from} ${range.to}`
-  let asked = ''
+  /** The days that the running load asks for. */
+  let loadedDays = ''
   const lineName = ref('')
 
-  const datas = pagedList<ChannelStatistics>(load, { renewed: () => void (asked !== days() && forget()) })
+  const datas = pagedList<ChannelStatistics>(load, {
+    renewed() {
+      if (loadedDays !== days()) forget()
+    },
+  })
   async function load() {
-    asked = days()
+    loadedDays = days()
     const { xunshiType, tongjiType } = queryParams
     const params = {
       xunshiType,

@@ -41,7 +41,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const towers = mapTowers(map, towerWindow)
   towers.draw(asList(item.towers))
 
-  // the towers follow the map, a second after it was moved; from afar they would only hide it
+  // a second after the map was moved its towers are asked for; from afar they are hidden, as they would cover it
   let asked: Point = map.center
   let waiting: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(waiting))
@@ -85,9 +85,9 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
-  /** Opens the check-in of a channel, which gets the very record of the list and notes its visit there. */
+  /** Opens the check-in of a channel. It gets the list's own record, and notes the visit in it. */
   function tongdaoxunshi(id: string) {
-    const channel = item.tongdaoList?.find(one => one.id === id)
+    const channel = item.tongdaoList?.find(listed => listed.id === id)
     if (channel) goto('qianDao_tdkh', { tongdaoItem: channel })
   }
 

@@ -33,9 +33,9 @@ function noteFields(near: ReturnType<typeof nearTowers>, withNearby: boolean): F
       label: '附近杆塔',
       when: () => withNearby,
       async choose() {
-        const found = await near.choose()
-        if (!found) return
-        const { id: towerId, towerName, towerNo, lineId, lineName, voltageGrade, voltageGradeStr } = found
+        const tower = await near.choose()
+        if (!tower) return
+        const { id: towerId, towerName, towerNo, lineId, lineName, voltageGrade, voltageGradeStr } = tower
         return { towerId, towerName, towerNo, lineId, lineName, voltageGrade, voltageGradeStr }
       },
     },

@@ -19,11 +19,16 @@ import { reactive, watch } from 'vue'
 import { type ReportForm, reportKinds } from './noteReports'
 import type { QuickNote } from './requests'
 
-/** The files that the note has brought: those of the report itself are listed with them. */
-const added = (listed: StoredFile[] | undefined, shown: { id?: string; stored?: boolean }[]) =>
-  asList(listed).filter(file => !shown.some(one => isOwn(one) && one.id === file.id))
-const known = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
-const isOwn = ({ stored }: { stored?: boolean }) => !stored
+interface ShownFile {
+  id?: string
+  /** The note has brought it; else it was made on this form. */
+  stored?: boolean
+}
+const isOwn = ({ stored }: ShownFile) => !stored
+/** The server lists the report's own files with those of the note: the latter are what the form did not make. */
+const filesOfNote = (listed: StoredFile[] | undefined, shown: ShownFile[]) =>
+  asList(listed).filter(file => !shown.some(own => isOwn(own) && own.id === file.id))
+const pictureOf = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
 
 export interface NoteReportParams {
   kind: keyof typeof reportKinds
@@ -54,7 +59,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     draft.isInDoubt() ||
     draft.photos.marks().length + draft.voices.marks().length > 0 ||
     entriesOf(draft.form).some(({ values }) => !('filing' in values))
-  // of a form that was only looked at, no more is kept than where the note's files lie: nothing to go on with
+  // a draft that only notes that the note's files were filed is nothing that the user could go on with
   void draft.ready().then(() => (draft.resumed &&= isBegun()))
   const list = dangerRows(() => ({ url: rules.listUrl, params: { onFinish: '1', recordUserId: context.user.id } }), {
     start: false,
@@ -79,29 +84,32 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       params: { id: ssjId, isInsert, opId: draft.id },
       timeout: 15_000,
     })
-  /** Files the note's files with the report, once, and takes its tower and its words over. */
+  const photosOf = (answer: QuickNote) => filesOfNote(answer.imageList, draft.photos.photos)
+  const voicesOf = (answer: QuickNote) => filesOfNote(answer.whAudioRecorderList, draft.voices.notes)
+  /** Files the note's files with the report, but not twice: an earlier try may have done so, and lost its answer. */
+  async function fileNote({ id, form }: Pick<typeof draft, 'id' | 'form'>) {
+    const earlier = form.filing ? await carryOver('N') : undefined
+    await draft.ready()
+    if (id !== draft.id) return
+    const isFiled = !!earlier?.t && photosOf(earlier.t).length + voicesOf(earlier.t).length > 0
+    if (earlier && (isFiled || !ok(earlier, '0'))) return earlier
+    enterInto(form, { filing: true })
+    return carryOver('Y')
+  }
+  /** Takes the note's tower, words and files over into the form. */
   async function insertOpFile() {
     if (!ssjId) return
     const { id, form } = draft
-    // an earlier try may have filed them, and lost its answer
-    let answer = form.filing ? await carryOver('N') : undefined
-    await draft.ready()
-    if (id !== draft.id) return
-    const isFiled =
-      added(answer?.t?.imageList, draft.photos.photos).length > 0 ||
-      added(answer?.t?.whAudioRecorderList, draft.voices.notes).length > 0
-    if (!answer || (ok(answer, '0') && !isFiled)) {
-      enterInto(form, { filing: true })
-      answer = await carryOver('Y')
-    }
-    if (id !== draft.id) return
+    const answer = await fileNote({ id, form })
+    // the form holds another report by now
+    if (!answer || id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
     note = answer.t
-    await draft.photos.showStored(added(note.imageList, draft.photos.photos).map(known))
+    await draft.photos.showStored(photosOf(note).map(pictureOf))
     await draft.voices.showStored(
-      added(note.whAudioRecorderList, draft.voices.notes).map(file => {
+      voicesOf(note).map(file => {
         const seconds = Number(file.voiceLength) || 0
-        return { ...known(file), seconds, width: barWidth(seconds, 'hold') }
+        return { ...pictureOf(file), seconds, width: barWidth(seconds, 'hold') }
       }),
     )
     // what the user has written meanwhile stays
@@ -110,19 +118,23 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     form.recordRemarks ||= recordRemarks
     form.more.recordTowerSection ||= more.recordTowerSection
   }
-  let carried = insertOpFile()
+  let noteLoading = insertOpFile()
   // "重新填写" gives the report another id: the note's files are filed with that one too
   watch(
     () => draft.id,
     () => {
-      for (const list of [draft.photos.photos, draft.voices.notes]) list.splice(0, list.length, ...list.filter(isOwn))
-      carried = insertOpFile()
+      for (const files of [draft.photos.photos, draft.voices.notes]) {
+        files.splice(0, files.length, ...files.filter(isOwn))
+      }
+      noteLoading = insertOpFile()
     },
   )
   /** On a weak signal the note may not have come over at the opening: without it the report has no tower. */
-  async function noteThere() {
-    await carried.catch(() => {})
-    if (ssjId && !draft.form.tower) await (carried = insertOpFile())
+  async function waitForNote() {
+    await noteLoading.catch(() => {})
+    if (!ssjId || draft.form.tower) return
+    noteLoading = insertOpFile()
+    await noteLoading
   }
 
   const record = () => ({
@@ -151,7 +163,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     setKeys: keywordSearch(() => draft.form, { say: notice }),
     next: once(async () => {
       await draft.ready()
-      if (!draft.form.tower) await loading(noteThere)
+      if (!draft.form.tower) await loading(waitForNote)
       if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
       const { tower, more } = draft.form
       draft.renew({ tower, more: Object.fromEntries((rules.goesOnWith ?? []).map(key => [key, more[key]])) })

@@ -29,6 +29,7 @@ const is = (value: unknown, code: string) => String(value) === code
 const content = ({ workContent, workContentStr }: ToDoRow) => !is(workContent, '2') && workContentStr
 
 const firstLook = {
+  distance: () => undefined,
   badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
   about: (row: ToDoRow) => [
     !isChannel(row) && kindOf(row),
@@ -45,7 +46,8 @@ const editions = {
     tabs: 'upgraded' as const,
     pages: { success: null, paging: sixAtATime },
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
-    about: (row: ToDoRow) => [row.distance, content(row)],
+    about: (row: ToDoRow) => [content(row)],
+    distance: (row: ToDoRow) => row.distance,
     report: (row: ToDoRow) => openReport(row),
     danger: openUpgraded,
   },
@@ -77,7 +79,7 @@ async function position() {
 
 /** The towers and channels near the user with patrol work that waits or runs. */
 export function daiBanForXunShiCtrl(name: ToDoEdition) {
-  const { tabs, pages, badge, about, report, danger } = editions[name]
+  const { tabs, pages, badge, about, distance, report, danger } = editions[name]
   const menu = toDoMenu(tabs, name)
   let near: Position | undefined
   const list = pagedList<ToDoRow>(async currentPage => {
@@ -100,8 +102,10 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   return {
     menu,
     list,
-    badge,
-    about: (row: ToDoRow) => about(row).filter(Boolean).join(' · '),
+    /** What kind of work it is. */
+    about: (row: ToDoRow) => [badge(row), ...about(row)],
+    /** Where the list says how far it is. */
+    distance,
     gotoQianDao(row: ToDoRow) {
       expectChange()
       if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })

@@ -22,8 +22,8 @@ export const keyOf = (task: NearbyTask) => String(task.workIdForDay || task.id)
 const metres = (value: unknown) => (value === undefined || value === '' ? NaN : Number(value))
 
 /**
- * What one answer means: which tasks are shown, where the user stands in range, and which of his running patrols he
- * has walked away from. A colleague's patrol is never his to end.
+ * Sorts the tasks of one answer: those that are shown, those in whose range the user stands, and those of his running
+ * patrols that he has walked away from. A colleague's patrol is never among the last.
  */
 export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: string | number) {
   const shown: T[] = []

@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { keyOf, type NearbyTask } from './nearbyTasks'
 
 /**
- * What this phone has done about the tasks around it. A list is asked for every few steps; when the check-in arrives
- * after that, the list still says "not begun", and the user would be checked in again.
+ * What this phone has done about the tasks around it. A list that was asked for before a check-in still says "not
+ * begun" when it arrives, and without this book the user would be checked in again.
  */
 export function taskBook() {
   const underway = reactive(new Set<string>())

@@ -19,7 +19,7 @@ export function taskPhotos() {
     const task = { ...current }
     const shots = (await shoot(task.towerName, place ?? '')) ?? []
     const photo = (code: string, filePath: string) => unitPhoto(task, code, filePath, { newPzFlag: 1 })
-    // this server need not name the photo: whatever is no refusal means that it has it
+    // this request may answer without the photo's id: any answer that is no refusal counts as success
     const sent = shots.map(({ code, filePath }) => sendFile({ ...photo(code, filePath), accepted: 'unrefused' }))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
     if (failed) await alert('巡视', whyWaiting(task.opId!))

@@ -50,36 +50,39 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
 
   // ---- where the user is, and the tasks around him ----
-  /** The place for the next list: just reported by the phone, or still to be located, `quiet` without an alert. */
-  let from: { at?: Position; quiet?: boolean } = {}
-  /** Where he has walked to while the server was thinking. */
-  let next: Position | undefined
+  /** For the next list: the position that the phone has reported, or whether one is located without an alert. */
+  let search: { at?: Position; quiet?: boolean } = {}
+  /** A position that the phone has reported while a list was on its way. */
+  let waitingFix: Position | undefined
   const list = pagedList<NearbyTask>(tasksAround, { start: false })
   function look(at?: Position, quiet = false) {
-    if (at && list.loading) return void (next = at)
-    from = { at, quiet }
+    if (at && list.loading) {
+      waitingFix = at
+      return
+    }
+    search = { at, quiet }
     return list.refresh()
   }
   const lookAgain = () => look(undefined, true)
   watch(
     () => list.loading,
     loading => {
-      if (loading || !next) return
-      const at = next
-      next = undefined
+      if (loading || !waitingFix) return
+      const at = waitingFix
+      waitingFix = undefined
       after(0, () => look(at))
     },
   )
 
-  let latest = 0
+  let loads = 0
   async function tasksAround(): Promise<Brought<NearbyTask>> {
-    const mine = ++latest
+    const load = ++loads
     void getMyDangerCount()
-    const { at: walked, quiet } = from
-    from = {}
-    const at = walked ?? (await getPosition(quiet))
-    // a list that a newer one has overtaken says where he was: nobody is checked in or out by it
-    if (mine !== latest) return list.rows
+    const { at: reported, quiet } = search
+    search = {}
+    const at = reported ?? (await getPosition(quiet))
+    // a list that a newer one has overtaken says where the user was: it checks nobody in or out
+    if (load !== loads) return list.rows
     state.currentposition = at
     const askedAt = Date.now()
     const answer = await http<NearbyTask[]>({
@@ -87,14 +90,15 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       url: '/xunshi/chooseTower',
       params: { opuserid: context.user.id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, simpleFlag: 1 },
     })
-    if (mine !== latest) return list.rows
+    if (load !== loads) return list.rows
     // tasks that are shown stay: the user may be checked in at one
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: wordsOf(answer) }
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
     if (away()) return rows
-    // said once, not at every step of the way
-    if (!rows.length && !(walked && list.loaded && !list.rows.length)) void playVoice('附近没有可以签到的杆塔')
+    // as he walks on, the voice does not repeat it with each list
+    const wasEmpty = list.loaded && !list.rows.length
+    if (!rows.length && !(reported && wasEmpty)) void playVoice('附近没有可以签到的杆塔')
     for (const task of leftBehind) void qiantui(task)
     checkInNear(inRange)
     return rows
@@ -108,10 +112,10 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   // ---- who is in range ----
   function checkInNear(inRange: NearbyTask[]) {
     state.canQiandaotower = inRange
-    const mine = inRange.filter(isMine)
+    const own = inRange.filter(isMine)
     const before = state.currentTower
-    state.currentTower =
-      mine.find(task => before && keyOf(task) === keyOf(before)) ?? mine.findLast(task => !isDone(task)) ?? mine.at(-1)
+    const same = before && own.find(task => keyOf(task) === keyOf(before))
+    state.currentTower = same ?? own.findLast(task => !isDone(task)) ?? own.at(-1)
     for (const [index, task] of inRange.entries()) {
       if (isMine(task)) continue
       if (index === 0) void checkIn(task, { first: inRange.length > 1 })
@@ -121,16 +125,16 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   async function checkInLater(task: NearbyTask) {
     await act(task, () => new Promise(resolve => setTimeout(resolve, furtherAfter)))
     // the user may have walked on in the meantime
-    const now = state.canQiandaotower.find(one => keyOf(one) === keyOf(task))
-    if (now && !isMine(now) && !away()) await checkIn(now)
+    const stillInRange = state.canQiandaotower.find(other => keyOf(other) === keyOf(task))
+    if (stillInRange && !isMine(stillInRange) && !away()) await checkIn(stillInRange)
   }
 
   // ---- checking in and out ----
   const checkIn = (task: NearbyTask, { first = false, byHand = false } = {}) =>
     act(task, async () => {
       const params = signInFields(task, state.currentposition!)
-      const what = { method: 'post', url: '/xunshi/towerSignIn', params, timeout: 120_000 } as const
-      const answer = await http<SignInAnswer>(what)
+      const url = '/xunshi/towerSignIn'
+      const answer = await http<SignInAnswer>({ method: 'post', url, params, timeout: 120_000 })
       if (!ok(answer, '0') || !answer.t?.opid) {
         const text = answer.flag || '签到失败，请稍后再试！'
         if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
@@ -159,8 +163,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       void playVoice(`目前距离杆塔${distanceDou}米，不可以签到`)
       return alert('巡视', `目前距离杆塔${distanceDou}米，不可以签到(本杆塔签到距离是${qiandaojuli ?? ''}米)`)
     }
-    if (isMine(task)) return void (state.currentTower = task)
-    await checkIn(task, { byHand: true })
+    if (isMine(task)) state.currentTower = task
+    else await checkIn(task, { byHand: true })
   }
 
   // ---- the rest of the page ----
@@ -169,7 +173,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const sheets = { 1: ['今日任务', () => list.rows], 2: ['已完成任务', done], 3: ['未完成任务', open] } as const
   async function towerList(type: keyof typeof sheets) {
     const [title, tasks] = sheets[type]
-    const task = await pick(title, tasks(), one => one.towerName)
+    const task = await pick(title, tasks(), ({ towerName }) => towerName)
     if (task && type !== 1) await choose(task)
   }
   function choose(task: NearbyTask) {
@@ -193,10 +197,12 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   if (follows) onMoved(position => look(position))
   onShown(lookAgain)
-  // whoever has reached a tower without signal stands there when it comes back
+  // a tower that was reached without signal is checked in at when the signal is back
   watch(
     () => context.internetStatus,
-    online => online && !away() && lookAgain(),
+    online => {
+      if (online && !away()) void lookAgain()
+    },
   )
   void look()
 

@@ -46,7 +46,7 @@ test('a record goes up first, then its photos in their order, and the list begin
   const [list] = stack
   goto('suiShouPaiForUploadPic')
   const { ctrl } = await capture('picture')
-  void ctrl.upLoad()
+  void ctrl.upload()
   await settled()
   expect(question()).toMatchObject({ title: '随手拍', text: '请先进行拍照！' })
   await tapQuestion('确定')
@@ -57,7 +57,7 @@ test('a record goes up first, then its photos in their order, and the list begin
   await ctrl.draft.photos.add()
   const [[, , [shot]]] = client.native as [string, string, [{ flagBottomText: string }]][]
   expect(shot.flagBottomText).toBe('220kV泉东线001号杆塔(0米)<br/>岱东省泉城市历山区220kV泉东线001号塔附近')
-  await ctrl.upLoad()
+  await ctrl.upload()
 
   expect(asked(record)).toMatchObject({
     patOrg: 'o-1',
@@ -83,26 +83,26 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   await first.ctrl.draft.photos.add()
   first.ctrl.draft.entered.content = '塔材缺失'
   answer(record, silence)
-  await expect(first.ctrl.upLoad()).rejects.toThrow()
+  await expect(first.ctrl.upload()).rejects.toThrow()
   first.leave()
 
   // the photos are still there when the screen is opened again
   const { ctrl } = await capture('picture')
   expect(ctrl.draft.photos.photos).toHaveLength(2)
   answer(record, () => ({ status: '9', flag: '记录被拒绝' }))
-  await ctrl.upLoad()
+  await ctrl.upload()
   expect(toasts()).toContain('记录被拒绝')
 
   answer(record, () => ({ status: '1', t: 'r1' }))
   answer(picture, ({ orderNum }) => (orderNum === '2' ? new Reply(500) : 'p1'))
-  void ctrl.upLoad()
+  void ctrl.upload()
   await settled()
   expect(question()?.text).toContain('还有1个文件未上传')
   await tapQuestion('确定')
   expect(ctrl.draft.photos.photos.map(ctrl.draft.photos.state)).toEqual([undefined, 'failed'])
 
   answer(picture, () => 'p2')
-  await ctrl.upLoad()
+  await ctrl.upload()
   expect(askedAll(record)).toHaveLength(3)
   expect(asked(record)).toMatchObject({ content: '塔材缺失' })
   expect(askedAll(picture).map(({ params }) => params.orderNum)).toEqual(['1', '2', '2'])
@@ -129,7 +129,7 @@ test.each([
     await ctrl.draft.discard()
     await ctrl.draft.photos.add()
   }
-  await ctrl.upLoad()
+  await ctrl.upload()
   expect(asked(record)).toMatchObject(sent)
   expect(asked(record)!.patAddr.includes('001号塔')).toBe(!discard)
   expect({ photos: askedAll(picture).length, filesLeft: client.files.size }).toEqual({ photos: 1, filesLeft: 0 })
@@ -143,10 +143,10 @@ test('a record whose answer got lost is found by what it says, also after a rest
     notes[record](params, world, call)
     return new Reply(-1)
   })
-  await expect(first.ctrl.upLoad()).rejects.toThrow()
+  await expect(first.ctrl.upload()).rejects.toThrow()
   first.leave()
   const { ctrl } = await capture('picture')
-  await tapThrough(ctrl.upLoad, '是：')
+  await tapThrough(ctrl.upload, '是：')
   expect(askedAll(record)).toHaveLength(1)
   expect(toasts().at(-1)).toBe('随手拍记录上传成功！')
 })
@@ -159,14 +159,14 @@ test('what was written after an answer got lost is not thrown away for the recor
     notes[record](params, world, call)
     return new Reply(-1)
   })
-  await expect(ctrl.upLoad()).rejects.toThrow()
+  await expect(ctrl.upload()).rejects.toThrow()
   answer(record, notes[record])
   ctrl.draft.entered.content = '塔材缺失'
-  await tapThrough(ctrl.upLoad, '是：', '现在填写的是另一条')
+  await tapThrough(ctrl.upload, '是：', '现在填写的是另一条')
   // the photo was that of the first
   expect({ photos: ctrl.draft.photos.photos, sent: askedAll(picture).length }).toEqual({ photos: [], sent: 1 })
   await ctrl.draft.photos.add()
-  await ctrl.upLoad()
+  await ctrl.upload()
   expect(asked(record)!.content).toBe('塔材缺失')
   expect(askedAll(record)).toHaveLength(2)
 })
@@ -190,7 +190,7 @@ test('a voice note counts from a second on, and tells its length to the millisec
   expect(toasts()).toEqual(['语音时间太短！'])
   expect(discard).toHaveBeenCalledOnce()
   expect(ctrl.draft.voices.notes).toMatchObject([{ seconds: 1, width: 30 }])
-  await ctrl.upLoad()
+  await ctrl.upload()
   expect(asked(sound)).toMatchObject({ type: '2', orderNum: '1', playTime: '1050', userid: 'u-liwei' })
 })
 
@@ -206,7 +206,7 @@ test('the cover of a clip follows it under the id of the clip; without an id the
   const [seconds, quality] = client.native.at(-1)![2]
   expect({ seconds, quality }).toEqual({ seconds: 30, quality: 1 })
   answer(sound, ({ orderNum }) => ({ status: '0', t: orderNum === '1' ? { id: 'clip-id' } : {} }))
-  await ctrl.upLoad()
+  await ctrl.upload()
   expect(askedAll(sound)).toMatchObject([
     { params: { type: '3', playTime: '0' } },
     { params: { type: '3', playTime: '0' } },
@@ -251,10 +251,10 @@ test('a next record that is written over one whose answer got lost has a place o
   ctrl.draft.entered.content = '塔材缺失'
   await settled()
   answer(record, (...call) => (notes[record](...call), silence()))
-  await expect(ctrl.upLoad()).rejects.toThrow()
+  await expect(ctrl.upload()).rejects.toThrow()
   client.fix = { ...client.fix, latitude: 36.7 }
   ctrl.draft.entered.content = '线下堆土'
-  await tapThrough(ctrl.upLoad, '是：', '现在填写的是另一条')
+  await tapThrough(ctrl.upload, '是：', '现在填写的是另一条')
   await settled()
   expect(ctrl.draft.form).toMatchObject({ content: '线下堆土', begun: { at: { latitude: '36.7' } } })
 })
@@ -263,7 +263,7 @@ test('a team leader audits what his people recorded; an audit needs an opinion',
   signIn('liwei')
   const { ctrl } = await capture('picture')
   await ctrl.draft.photos.add()
-  await ctrl.upLoad()
+  await ctrl.upload()
 
   signIn('wangfang')
   const { ctrl: week } = openScreen(suiShouPaiCtrl)

@@ -3,7 +3,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
-import { isAudited, plainDay, recordsOf, type SpotRecord } from '@/domain/spot/spotRecord'
+import { plainDay, recordsOf, type SpotRecord, stateOf } from '@/domain/spot/spotRecord'
 
 /** The icon font has none. */
 const microphone = `data:image/svg+xml,${encodeURIComponent(
@@ -21,17 +21,20 @@ export function suiShouPaiCtrl() {
     pages: () => serverPage(1, { ...recordsOf(plainDay(week.day)), success: null }),
     empty: '这一天没有随手拍记录',
     renewsOnReturn: true,
-    row: row => ({
-      title: row.patTowerName || row.content || '随手拍',
-      right: isAudited(row) ? '已审核' : '待审核',
-      tone: isAudited(row) ? 'good' : 'warn',
-      lines: [
-        row.patTowerName && row.content,
-        [row.patUserName, spokenTime(row.patTime), row.patWeather].filter(Boolean).join('　'),
-        row.patAddr,
-      ],
-      withControls: true,
-    }),
+    row(record) {
+      const [right, tone] = stateOf(record)
+      return {
+        title: record.patTowerName || record.content || '随手拍',
+        right,
+        tone,
+        lines: [
+          record.patTowerName && record.content,
+          [record.patUserName, spokenTime(record.patTime), record.patWeather].filter(Boolean).join('　'),
+          record.patAddr,
+        ],
+        withControls: true,
+      }
+    },
     open: ({ id }) => goto('suiShouPaiDetails', { item: id }),
     buttons: () => [
       { label: '拍照', look: 'main', icon: 'photograph', run: () => goto('suiShouPaiForUploadPic') },

@@ -25,7 +25,7 @@ interface SpotForm {
   content: string
   towerId: string
   tower: string
-  /** Where and when its first file was made: a record that is sent later, elsewhere, still belongs there. */
+  /** Where and when the record was begun. It names this place, also when it is sent later and elsewhere. */
   begun?: { at: Position; time: string; weather: string }
 }
 
@@ -75,8 +75,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     void getWeather(at)
   })
   async function getWeather({ province, city, district }: Position) {
-    const what = { method: 'post', url: '/user/getWeatherInfo', params: { province, city, district } } as const
-    const answer = await http<{ weather?: string; temperature?: string }>(what)
+    const request = { method: 'post', url: '/user/getWeatherInfo', params: { province, city, district } } as const
+    const answer = await http<{ weather?: string; temperature?: string }>(request)
     if (!ok(answer, '0')) return
     state.weather = answer.t?.weather ?? ''
     state.temperature = answer.t?.temperature ?? ''
@@ -85,7 +85,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   async function chooseWh() {
     if (near.failed) return near.again()
     if (!state.towers) return
-    const label = (one: NearTower) => `${one.towerName}(${one.distance})`
+    const label = ({ towerName, distance }: NearTower) => `${towerName}(${distance})`
     const tower = await pick('杆塔', state.towers, label)
     if (tower) enterInto(draft.form, { towerId: tower.id, tower: label(tower) })
   }
@@ -124,9 +124,10 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       sent: () => ({ patUser: context.user.id, content: draft.form.content }),
       async list(sent, day) {
         const ofDay = listIn(await http<SpotRecord[]>(recordsOf(plainDay(day))))
-        const found = resembling(ofDay, sent, 'patUser', 'content')
-        // the files of this one have not been sent yet
-        return 'refused' in found ? found : { rows: found.rows.filter(({ photolists }) => !photolists?.length) }
+        const similar = resembling(ofDay, sent, 'patUser', 'content')
+        if ('refused' in similar) return similar
+        // a record that has files is another one: those of this record have not been sent yet
+        return { rows: similar.rows.filter(({ photolists }) => !photolists?.length) }
       },
       shows: ({ content, patTime }) => [spokenTime(patTime), content].filter(Boolean).join(' '),
     }),
@@ -134,7 +135,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     id: id => id,
   })
   /** Sends the record and then its files; tapped again after a failure, it goes on with what is missing. */
-  const upLoad = once(async () => {
+  const upload = once(async () => {
     await draft.ready()
     if (!files().length) return alert('随手拍', spotKinds[kind].empty)
     if (!draft.filed) {
@@ -146,7 +147,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     const left = await busy(wait, 600_000, ({ say }) =>
       draft.sendFiles({ step: () => say(`正在上传第${++number}个文件,请稍候...`) }),
     )
-    // a clip over a weak signal outlasts the overlay, and the user goes on
+    // a clip over a weak signal may take longer than the overlay lasts, and the user may have left the page
     if (!here()) return
     if (left) {
       const why = whyWaiting(draft.id, '网络不稳定，联网后会自动上传')
@@ -158,5 +159,5 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     openWeekList()
   })
 
-  return { ...spotKinds[kind], state, near, place, earlier, draft, chooseWh, upLoad }
+  return { ...spotKinds[kind], state, near, place, earlier, draft, chooseWh, upload }
 }

@@ -11,7 +11,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 
 export interface QianDaoParams {
   qianDaoTowerParams: CheckInTarget
-  /** Given by the lists of patrols that are over, whose rows need not say so. */
+  /** Set by lists of finished patrols, whose rows may lack `opstatus`. */
   type?: string | number
 }
 
@@ -32,14 +32,22 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     fields: () => ({ major: item.major, intime: item.intime, remark: state.remark }),
   })
 
-  const loadDangers = async () => void (item.dangers = await openDangers(item.id, 99))
-  const dangers = loadOnce(async () => void (item.notQueryDanger || (await loadDangers())))
-  // one may have been reported or dealt with meanwhile
+  async function loadDangers() {
+    item.dangers = await openDangers(item.id, 99)
+  }
+  const dangers = loadOnce(async () => {
+    if (!item.notQueryDanger) await loadDangers()
+  })
+  // a danger may have been reported or dealt with meanwhile
   onShown(loadDangers)
 
   const teshuquyuGuankongList = ref<SpecialArea[]>([])
-  const areas = loadOnce(async () => void (teshuquyuGuankongList.value = await specialAreas(item.id)))
-  const getSSJDetail = async () => void (item.opId && (await pendingNotes(item)))
+  const areas = loadOnce(async () => {
+    teshuquyuGuankongList.value = await specialAreas(item.id)
+  })
+  async function getSSJDetail() {
+    if (item.opId) await pendingNotes(item)
+  }
   const notes = loadOnce(getSSJDetail)
   watch(() => item.opId, getSSJDetail)
   // a note may have been added or handled meanwhile
@@ -54,7 +62,7 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     /** All that the page shows below its head. */
     parts: [visit.loading, dangers, areas, notes],
     gotoDefectsReport: () => openReport(item),
-    /** In place of this page: of two open visits, neither would know of the other's photos. */
+    /** It takes the place of this page: two open visits of a tower would not know of each other's photos. */
     gotoCrossings: () => switchTo('qiandao_yiganliuta', { qianDaoTowerParams: item }),
     addNote: () => gotoSSJReport(item, {}, '0'),
     openNote: (note: PendingNote) => gotoSSJReport(item, note, '1'),

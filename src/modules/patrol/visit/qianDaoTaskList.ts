@@ -18,8 +18,10 @@ const kinds = { zhouqi: 1, teshu: 2, jiancha: 3 }
 
 /** A tower of a task: "1" has a defect, "2" other dangers, "0" none. */
 export type TaskTower = CheckInTarget & { hasQX: '0' | '1' | '2' }
-const dangerMark = ({ dangers }: CheckInTarget) =>
-  !dangers ? '0' : dangers.some(danger => String(danger.dangerRecordType) === '2') ? '1' : '2'
+function dangerMark({ dangers }: CheckInTarget) {
+  if (!dangers) return '0'
+  return dangers.some(danger => String(danger.dangerRecordType) === '2') ? '1' : '2'
+}
 
 /** Opens a tower for patrol unless somebody else is patrolling it. */
 export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {}) {
@@ -46,10 +48,12 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
       },
       success: null,
       paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
-      took: (_, rows) => rows.forEach(row => (row.hasQX = dangerMark(row))),
+      took(_, rows) {
+        for (const row of rows) row.hasQX = dangerMark(row)
+      },
     })
   })
-  // he may have patrolled or reported there, and so may others
+  // the user or a colleague may have patrolled or reported there
   onShown(() => list.renew())
   function changeTowerName(text = '') {
     context.placeholder_zhouqi = text

@@ -27,10 +27,11 @@ async function crossings(towerId: string) {
 function section<Row>(load: () => Promise<Row[]>, none: string) {
   const state = shallowReactive({ open: false, rows: undefined as Row[] | undefined, toggle })
   async function toggle() {
-    if (state.rows) return void (state.open = !state.open)
-    state.rows = await busy('加载中...', 60_000, load)
-    state.open = true
-    if (!state.rows.length) showToastTop(none)
+    if (!state.rows) {
+      state.rows = await busy('加载中...', 60_000, load)
+      if (!state.rows.length) showToastTop(none)
+    }
+    state.open = !state.open
   }
   return state
 }
@@ -43,12 +44,14 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
 
   const { item } = visit.state
   const dangers = section(() => openDangers(item.id, 99), '本杆塔暂无需要处理的隐患缺陷记录')
-  const kuayue = section(() => crossings(item.id), '本杆塔暂无交叉跨越记录')
+  const crossed = section(() => crossings(item.id), '本杆塔暂无交叉跨越记录')
   const photos = reactive({ open: true, toggle: () => (photos.open = !photos.open) })
   /** The first few dangers stand there while their section is folded. */
-  const showfenxianlist = async () => void (item.dangers = await openDangers(item.id, 3))
+  async function showfenxianlist() {
+    item.dangers = await openDangers(item.id, 3)
+  }
   const firstDangers = loadOnce(showfenxianlist)
-  // one may have been reported or dealt with meanwhile
+  // a danger may have been reported or dealt with meanwhile
   onShown(showfenxianlist)
 
   return {
@@ -58,7 +61,7 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
     /** All that the page shows below its head. */
     parts: [visit.loading, firstDangers],
     dangers,
-    kuayue,
+    crossed,
     photos,
     gotoDefectsReport: () => openReport(item, 'defectsReport'),
     /** The page with the notes and the remark, in place of this one. */

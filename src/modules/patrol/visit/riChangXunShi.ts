@@ -32,11 +32,11 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     /** 1 professional, 2 special patrol. */
     major: 1 as 1 | 2,
     paixu: undefined as number | undefined,
-    sankua: context.sankuaid === '1',
+    onlyCrossing: context.sankuaid === '1',
     filters: setting('showTop') !== false,
   })
   let near: Position
-  /** Where he has walked to; without it, a load from the start looks for him. */
+  /** Where the user has walked to; without it, the first page takes a new fix. */
   let walked: Position | undefined
   const list = pagedList<CheckInTarget>(
     async pageNo => {
@@ -53,7 +53,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     { key: row => row.id },
   )
 
-  // he may have patrolled or reported there, and so may others
+  // the user or a colleague may have patrolled or reported there
   onShown(() => list.renew())
 
   // while the user walks, the list is built anew only where its order depends on where he is
@@ -63,13 +63,13 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     return list.refresh()
   })
 
-  /** What narrows or sorts the list. Where it is not offered, what is in force is still shown, and can be lifted. */
+  /** What narrows or sorts the list. Where the chips are not offered, those in force are still shown, to be lifted. */
   function chips() {
-    const all = [
+    const offered = [
       ...sortChips.map(chip => ({ ...chip, on: view.paixu === chip.value })),
-      { value: 3, text: '三跨', on: view.sankua },
+      { value: 3, text: '三跨', on: view.onlyCrossing },
     ]
-    return view.major === 1 && view.filters ? all : all.filter(chip => chip.on)
+    return view.major === 1 && view.filters ? offered : offered.filter(chip => chip.on)
   }
 
   return {
@@ -78,15 +78,17 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     chips,
     active(major: 1 | 2) {
       view.major = major
-      // the old rows go at once: tapped under the other tab, one would begin the wrong kind of patrol
+      // the old rows go at once: a tap on one of them would begin the wrong kind of patrol
       return list.restart()
     },
     /** A sort chip chosen again is given up; the crossing chip stands by itself. */
     changeData(value: number) {
       if (value === 3) {
-        view.sankua = !view.sankua
-        context.sankuaid = view.sankua ? '1' : ''
-      } else view.paixu = view.paixu === value ? undefined : value
+        view.onlyCrossing = !view.onlyCrossing
+        context.sankuaid = view.onlyCrossing ? '1' : ''
+      } else {
+        view.paixu = view.paixu === value ? undefined : value
+      }
       return list.restart()
     },
     open: (row: CheckInTarget) =>

@@ -25,7 +25,7 @@ export const places: Record<Place, string> = { startTower: '起始杆塔', endTo
 
 /** Reports a hazard that lies in a channel, between two of its towers. */
 export function defectsChannelReportCtrl({ item }: { item: Channel }) {
-  /** The line that its text and its photos name; not every list of channels knows it. */
+  /** The line that the report's text and photos name. Not every list of channels knows it. */
   const where = item.lineName || item.name || ''
   const stretch = (): string =>
     `${where}(${draft.form.startTower?.towerNo ?? ''}~${draft.form.endTower?.towerNo ?? ''})`
@@ -49,7 +49,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     yhmsList: [] as DictItem[],
   })
   const position = shallowRef<Position>()
-  const whereMade = reportPlace(draft, () => position.value)
+  const placeOfPhoto = reportPlace(draft, () => position.value)
   void getPosition().then(at => (position.value = at))
   const grades = loadOnce(async () => {
     state.dangerRangeList = asList(await getDict('DANGER_TYPE_DESCRIBE_GRADE'))
@@ -66,7 +66,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     const { tower, distance, dangerScale, recordRemarks } = draft.form
     const text = `${stretch()}距离#${tower!.towerNo}杆塔${distance}米处${recordRemarks}`
     return {
-      ...newRecord(draft.id, text, whereMade()),
+      ...newRecord(draft.id, text, placeOfPhoto()),
       recordLine: item.lineId,
       recordTower: tower!.towerId,
       dangerScale,
@@ -103,7 +103,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     grades,
     async choose(place: Place) {
       if (!towers.ready) await busy('加载中', 60_000, towers.again)
-      const tower = await pick(places[place], state.channelTower, one => one.towerName)
+      const tower = await pick(places[place], state.channelTower, ({ towerName }) => towerName)
       if (tower) draft.entered[place] = tower
     },
     next: once(async () => {

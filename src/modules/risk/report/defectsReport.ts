@@ -60,7 +60,9 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   })
   void getDict(labelDicts[1]).then(items => (state.yhmsList = asList(items)))
   void getDict(labelDicts[2]).then(items => (state.qxmsList = asList(items)))
-  const countOwn = async () => void (state.count = await getDangerCount())
+  async function countOwn() {
+    state.count = await getDangerCount()
+  }
   void countOwn()
 
   async function findOwner() {
@@ -68,7 +70,8 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     state.ownerId = ''
     const owners = id && (await getTowerOwnerId(id))
     // the record names an owner only where the tower has just one
-    if (owners && owners.length === 1 && id === draft.form.tower?.id) state.ownerId = owners[0].ownerEmp?.id ?? ''
+    if (!owners || owners.length !== 1 || id !== draft.form.tower?.id) return
+    state.ownerId = owners[0].ownerEmp?.id ?? ''
   }
   watch(() => draft.form.tower?.id, findOwner, { immediate: true })
 
@@ -128,7 +131,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     ],
     async chooseDefectType() {
       const items = draft.form.dangerRecordType === 1 ? state.yhmsList : state.qxmsList
-      const label = await pick('详细分类', items, one => one.label)
+      const label = await pick('详细分类', items, item => item.label)
       if (label) draft.entered.label = label
     },
     setKeys,

@@ -57,7 +57,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     countUrl: '/dangerUpgrades/getDangerCountFortower',
     list: lists,
   })
-  // like its place, the plan belongs to the photo, and goes with it
+  // the plan belongs to the first photo, as the report's place does, and goes with it
   watch(
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {
@@ -130,7 +130,8 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
 
   /** Sends the photos one by one. What cannot be sent now stays on the phone, and goes up with the next connection. */
   async function uploadImage() {
-    const [stop, ended] = [new AbortController(), new AbortController()]
+    const stop = new AbortController()
+    const ended = new AbortController()
     async function closeLoading_uav() {
       if (await confirm('取消上传', '确定取消上传数据吗？', { signal: ended.signal })) stop.abort()
     }
@@ -174,7 +175,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     },
     async chooseDefectType() {
       if (!state.defectTypeList.length) await busy('加载中', 60_000, defectAllType)
-      const category = await pick('详细分类', state.defectTypeList, one => one.name)
+      const category = await pick('详细分类', state.defectTypeList, ({ name }) => name)
       if (category) draft.entered.category = category
     },
     setKeys: () => classifyByWords(draft.form.chosen, draft.form.words.trim(), draft.form.dangerRecordType),
@@ -183,7 +184,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       // while files of the last report are still to be sent there is nothing to submit
       if (draft.filed) return
       await draft.ready()
-      // opened without a signal, it does not know yet whether a category is required; what stays unknown is not
+      // a form that was opened without signal does not know yet whether a category is required
       if (!categoryRule.ready) await busy('加载中', 60_000, categoryRule.again).catch(() => {})
       if (!passes(gaps(), 'notice') || !(await save())) return
       Object.assign(draft.form, { recordRemarks: '', words: '', chosen: {}, dangerScale: undefined })

@@ -31,8 +31,9 @@ export const reportForTodayCtrl = () =>
   })
 
 export async function getDangerCount() {
-  const what = { method: 'get', url: '/danger/getDangerCountByEmp', params: own(), timeout: 15_000 } as const
-  return Number((await http<number>(what)).t) || 0
+  const url = '/danger/getDangerCountByEmp'
+  const { t } = await http<number>({ method: 'get', url, params: own(), timeout: 15_000 })
+  return Number(t) || 0
 }
 
 export const gotoxqDetail = (item: DangerRecord) => goto('defectsShenHeDetail', { item })

@@ -14,16 +14,16 @@ import { failedRepair, flag, upgradedGroups } from './steps'
 
 /** One decision for all records that were marked in a list. */
 export function batchShenheCtrl({ item, type, page }: BatchParams) {
+  /** The records have been repaired: the decision closes them. */
   const closes = String(type) === '1'
   const byAgreement = String(setting('danger_ZJ')) === '1'
   const groups = optionGroups()
   const leftover = closes ? reactive({ leftoverProblem: '', leftoverDate: getNowDate().slice(0, 7) }) : undefined
-  const codes = byAgreement
-    ? upgradedGroups.agreement()
-    : closes
-      ? upgradedGroups.closure()
-      : upgradedGroups.review({ id: '' })
-  const loading = loadOnce(() => groups.load(codes))
+  function questions() {
+    if (byAgreement) return upgradedGroups.agreement()
+    return closes ? upgradedGroups.closure() : upgradedGroups.review({ id: '' })
+  }
+  const loading = loadOnce(() => groups.load(questions()))
 
   // no request names the records of a batch: after a lost answer the user looks at his list
   const decide = saving({

@@ -20,11 +20,11 @@ export function imageDetailCtrl({ item }: ImageParams) {
       groups.value = [{ pictures: asList(await ask<StoredFile[]>('/dangerUpgrades/imageDetailList', { id, type })) }]
       return
     }
-    const all = (await ask<Pictures>('/dangerUpgrades/imageAllDetailList', { id: item })) ?? {}
+    const pictures = (await ask<Pictures>('/dangerUpgrades/imageAllDetailList', { id: item })) ?? {}
     groups.value = [
-      { title: '上报图片', pictures: asList(all.sbPicList) },
-      { title: '跟踪图片', pictures: asList(all.gzPicList) },
-      { title: '处理图片', pictures: asList(all.clPicList) },
+      { title: '上报图片', pictures: asList(pictures.sbPicList) },
+      { title: '跟踪图片', pictures: asList(pictures.gzPicList) },
+      { title: '处理图片', pictures: asList(pictures.clPicList) },
     ]
   })
   return { title: typeof item === 'object' ? (item.appName ?? '图片') : '全部图片', groups, loading }

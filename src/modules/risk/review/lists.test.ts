@@ -190,4 +190,5 @@ test.each([
   ctrl.ticks!.tapAll()
   await tapButton(ctrl.tickActions(), '批量审核')
   expect(shownScreen()).toEqual({ name: state, params: { item: 'a,c,', type: '2', page: list } })
+  expect(ctrl.ticks!.chosen).toEqual([])
 })

@@ -14,8 +14,8 @@ export function tailDetailCtrl({ item }: { item: TrackingRecord }) {
 
   const loading = loadOnce(async () => {
     try {
-      const what = { method: 'post', url: '/danger/getTailOPfielList', params: { id: item.id } } as const
-      const answer = await http<{ tailPicList?: StoredFile[]; tailAudioList?: StoredFile[] }>(what)
+      const request = { method: 'post', url: '/danger/getTailOPfielList', params: { id: item.id } } as const
+      const answer = await http<{ tailPicList?: StoredFile[]; tailAudioList?: StoredFile[] }>(request)
       if (!ok(answer, '0')) return
       tailPicList.value = asList(answer.t?.tailPicList)
       voices.showFiles(asList(answer.t?.tailAudioList))

@@ -56,7 +56,7 @@ test('a note that could not go up stays and can be sent again', async () => {
   await settled()
   expect(list.state(list.notes[0])).toBe('failed')
   expect(client.files.size, 'the recording is still on the phone').toBe(1)
-  expect(toasts()).toContain('网络不稳定，请重新上传!')
+  expect(toasts()).toContain('网络不稳定，语音稍后自动上传')
   answer(upload, () => ({ status: 0, t: { id: 'v2' } }))
   await list.send()
   expect(list.notes).toMatchObject([{ id: 'v2' }])

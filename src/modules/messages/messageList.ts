@@ -10,9 +10,12 @@ const pageNum = 15
 export function messageList(which: { receiveStatus: '0' } | { modulesId: string }, options = {}) {
   const list: PagedListOf<SysPushSendRef> = pagedList<SysPushSendRef>(
     async pageNo => {
-      // messages that were read meanwhile are no longer among the server's unread ones: the next page begins earlier
-      const firstMissing = Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
-      const nextPage = 'modulesId' in which ? pageNo : Math.min(pageNo, firstMissing)
+      let nextPage = pageNo
+      if (pageNo > 1 && !('modulesId' in which)) {
+        // messages that were read meanwhile are no longer among the server's unread ones: the next page begins earlier
+        const firstMissing = Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
+        nextPage = Math.min(pageNo, firstMissing)
+      }
       const page = await serverPage<SysPushSendRef>(nextPage, {
         method: 'post',
         url: '/findSysPushSendRefList',

@@ -4,7 +4,7 @@ import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
-import { confirmFlyAgain, type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { confirmFlyAgain, countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
 import { bothFiles, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
 import {
@@ -129,7 +129,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       const behind = await followUps.count()
       return [
         { label: '待上传记录', count: due.length },
-        { label: '图片', count: sum(due, 'full') },
+        { label: '图片', count: countPhotos(due, 'full') },
         ...(behind ? [{ label: followUps.label, count: behind }] : []),
       ]
     },

@@ -165,7 +165,7 @@ export function approvalCtrl(params: ApprovalParams) {
     back: type > 2 ? hub : undefined,
     steps: () => goto(kinds[type].steps, { relaId: application()?.id ?? id }),
     pass: once(async () => {
-      const uncounted = groups.some(({ modelList }) => modelList.some(one => textOf(one.materialNum) === ''))
+      const uncounted = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
       if (!passes([[uncounted, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
       if (!(await documents.arrived())) return
       if (!(await signAndSave('approvalSign', decide))) return

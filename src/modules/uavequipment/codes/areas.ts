@@ -19,7 +19,9 @@ const blankPlace = { ...membersOf<Area>({}, named), id: '' }
 function areaForm(isNew: boolean) {
   /** `id` is that of the chosen location, or of the shelf that a new one stands on. */
   const form = reactive<Area & { id: string; qrCodeName: string }>({ ...blankPlace, qrCodeName: '', remark: '' })
-  /** `codeId` is that of the scanned code, by which it is looked up. */
+  /**
+   * `isUs` is "1" when the scanned code is a storage location's already; `codeId` is the id by which it is looked up.
+   */
   const state = reactive({ isUs: '0', codeId: '' })
   // what a code is bound to already was not entered here
   guardUnsaved(() => (state.isUs === '1' ? {} : form))
@@ -41,8 +43,8 @@ function areaForm(isNew: boolean) {
     about: () => state.codeId,
     lookUp: byId(
       async ({ codeId, areaName }) => {
-        const found = await boundTo(codeId)
-        return 'refused' in found ? found : { rows: found.rows.filter(({ area }) => area?.areaName === areaName) }
+        const bound = await boundTo(codeId)
+        return 'refused' in bound ? bound : { rows: bound.rows.filter(({ area }) => area?.areaName === areaName) }
       },
       () => ({ ...form, codeId: state.codeId }),
     ),
@@ -91,8 +93,11 @@ export function uavMaterialAreaCtrl() {
     toast('保存成功！', 'middle')
     back()
   })
-  /** When a new location has been made, this screen has done its work too. */
-  const addArea = async () => void ((await ask('addNewArea')) && back())
+  async function addArea() {
+    const isAdded = await ask('addNewArea')
+    // a new location has its code: nothing is left to be done here
+    if (isAdded) back()
+  }
   return { title: '货位编码', form, fields, scan, free, save, another: { label: '新增货位', run: addArea } }
 }
 
@@ -116,7 +121,9 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
       key: 'areaName',
       label: '货位名称',
       required: true,
-      left: async ({ areaName }) => void (areaName && (await checkAreaCode(areaName)) && tellCoded()),
+      async left({ areaName }) {
+        if (areaName && (await checkAreaCode(areaName))) tellCoded()
+      },
     },
     ...position,
     remark,

@@ -18,7 +18,7 @@ export const scrapStages = [
 /** How far it has come, and its colour: who gets it back has to act. */
 export function stageOf(stages: typeof repairStages, { status }: { status?: string | number }) {
   if (String(status) === '3') return { right: '已退回', tone: 'bad' } as const
-  const stage = stages.find(one => one.statuses.includes(String(status)))
+  const stage = stages.find(({ statuses }) => statuses.includes(String(status)))
   return { right: stage?.label, tone: ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''] }
 }
 

@@ -27,9 +27,9 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
   const base = ref('')
   void attachmentBase().then(found => (base.value = found))
   const state = loadOnce(async () => {
-    const [found] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
-    if (found) record.value = found
-    return !!found
+    const [loaded] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
+    if (loaded) record.value = loaded
+    return !!loaded
   })
   /** Asks first, and ends on the list. */
   const ending = (question: readonly [string, string], step: (id?: string) => Promise<boolean>) =>
@@ -45,7 +45,9 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     may: () => mayOf(record.value),
     commitApply: once(async () => {
       const sent = { ...submission(id), modelList: record.value.modelList }
-      if (!(await signAndSave('uavMaterialSign', drawing => submit(sent, drawing)))) return
+      const isSaved = await signAndSave('uavMaterialSign', drawing => submit(sent, drawing))
+      // it may have arrived without its answer: then it can neither be submitted nor deleted any more
+      if (!isSaved) return state.again()
       toast('保存成功！', 'middle')
       returnTo('repairApply')
     }),

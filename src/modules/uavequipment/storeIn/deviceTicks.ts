@@ -24,10 +24,12 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     selectAll,
     /** Turns each model by its own tick; one without devices shows none. */
     allButton: () => filledRows(rows()).forEach(selectAll),
-    /** A device that is taken out of its row comes back without its tick, and so does a model that it was the last of. */
+    /**
+     * A device that is taken out of its row comes back without its tick, and so does a model that it was the last of.
+     */
     forget(row: ModelRow, { id }: DeviceRecord) {
       devices.delete(id)
-      if (row.materialList?.every(one => one.id === id)) models.delete(keyOf(row))
+      if (row.materialList?.every(device => device.id === id)) models.delete(keyOf(row))
     },
   }
 }

@@ -45,9 +45,9 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
   async function place(tdCode: string) {
     const answer = await post<IssuedRow[]>(placing, { json: { tdCode, modelList: rows.value } })
     // in an emergency any status may come with the new rows
-    const all = asList(answer.t)
-    const placed = all.length > 0 && (!granted || ok(answer, '0'))
-    if (placed) rows.value = all
+    const newRows = asList(answer.t)
+    const placed = newRows.length > 0 && (!granted || ok(answer, '0'))
+    if (placed) rows.value = newRows
     else void alert('提示', granted && ok(answer, '2') ? '设备型号不匹配' : wordsOf(answer) || '设备未能加入出库单！')
     return placed && granted
   }
@@ -101,10 +101,12 @@ export function yjChukuCtrl() {
     photos: issue.photos,
     remove(row: IssuedRow, device: DeviceRecord) {
       removeDevice(row, device)
-      rows.value = rows.value.filter(one => one.materialList?.length !== 0)
+      rows.value = rows.value.filter(left => left.materialList?.length !== 0)
     },
     /** A row of a set has no devices, and goes as a whole. */
-    removeRow: (row: IssuedRow) => void (rows.value = rows.value.filter(one => one !== row)),
+    removeRow(row: IssuedRow) {
+      rows.value = rows.value.filter(other => other !== row)
+    },
     ckChoseCtMat: once(async () => {
       const taken = rows.value.map(rowName)
       rows.value.push(...((await choseCtMat()) ?? []).filter(row => !taken.includes(rowName(row))))

@@ -25,7 +25,7 @@ const checkNetwork = '请检查一下网络是否连接!'
 
 /**
  * The photos of one flight, before their upload: the pilot gives each its part, deletes some, and reports what one
- * shows. An offline flight's may be opened without a network, and stay open to changes whatever has been sent.
+ * shows. Those of an offline flight are opened without a network, and can be changed also after the upload.
  */
 export function assignParts(record: FlightRecord, { province, offline }: { province: boolean; offline: boolean }) {
   const rows = shallowRef<PhotoRow[]>([])
@@ -45,8 +45,11 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     rows.value = await flightPhotos.all({ opid: record.id }, { order: 'datetime(TAKETIME), rowid' })
   }
   const loaded = loadOnce(loadData)
-  if (province && needsDownload(record))
-    void flight.photoFolder(record.id).then(folder => (state.sdCardPath = folder), givenUp)
+  /** Photos that are still on the drone are read off its memory card, where one is connected. */
+  async function findCard() {
+    state.sdCardPath = await flight.photoFolder(record.id)
+  }
+  if (province && needsDownload(record)) void findCard().catch(givenUp)
 
   const cutOff = () => offline && phone.cutOff()
   /** What the server has is not changed any more: true when the user has been told so. */

@@ -5,7 +5,7 @@ import { dayTasks, planTowers } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { partnerId } from './circuits'
 
-// What becomes of a downloaded plan when its flights leave the phone. Two pilots may each have a copy of it there.
+// What happens to a downloaded plan when its flights leave the phone. Two pilots of one phone each have their own copy.
 
 /** The record's tower is to be flown again, with its other circuit where one route has flown both. */
 export async function reopenTower(record: FlightRow) {

@@ -44,18 +44,18 @@ export async function postOf(
 const posts = table('flight_post', { id: 'id', said: 'text', taken: 'text' }, { indexes: [['id']] })
 
 /** By this two posts are compared. The track changes only with the rest, and the folder is another in each run. */
-const textOf = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
+const comparable = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
 
 // a full phone must still be able to upload: that is how it gets its room back
 const tolerated = (failure: unknown) => console.warn('post not noted', failure)
 
 /** The server has accepted just this post of the record. */
 export const isAccepted = async (post: FlightPost) =>
-  (await posts.count({ id: post.id, said: textOf(post), taken: '1' })) > 0
+  (await posts.count({ id: post.id, said: comparable(post), taken: '1' })) > 0
 
 /** Notes that a post sets out. True when no other was ever sent: a server that has the record has just this. */
 export async function noteSending(post: FlightPost) {
-  const said = textOf(post)
+  const said = comparable(post)
   const others = (await posts.all({ id: post.id })).filter(sent => sent.said !== said)
   await qavdb
     .transaction([
@@ -71,7 +71,7 @@ export const noteAccepted = (post: FlightPost) =>
   qavdb
     .transaction([
       posts.remove({ id: post.id }),
-      posts.insert({ id: post.id, said: textOf({ ...post, dangers: [] }), taken: '1' }),
+      posts.insert({ id: post.id, said: comparable({ ...post, dangers: [] }), taken: '1' }),
     ])
     .catch(tolerated)
 export const forgetPosts = (id: string[]) => qavdb.transaction([posts.remove({ id })]).catch(tolerated)

@@ -31,7 +31,7 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
-  /** The flight app's own state is emptied when the pilot's work has left no record. */
+  /** When no record is left on the phone, the flight app's own state is emptied. */
   forgetsState?: boolean
 }
 
@@ -93,7 +93,7 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
     },
   })
 
-  /** After the pilot's work: the list anew, without ticks. */
+  /** Loads the list anew, without ticks, after something was done with its records. */
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
@@ -101,7 +101,7 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
     if (table.forgetsState && !onPhone.value.length && (await myFlights()).every(flownOffline))
       await forgetFlightState()
   }
-  /** After an upload that has not brought all: where the network broke, the ticks stay for the next attempt. */
+  /** After an upload that did not send everything: where the network failed, the ticks stay for the next try. */
   const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())
   /** The record, and those of the other circuits that were flown with it. */
   const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]

@@ -21,8 +21,8 @@ export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']
 
 /**
- * Files that are to be deleted with the record `opid`, as soon as no defect waits for them any more; `id` is that of their
- * photo.
+ * Files that are to be deleted with the record `opid`, as soon as no defect waits for them any more; `id` is that of
+ * their photo.
  */
 const goingFiles = table('flight_defect_file', { id: 'id', opid: 'id', path: 'text' })
 type GoingFile = RowOf<typeof goingFiles>
@@ -71,5 +71,5 @@ export async function deleteUploaded(records: readonly FlightRow[], files: Files
   await deleteRecords(records, withFiles ? files : [])
 }
 
-/** With its last record gone, the flight app begins anew. */
+/** Lets the flight app begin anew, on a phone whose last record is gone. */
 export const forgetFlightState = () => uavdb.transaction([projectStatus.remove({})])

@@ -32,7 +32,7 @@ export const patrolled = { code: '2', label: '已巡视' }
 /** The name of its line, where the tower's own does not say it. */
 export const lineOf = (tower = '', line = '') => !tower.includes(line) && line
 
-/** Where towers are flown on routes too, it says which of them cannot be; one of a pair flies on its partner's. */
+/** `withRoutes` says which towers have no route. One of two circuits needs none: it is flown on that of the other. */
 export function towerLook(
   { tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow,
   withRoutes = false,

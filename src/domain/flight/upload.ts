@@ -30,9 +30,12 @@ export interface UploadEdition {
   url: (base: string, record: FlightRow, kind: UploadKind) => string
   /** What goes with a photo beside the usual. */
   fields: (photo: PhotoRow, record: FlightRow, kind: UploadKind) => Params
-  /** The manual tour's: it passes over photos that are on the drone, and asks about each file that is gone. */
+  /**
+   * For flights by hand: photos that are still on the drone are left out, and the pilot is asked about each missing
+   * file.
+   */
   tour?: boolean
-  /** Each run begins without the folder that the last one was told. */
+  /** The folder that the server has named in one run does not serve the next one. */
   forgetsFolder?: boolean
   /** A failed transfer is reported to the administrators. */
   reportsErrors?: boolean
@@ -52,7 +55,10 @@ export async function pictureBase() {
   const named = (await loading(() => getAppSetting('uav_img_upload_ip')))?.value
   return named ? `${named}/app` : context.serverUrl
 }
-/** After this upload the record leaves the phone: a route's record does not wait for a second one. */
+/**
+ * Whether the record leaves the phone after this upload. A flight by hand goes up twice, with its thumbnails and with
+ * its full photos; one on a route only once.
+ */
 export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isAutonomous(record)
 
 /**
@@ -67,7 +73,9 @@ export function flightUploader(edition: UploadEdition) {
   let folderOf = ''
   /** The pilot has agreed to go on without photos whose files are gone. */
   let isQTupload = false
-  /** Only what broke off is noted: a cancel between two requests calls nobody, and counts as given up. */
+  /**
+   * The network or the server has failed in this run. Nobody hears of a cancel between two requests: that is given up.
+   */
   let brokenOff = false
   function stop(trouble: Trouble): Next {
     brokenOff = trouble === 'cut' || trouble === 'failed'
@@ -145,7 +153,8 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // the server's list names the record, not what it says: where another post was sent before, this one may be lacking
+      // the server's list names the record, not what it says: where another post was sent before, this one may be
+      // lacking
       lookUp: async () => isFirst && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, post),
       async strikeOff() {
         const sentDangers = post.dangers.map(danger => danger.id)
@@ -180,7 +189,7 @@ export function flightUploader(edition: UploadEdition) {
     return (await isAccepted(changed)) || uploadRecod(changed, run)
   }
 
-  /** Whatever has not gone up, the user has been told. */
+  /** Sends the records one by one. The user has been told of all that did not go up. */
   return async (records: readonly FlightRow[], asked: FlightRun): Promise<UploadEnd> => {
     if (edition.forgetsFolder) fileFolder = ''
     brokenOff = false

@@ -39,7 +39,7 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
   showToastTop(wordsOf(answer) || '所选杆塔没有航线')
 }
 
-/** The pilot's flights on routes. `item` is the kind of patrol with which one goes on, when not the one it was begun as. */
+/** The pilot's flights on routes. `item` is the kind of patrol to go on with; without it, that of the first record. */
 export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
   const still = stillHere()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })

@@ -46,13 +46,13 @@ const pickJob = () =>
     note: job => job.jobCode,
   })
 
-const listOf = (given: string | string[] | undefined) => textOf(given).split(',').filter(Boolean)
+const listOf = (joined: string | string[] | undefined) => textOf(joined).split(',').filter(Boolean)
 function sheetOf(item?: SheetRow): Sheet {
   const { id: taskHand, empName } = context.user
-  const begun: Partial<SheetRow> = item ?? { manipulationHand: empName, inspectDateStr: getNowDate() }
+  const sheet: Partial<SheetRow> = item ?? { manipulationHand: empName, inspectDateStr: getNowDate() }
   // the list finds a user's sheets by his id in `taskHand`
-  const known = { taskHand, inspectDateStr: textOf(item?.inspectDate).slice(0, 10), ...begun }
-  const texts = [...sentTexts, ...shownTexts].map(key => [key, textOf(known[key])])
+  const members = { taskHand, inspectDateStr: textOf(item?.inspectDate).slice(0, 10), ...sheet }
+  const texts = [...sentTexts, ...shownTexts].map(key => [key, textOf(members[key])])
   return {
     ...Object.fromEntries(texts),
     arrRecordPics: listOf(item?.arrRecordPics),
@@ -64,11 +64,13 @@ function sheetOf(item?: SheetRow): Sheet {
 /** The record as the list has it now. */
 async function storedSheet(id: string) {
   const pages = await allPages(sheetsPage, row => row.id === id)
-  const row = 'rows' in pages ? pages.rows.find(one => one.id === id) : undefined
+  const row = 'rows' in pages ? pages.rows.find(sheet => sheet.id === id) : undefined
   if (!row) toast('保存失败！', 'middle')
   return row && sheetOf(row)
 }
-/** Whoever writes a sheet has flown not long before: behind this day nobody looks for one whose answer got lost. */
+/**
+ * A sheet is written soon after its flight: one whose answer got lost is not looked for among those before this day.
+ */
 const longBefore = (day: string) => formatDay(new Date(new Date(day).getTime() - 60 * 86_400_000))
 
 /** The record of a flight job: a new one, or one of the list. No field is required. */
@@ -94,16 +96,20 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     () => photos.showStored(pictures.map(path => ({ path, preview: onServer(path) }))),
     { immediate: true },
   )
-  /** Those that the record has now, without those that the user has deleted, and with his own. */
+  /**
+   * The pictures that the record has now, without those that the user has deleted, and with those that he has added.
+   */
   function picturePaths() {
     const shown = photos.photos.flatMap(({ path }) => path ?? [])
     const isDeleted = (path: string) => pictures.includes(path) && !shown.includes(path)
     return [...new Set([...draft.form.arrRecordPics.filter(path => !isDeleted(path)), ...shown])]
   }
 
-  /** Drawn at each opening: no number is kept for a draft. */
+  /** A new number is asked for at each opening: a draft keeps none. */
   const recordCode = ref(item?.recordCode ?? '')
-  const drawCode = async () => void (recordCode.value = await getRecordCode())
+  async function drawCode() {
+    recordCode.value = await getRecordCode()
+  }
   if (!item) watch(() => draft.id, drawCode, { immediate: true })
 
   /** What the job says of itself is asked for again when a draft comes back. */
@@ -164,12 +170,13 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
 
   const allFields = (): Field<Sheet>[] => [jobOfSheet, ...job, ...crew, ...flight]
 
-  async function post(over?: SheetRow) {
+  /** Sends the sheet; `stored` is the record that it replaces, where an earlier try has arrived. */
+  async function post(stored?: SheetRow) {
     const sheet = draft.form
     const answer = await postTo('/uav/saveRecordSheet', {
       ...Object.fromEntries(sentTexts.map(key => [key, sheet[key]])),
       recordCode: recordCode.value,
-      ...(over && { id: over.id }),
+      ...(stored && { id: stored.id }),
       arrRecordPics: picturePaths(),
       checkLineTowers: sheet.checkLineIds,
       checkTowers: sheet.checkTowerIds,
@@ -189,17 +196,17 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
   const save = draft.saving({
     name: item ? undefined : '记录单',
-    // the next sheet does not take the signature over, but a new one changes this
+    // the signature is no entry of the next sheet: given here, another one still counts as a change
     async send(_signPath: string) {
       if (item && !(await renew(draft.form, { load: () => storedSheet(item.id), fields: allFields }))) return false
       return post()
     },
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
-    change: (there: SheetRow) => post(there),
+    change: (stored: SheetRow) => post(stored),
   })
   const sumbit = once(async () => {
     await draft.ready()
-    // the form may have been opened where there was no signal, and it is the number that a lost sheet is known by
+    // a form that was opened without signal has no number yet, and a sheet whose answer got lost is found by that
     if (!recordCode.value) await loading(drawCode).catch(() => {})
     if (!(await save(draft.form.signPath))) return
     toast('保存成功！', 'middle')

@@ -15,7 +15,7 @@ const measures = ['length', 'width', 'height', 'columnNo', 'rowNo'] as const
 const named = ['warehouseName', 'shelveName', 'areaName', ...measures] as const
 const blankPlace = { ...membersOf<Area>({}, named), id: '' }
 
-/** What giving a code to a storage location begins with, whether the location stands or is new. */
+/** The form in which a storage location gets its code, whether the location stands or is new. */
 function areaForm(isNew: boolean) {
   /** `id` is that of the chosen location, or of the shelf that a new one stands on. */
   const form = reactive<Area & { id: string; qrCodeName: string }>({ ...blankPlace, qrCodeName: '', remark: '' })
@@ -23,7 +23,7 @@ function areaForm(isNew: boolean) {
    * `isUs` is "1" when the scanned code is a storage location's already; `codeId` is the id by which it is looked up.
    */
   const state = reactive({ isUs: '0', codeId: '' })
-  // what a code is bound to already was not entered here
+  // where the code has its location already, the user has entered nothing
   guardUnsaved(() => (state.isUs === '1' ? {} : form))
 
   const scan = once(async () => {

@@ -130,7 +130,9 @@ export function uavScanBindCtrl() {
     {
       key: 'qrCode',
       label: '二维码编号',
-      choose: async ({ qrCode }) => void (await (qrCode ? scan1() : scan())),
+      async choose({ qrCode }) {
+        await (qrCode ? scan1() : scan())
+      },
       placeholder: '点击扫码',
       required: true,
       missing: '请先扫描二维码!',
@@ -178,7 +180,7 @@ export function uavScanBindCtrl() {
     /** Back to the form, after the code of another device has been scanned by mistake. */
     goOn: () => void (state.bound = undefined),
     save,
-    /** A device's insurance ends at home: nothing that was typed here may be lost by it. */
+    /** Whoever saves an insurance is led home: it is offered only while nothing typed here would be lost. */
     mayInsure: () => !!state.bound && !!state.serialNo && !typed(),
     insure: () => goto('materialInsurance', { item: state.serialNo! }),
   }

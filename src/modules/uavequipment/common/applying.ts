@@ -22,7 +22,7 @@ export const withNumbers = <R extends object>(list: Rows<R>, name: keyof R): Row
   'refused' in list ? list : { rows: list.rows.map(row => (row[name] ? { ...row, number: String(row[name]) } : row)) }
 
 /** Without those that were only kept: who looks for a submission whose answer got lost must not find them. */
-export const submittedOnly = <R extends { status?: string }>(list: Rows<R>): Rows<R> =>
+const submittedOnly = <R extends { status?: string }>(list: Rows<R>): Rows<R> =>
   'refused' in list ? list : { rows: list.rows.filter(row => !isWithApplicant(row)) }
 
 interface Submission {

@@ -10,8 +10,8 @@ import { equipmentRequest } from './service'
 async function refresh<R extends { id: string }>(operation: string, record: R, entered: readonly (keyof R)[] = []) {
   const request = { ...equipmentRequest(operation, { params: { id: record.id } }), timeout: 5000 }
   const answer = await http<Partial<R> | undefined>(request).catch(() => undefined)
-  const found = Object.entries(answer?.t ?? {})
-  const replaced = found.filter(([key]) => key in record && !entered.includes(key as keyof R))
+  const members = Object.entries(answer?.t ?? {})
+  const replaced = members.filter(([key]) => key in record && !entered.includes(key as keyof R))
   Object.assign(record, Object.fromEntries(replaced))
 }
 /** The user has given each model its count, and a set has put it under a type of its own. */

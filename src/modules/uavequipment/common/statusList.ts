@@ -11,14 +11,14 @@ interface Listed {
 export interface StatusTab<R> extends Tab {
   /** The statuses whose rows it counts and shows. */
   statuses?: readonly string[]
-  /** Where a status does not tell it. */
+  /** Whether a row belongs here, where its status does not tell. */
   holds?: (row: R) => boolean
 }
 interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' | 'renewsOnReturn'> {
   /** All rows at once: those of one tab, or without `orderStatus` all that there are. */
   load: (params: { orderStatus?: string }) => Promise<R[]>
   tabs: readonly StatusTab<R>[]
-  /** It can be searched itself, too: what is found stands in place of its rows until a tab or a pull. */
+  /** Searches in the list itself: the found rows are shown until the user taps a tab or pulls. */
   find?: (variableName: string) => Promise<R[]>
 }
 const askKeyword = () => void alert('提示', '请输入关键字！')
@@ -53,7 +53,8 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     const rows = fetched
     fetched = undefined
     if (rows) return rows
-    // who stays in a tab comes from an action or another screen, and rows may have moved between the tabs: count anew
+    // the same tab is loaded again after an action or a return: rows may have moved between the tabs, and are counted
+    // anew
     if (shown === before || !shown) void loadAll().catch(() => {})
     if (keyword) return find!(keyword)
     const tab = tabs.find(other => other.code === code)

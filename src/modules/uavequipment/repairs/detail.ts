@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
 import { type Answer, ok, tellNothing } from '@/core/http'
 import { back, returnTo } from '@/core/screens'
@@ -24,8 +24,7 @@ export interface RepairDetailParams {
 export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailParams) {
   const id = repairId || item
   const record = shallowRef<RepairApplication>({})
-  const base = ref('')
-  void attachmentBase().then(found => (base.value = found))
+  const base = attachmentBase()
   const state = loadOnce(async () => {
     const [loaded] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
     if (loaded) record.value = loaded

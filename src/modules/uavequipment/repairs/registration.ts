@@ -51,8 +51,7 @@ function registration(
 ) {
   const device = shallowRef<Device>()
   const form = reactive(blank())
-  const base = ref('')
-  void attachmentBase().then(found => (base.value = found))
+  const base = attachmentBase()
   const fields: Field<Registration>[] = [
     { key: 'repairMode', label: '维修方式', items: repairModes },
     { key: 'wxDate', label: '维修时间', date: { kind: 'minute' } },
@@ -74,7 +73,7 @@ function registration(
     { key: 'caseNo', label: '案件编号', when: byInsurance },
     money('repairCost', '维修金额', costs),
   ]
-  /** Each device has its own: a save that got no answer puts only itself in doubt. */
+  /** After a lost answer the user is asked about the same device only. */
   const save = storing({
     about: () => [device.value?.repairId, device.value?.materialId],
     lookUp: concluding(

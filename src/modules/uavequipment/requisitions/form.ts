@@ -50,9 +50,9 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   })
   const state = loadOnce(async () => {
     if (!applyId) return
-    const found = await savedRequisition(kind, applyId)
-    if (!found) return false
-    saved.value = found
+    const requisition = await savedRequisition(kind, applyId)
+    if (!requisition) return false
+    saved.value = requisition
     draft.open(name)
   })
 
@@ -76,8 +76,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     putGroups(groups)
   }
   async function stored(id: string) {
-    const found = await savedRequisition(kind, id)
-    return found && formOf(found)
+    const requisition = await savedRequisition(kind, id)
+    return requisition && formOf(requisition)
   }
 
   const submit = submitting(operation, ownRequisitions)

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -20,8 +20,7 @@ export interface CommitParams {
 export function commitCtrl({ item, scrapId }: CommitParams) {
   const kind = Object.values(kinds).find(other => other.item === String(item))
   const record = shallowRef<ScrapApplication>({})
-  const base = ref('')
-  void attachmentBase().then(found => (base.value = found))
+  const base = attachmentBase()
   const state = loadOnce(async () => {
     const loaded = await recordOf<ScrapApplication>('getScrapDetail', { scrapId: scrapId || item }, '0')
     if (loaded) record.value = loaded

@@ -10,7 +10,10 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
   const models = reactive(new Set<string>())
   const keyOf = (row: ModelRow) => `${row.modelId} ${rowName(row)}`
   const has = ({ id }: DeviceRecord) => devices.has(id)
-  const turn = (set: Set<string>, key: string, on = !set.has(key)) => void (on ? set.add(key) : set.delete(key))
+  function turn(ticks: Set<string>, key: string, on = !ticks.has(key)) {
+    if (on) ticks.add(key)
+    else ticks.delete(key)
+  }
 
   function selectAll(row: ModelRow) {
     turn(models, keyOf(row))

@@ -58,7 +58,7 @@ function withDevice(rows: ModelRow[], device: DeviceRecord) {
     row.materialList = [...(row.materialList ?? []), device]
   return rows
 }
-/** An order without the devices that lie nowhere yet; models of which none was scanned stay. */
+/** The order without the devices that have no storage location yet. Models of which nothing was scanned stay. */
 const placedOnly = (rows: ModelRow[]) =>
   rows.flatMap(row => {
     const materialList = row.materialList?.filter(device => device.areaId)
@@ -141,7 +141,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     ] as const
     if (!passes(checks, 'alert')) return
     if (photos && !(await photos.arrived())) return
-    // a device may come with its location, and none has been scanned
+    // where all devices came with their location, none was scanned, and no time was noted
     const rkDate = header.rkDate || getNowFormatDate()
     const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
     const record = photos

@@ -7,6 +7,7 @@ import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Fact } from '@/kit/record/Facts.vue'
 import { type DeviceRecord, type IssuedRow, removeDevice, rowName } from '../common/groups'
 import { checkCodeByMaterial, scanCycle } from '../common/scanning'
 import { post, recordOf } from '../common/service'
@@ -15,11 +16,10 @@ import { requisitionFacts } from '../requisitions/facts'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
 
-type Facts = readonly (readonly [label: string, value: unknown])[]
 interface Way {
   placing: 'getUavMaterialCk' | 'getYjUavMaterialCk'
   photos: 'saveCkFile' | 'saveYJFile'
-  load: () => Promise<{ facts: Facts; rows?: IssuedRow[]; order?: Requisition } | undefined>
+  load: () => Promise<{ facts: readonly Fact[]; rows?: IssuedRow[]; order?: Requisition } | undefined>
 }
 
 /** What the page draws. */
@@ -28,17 +28,17 @@ export type DeviceIssue = ReturnType<typeof shebchukuCtrl> &
 
 /** Devices are issued by scanning them: the service places each, and answers all rows anew. */
 function deviceIssue({ placing, photos: operation, load }: Way) {
-  const facts = ref<Facts>([])
+  const facts = ref<readonly Fact[]>([])
   const rows = ref<IssuedRow[]>([])
   let order: Requisition = {}
   const granted = placing === 'getUavMaterialCk'
   const issue = issuing(operation, { granted: granted ? { kind: 'device', order: () => order } : undefined })
   const state = loadOnce(async () => {
-    const found = await load()
-    if (!found) return false
-    if (found.order) order = found.order
-    facts.value = found.facts
-    rows.value = found.rows ?? []
+    const loaded = await load()
+    if (!loaded) return false
+    if (loaded.order) order = loaded.order
+    facts.value = loaded.facts
+    rows.value = loaded.rows ?? []
   })
   guardUnsaved(() => [rows.value, issue.photos.photos.length], state)
 

@@ -1,6 +1,7 @@
 import { spokenTime } from '@/kit/dates/format'
+import type { Fact } from '@/kit/record/Facts.vue'
 import type { AssumedPlanMembers, AssumedToDoMembers } from '../assumed'
-import { basicFacts, crewFacts, type Fact, type Order, orderTexts } from '../orders/order'
+import { basicFacts, crewFacts, type Order, orderTexts } from '../orders/order'
 
 /** What the pilot has confirmed on site. */
 interface DayConfirm {

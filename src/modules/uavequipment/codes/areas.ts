@@ -31,10 +31,14 @@ function areaForm(isNew: boolean) {
     if (!label) return
     const { status, code } = await loading(() => lookUpCode(label.id))
     Object.assign(form, blankPlace, { qrCodeName: '' }, isNew && { remark: '' })
-    if (status === '0') Object.assign(state, { isUs: '0', codeId: label.id })
-    if (status === '02') state.isUs = '1'
-    if (status === '0' || status === '02') form.qrCodeName = code.tdCode ?? ''
-    if (status === '02') Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
+    const isFree = status === '0'
+    const hasLocation = status === '02'
+    if (isFree || hasLocation) form.qrCodeName = code.tdCode ?? ''
+    if (isFree) Object.assign(state, { isUs: '0', codeId: label.id })
+    if (hasLocation) {
+      state.isUs = '1'
+      Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
+    }
   })
   /** The scanned code can be given away; else another is to be scanned. */
   const free = () => !!form.qrCodeName && state.isUs !== '1'

@@ -68,8 +68,10 @@ export function attachmentBase() {
   return base
 }
 /** The full address of a stored file; the service gives the base in one of several places, or not at all. */
-export const storedAddress = (path = '', base = '') =>
-  !path || /^https?:/.test(path) || !base ? onServer(path) : `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+export function storedAddress(path = '', base = '') {
+  if (!path || !base || /^https?:/.test(path)) return onServer(path)
+  return `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+}
 export function fileOf(paper: StoredPaper) {
   const path = (typeof paper === 'string' ? paper : paper.filePath) ?? ''
   return { name: (typeof paper === 'object' && paper.fileName) || lastPart(path), path }

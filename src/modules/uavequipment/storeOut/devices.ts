@@ -47,9 +47,13 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
     // in an emergency any status may come with the new rows
     const newRows = asList(answer.t)
     const placed = newRows.length > 0 && (!granted || ok(answer, '0'))
-    if (placed) rows.value = newRows
-    else void alert('提示', granted && ok(answer, '2') ? '设备型号不匹配' : wordsOf(answer) || '设备未能加入出库单！')
-    return placed && granted
+    if (placed) {
+      rows.value = newRows
+      return granted
+    }
+    const isOtherModel = granted && ok(answer, '2')
+    void alert('提示', isOtherModel ? '设备型号不匹配' : wordsOf(answer) || '设备未能加入出库单！')
+    return false
   }
   return { facts, rows, state, issue, scan: scanCycle(checkCodeByMaterial, place) }
 }

@@ -23,7 +23,8 @@ async function peopleOf(roleEnnames: string) {
   const answer = await loading(() =>
     http<Approver[]>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
   )
-  return ok(answer, '0') ? asList(answer.t) : void alert(answer.flag ?? '', '')
+  if (ok(answer, '0')) return asList(answer.t)
+  void alert(answer.flag ?? '', '')
 }
 
 /**
@@ -45,9 +46,9 @@ export function approverPicker({ given, told = 'alert', shownOnly }: Options = {
   return async (roles?: string): Promise<string | undefined> => {
     const rows = await candidates(roles)
     if (!rows) return
-    const picked = await pickMany({ title: '选择审批人', rows, label: one => one.name, chosen, shownOnly, told })
+    const picked = await pickMany({ title: '选择审批人', rows, label: ({ name }) => name, chosen, shownOnly, told })
     if (!picked) return
-    chosen = rows.filter(one => picked.includes(one))
-    return chosen.map(one => one.id).join(',')
+    chosen = rows.filter(approver => picked.includes(approver))
+    return chosen.map(({ id }) => id).join(',')
   }
 }

@@ -3,7 +3,7 @@ import { type Change, sendAndTell } from '@/kit/list/sendAndTell'
 
 type Settlement = Pick<Change, 'url' | 'params' | 'success' | 'done' | 'told'> & { question: string }
 
-/** The button of a list by which an applicant withdraws or deletes an application: asks, sends, tells, loads again. */
+/** The button by which an applicant withdraws or deletes an application in its list. It asks first. */
 export const settle = (label: string, { question, ...change }: Settlement): Action => ({
   label,
   confirm: ['提示', question],

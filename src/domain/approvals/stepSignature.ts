@@ -15,7 +15,9 @@ interface SignatureRequest {
   id: string
   messageId?: string
 }
-/** Sends the picture and answers its path, which is empty for a request; when it was not taken, the user knows why. */
+/**
+ * Sends the picture and answers its path, which is empty for a request. Nothing when it failed, which the user is told.
+ */
 export async function storeSignature(base64Str: string, request?: SignatureRequest) {
   const url = request ? '/fenraDundian/saveSignaMes' : '/fenraDundian/getSignaImgPath'
   const json = { base64Str, userid: context.user.id, ...request }
@@ -32,7 +34,7 @@ export async function storeSignature(base64Str: string, request?: SignatureReque
   return request ? '' : answer.t
 }
 
-/** The signature under a record or for a step; the form below is answered the path of its picture. */
+/** The signature under a record or for a step. The form that asked for it gets the path of the picture. */
 export const stepSignature = ({ item, answer }: StepSigning): Signing => ({
   title: '签名',
   caption: item.titleName,

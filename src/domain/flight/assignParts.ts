@@ -22,11 +22,10 @@ const checkTypeList = [
   { text: '隐患', city: 'dangerReport', province: 'provinceDangerReport' },
 ] as const
 const checkNetwork = '请检查一下网络是否连接!'
-const refuse = (text: string) => (showToastTop(text), true)
 
 /**
  * The photos of one flight, before their upload: the pilot gives each its part, deletes some, and reports what one
- * shows. An offline flight's may be opened without a network, and stay open to changes whatever has been sent.
+ * shows. Those of an offline flight are opened without a network, and can be changed also after the upload.
  */
 export function assignParts(record: FlightRecord, { province, offline }: { province: boolean; offline: boolean }) {
   const rows = shallowRef<PhotoRow[]>([])
@@ -42,14 +41,23 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   )
   const selected = computed(() => rows.value.find(row => row.id === state.selected))
 
-  const loadData = async () =>
-    void (rows.value = await flightPhotos.all({ opid: record.id }, { order: 'datetime(TAKETIME), rowid' }))
+  async function loadData() {
+    rows.value = await flightPhotos.all({ opid: record.id }, { order: 'datetime(TAKETIME), rowid' })
+  }
   const loaded = loadOnce(loadData)
-  if (province && needsDownload(record))
-    void flight.photoFolder(record.id).then(folder => (state.sdCardPath = folder), givenUp)
+  /** Photos that are still on the drone are read off its memory card, where one is connected. */
+  async function findCard() {
+    state.sdCardPath = await flight.photoFolder(record.id)
+  }
+  if (province && needsDownload(record)) void findCard().catch(givenUp)
 
   const cutOff = () => offline && phone.cutOff()
-  const uploaded = () => !offline && !!record.upload_flag && refuse('记录已上传不能进行操作!')
+  /** What the server has is not changed any more: true when the user has been told so. */
+  function refusesChange() {
+    if (offline || !record.upload_flag) return false
+    showToastTop('记录已上传不能进行操作!')
+    return true
+  }
 
   /** What the library was last searched for: its further pages go on with that. */
   let partName = ''
@@ -62,13 +70,13 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     const params = { pageIndex, partName, towerId: record.opobjid }
     const answer = await http<LibraryPart[]>({ method: 'get', ...where, params })
     if (!ok(answer, '1')) return { refused: wordsOf(answer) || '加载失败' }
-    const found = asList(answer.t)
-    return { rows: found, more: found.length > 0 }
+    const parts = asList(answer.t)
+    return { rows: parts, more: parts.length > 0 }
   })
 
   const getPartMessage = once(async ({ id: partcode, partName: partname }: LibraryPart) => {
     const photo = selected.value
-    if (uploaded()) return
+    if (refusesChange()) return
     if (!offline && photo?.save_flag === '1') return showToastTop('当前选中图片已上传，不能进行操作!')
     if (!photo) return showToastTop('请先选中图片!')
     await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname })])
@@ -88,7 +96,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   async function dangerReport() {
     if (cutOff()) return showToastTop(checkNetwork)
     if (!selected.value) return void notice('请选择缺陷图片...')
-    const type = await pick('选择上报类型', checkTypeList, one => one.text)
+    const type = await pick('选择上报类型', checkTypeList, ({ text }) => text)
     if (!type) return
     const { opobjid: id = '', tower_no: towerNo, line_name: lineName } = record
     const item = { id, towerNo, lineName, ...(province && { sdCardPath: state.sdCardPath }) }
@@ -106,14 +114,20 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     deleteImages,
     dangerReport,
     loadDataNew() {
-      if (uploaded()) return void (state.search = '')
+      if (refusesChange()) {
+        state.search = ''
+        return
+      }
       partName = state.search
       return library.restart()
     },
-    loadMore: () => uploaded() || library.loadMore(),
-    retry: () => (cutOff() || (offline && context.internetStatus === false) ? refuse(checkNetwork) : library.retry()),
+    loadMore: () => refusesChange() || library.loadMore(),
+    retry() {
+      const hasNoNetwork = cutOff() || (offline && context.internetStatus === false)
+      return hasNoNetwork ? showToastTop(checkNetwork) : library.retry()
+    },
     view(id = state.selected) {
-      const photo = photos.value.find(one => one.id === id)
+      const photo = photos.value.find(shown => shown.id === id)
       return photo ? clickBigPic(photo, photos.value) : showToastTop('请先选中图片!')
     },
   }

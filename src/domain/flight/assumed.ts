@@ -4,13 +4,15 @@ import type { FlightDanger, FlightRow } from '@/domain/local/flights'
 
 // No server is known to speak these: see docs/servers/.
 
-/** The cloud lists the plans of both kinds of drone at one address; taken to tell them apart as it does their records. */
+/**
+ * The cloud lists the plans of both kinds of drone at one address; we assume that this tells them apart, as in records.
+ */
 export const tourCategory = { rotor: '1', fixedWing: '2' }
 
-/** The main server's addresses for the photos of a flight, taken to end as the cloud's do. */
+/** How the addresses for a flight's photos end: known of the cloud, and assumed of the main server. */
 export const uploadWay = (routeRecord: boolean) => (routeRecord ? 'uploadImages' : 'handUploadImages')
 
-/** A photo as a record or a defect names it: by what the server has called it. */
+/** A photo as a record or a defect names it: `imgName` is the name that the server has given it. */
 export interface NamedPhoto {
   id: string
   imgName: string
@@ -39,7 +41,7 @@ export function recordPost(cloud: boolean, json: FlightPost): Request {
 }
 export const postAccepted = (answer: Answer) => !refusedInWords(answer)
 
-/** The list of flights has a record only once the server has had it; photos that went ahead of it say nothing. */
+/** Whether the server lists the record: photos that went up before it do not put it there. */
 export async function postArrived(cloud: boolean, { id, opuserid, opobjid }: FlightPost) {
   const { server, path } = recordsOf(cloud)
   const params = { opuserid, opobjid, ...(cloud && { tourCategory: tourCategory.rotor }) }

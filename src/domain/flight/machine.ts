@@ -70,13 +70,18 @@ export async function fly(launch: Launch, machine: Machine) {
   await busy('数据重新加载中,请稍后。。。', 20_000, () => new Promise(written => setTimeout(written, 1000)))
 }
 
-/** Whether the pilot wants photos fetched that are still on the drone; `lacking` says that he has ticked such a record. */
+/**
+ * Whether the pilot wants photos fetched that are still on the drone; `lacking` says that he has ticked such a record.
+ */
 export async function confirmDownload(lacking: boolean) {
   if (lacking) return confirm('继续下载', '确定继续下载吗？')
   void alert('继续下载', '请选择图片异常的记录？')
   return false
 }
-/** Records as the flight app takes them to fetch their photos: each with the parts of its own. One without any is left out. */
+/**
+ * Records as the flight app takes them to fetch their photos, with the parts of these. A record without photos is left
+ * out.
+ */
 export async function downloadEntries<T extends { opid: string }>(records: T[]) {
   const entries = []
   for (const record of records) {

@@ -23,7 +23,7 @@ export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
       if (!tower.uploadDateStr) return
       entries.push(tower)
     } else if (opening && tower.towerId === partnerId(opening)) {
-      const flown = [tower, opening].find(one => one.uploadDateStr)
+      const flown = [tower, opening].find(circuit => circuit.uploadDateStr)
       if (!flown) return
       entries.push({ ...flown, tower_name: `${tower.tower_name}\n${opening.tower_name}` })
       opening = undefined

@@ -19,8 +19,9 @@ export const shownPhoto = (photo: PhotoRow, card?: string): ShownPhoto => ({
 })
 
 /** Opens the phone's viewer on one photo, with the others beside it. */
-export function clickBigPic(photo: ShownPhoto, all: readonly ShownPhoto[]) {
-  const path = ({ large, thumbnail }: ShownPhoto) => (large ?? thumbnail)?.replace(/^file:\/\//, '') ?? []
-  const [now] = [path(photo)].flat()
-  if (now) return picZoom(now, all.flatMap(path)).catch(givenUp)
+export function clickBigPic(photo: ShownPhoto, photos: readonly ShownPhoto[]) {
+  const pathOf = ({ large, thumbnail }: ShownPhoto) => (large ?? thumbnail)?.replace(/^file:\/\//, '')
+  const path = pathOf(photo)
+  const paths = photos.flatMap(shown => pathOf(shown) ?? [])
+  if (path) return picZoom(path, paths).catch(givenUp)
 }

@@ -3,9 +3,9 @@ import { qavdb } from '@/core/database'
 import { type FlightRow, flights, isAutonomous } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
-import { otherCircuits } from './circuits'
+import { partnerId } from './circuits'
 
-// What becomes of a downloaded plan when its flights leave the phone. Two pilots may each have a copy of it there.
+// What happens to a downloaded plan when its flights leave the phone. Two pilots of one phone each have their own copy.
 
 /** The record's tower is to be flown again, with its other circuit where one route has flown both. */
 export async function reopenTower(record: FlightRow) {
@@ -14,13 +14,13 @@ export async function reopenTower(record: FlightRow) {
   const tower = await planTowers.one({ id: dayTaskTowerId, user_id })
   if (!tower) return
   const { day_task_id, tower_id, ttsh_flag, ttsh_ids } = tower
-  const others =
-    ttsh_flag === '1' && isAutonomous(record) ? otherCircuits({ ttshIds: ttsh_ids }).filter(id => id !== tower_id) : []
-  const again = [tower_id, ...others.slice(0, 1)]
+  const flewBoth = ttsh_flag === '1' && isAutonomous(record)
+  const partner = flewBoth ? partnerId({ towerId: tower_id, ttshIds: ttsh_ids }) : undefined
+  const reopened = partner ? [tower_id, partner] : [tower_id]
   const done = await planTowers.all({ day_task_id, user_id, status: '2' })
-  const c_tower_num = done.filter(one => !again.includes(one.tower_id)).length
+  const c_tower_num = done.filter(other => !reopened.includes(other.tower_id)).length
   await qavdb.transaction([
-    planTowers.update({ day_task_id, user_id, tower_id: again }, { status: '0' }),
+    planTowers.update({ day_task_id, user_id, tower_id: reopened }, { status: '0' }),
     dayTasks.update({ id: day_task_id, user_id }, { c_tower_num, status: '1' }),
   ])
 }

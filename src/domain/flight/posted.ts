@@ -1,27 +1,62 @@
 import { qavdb } from '@/core/database'
 import { table } from '@/core/tables'
-import type { FlightPost } from './assumed'
+import { dangersOf, flightDangerFiles, flightPhotos, type FlightRow, type PhotoRow } from '@/domain/local/flights'
+import type { FlightPost, NamedPhoto } from './assumed'
 
 // A flight's record goes up anew whenever its post would say something else than the server has last been told: a photo
 // has gone up or got its part, the flight was finished, a defect was entered. Nobody has to announce such a change.
+
+const sentPhoto = ({
+  id,
+  refilename,
+  partcode,
+  partname,
+  taketime,
+}: Partial<PhotoRow> & { id: string }): NamedPhoto[] =>
+  refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
+
+/** A defect whose photos are not all up waits for the upload of the full photos, where one is still to come. */
+async function dangersToSend(record: FlightRow, full: boolean) {
+  const dangers: FlightPost['dangers'] = []
+  for (const danger of await dangersOf(record)) {
+    const copies = await flightDangerFiles.all({ opid: danger.id })
+    const photos = copies.flatMap(copy => sentPhoto({ ...copy, id: copy.opfileId }))
+    if (full || photos.length === copies.length) dangers.push({ ...danger, photos })
+  }
+  return dangers
+}
+/** What the server is told of a record, but for its track; `full` says that its full photos have gone up. */
+export async function postOf(
+  { upload_flag: _, ...record }: FlightRow,
+  { full, fileFolder }: { full: boolean; fileFolder: string },
+): Promise<FlightPost> {
+  return {
+    ...record,
+    uploadType: full ? 2 : 1,
+    fileFolder,
+    photos: (await flightPhotos.all({ opid: record.id })).flatMap(sentPhoto),
+    points: [],
+    dangers: await dangersToSend(record, full),
+  }
+}
 
 /** The posts that were sent of a record, as texts; `taken` is "1" for the one that the server has accepted. */
 const posts = table('flight_post', { id: 'id', said: 'text', taken: 'text' }, { indexes: [['id']] })
 
 /** By this two posts are compared. The track changes only with the rest, and the folder is another in each run. */
-const saying = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
+const comparable = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
 
 // a full phone must still be able to upload: that is how it gets its room back
 const tolerated = (failure: unknown) => console.warn('post not noted', failure)
 
-/** The server knows just this of the record. */
-export const isTold = async (post: FlightPost) =>
-  (await posts.count({ id: post.id, said: saying(post), taken: '1' })) > 0
+/** The server has accepted just this post of the record. */
+export const isAccepted = async (post: FlightPost) =>
+  (await posts.count({ id: post.id, said: comparable(post), taken: '1' })) > 0
 
 /** Notes that a post sets out. True when no other was ever sent: a server that has the record has just this. */
-export async function sayingFirst(post: FlightPost) {
-  const said = saying(post)
-  const others = (await posts.all({ id: post.id })).filter(one => one.said !== said)
+export async function noteSending(post: FlightPost) {
+  const said = comparable(post)
+  const others = (await posts.all({ id: post.id })).filter(sent => sent.said !== said)
   await qavdb
     .transaction([
       posts.remove({ id: post.id, said }),
@@ -32,11 +67,11 @@ export async function sayingFirst(post: FlightPost) {
   return !others.length
 }
 /** The server has it. Its defects leave the phone then, and so it is noted as the next post will be: without them. */
-export const nowTold = (post: FlightPost) =>
+export const noteAccepted = (post: FlightPost) =>
   qavdb
     .transaction([
       posts.remove({ id: post.id }),
-      posts.insert({ id: post.id, said: saying({ ...post, dangers: [] }), taken: '1' }),
+      posts.insert({ id: post.id, said: comparable({ ...post, dangers: [] }), taken: '1' }),
     ])
     .catch(tolerated)
 export const forgetPosts = (id: string[]) => qavdb.transaction([posts.remove({ id })]).catch(tolerated)

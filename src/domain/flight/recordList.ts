@@ -31,51 +31,48 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
-  /** The flight app's own state is emptied when the pilot's work has left no record. */
+  /** When no record is left on the phone, the flight app's own state is emptied. */
   forgetsState?: boolean
 }
 
+/** What the pilot has to do next with a record, or how far it has come. */
+function standing(record: FlightRecord, lacksPhotos: boolean): Pick<RowLook, 'right' | 'tone'> {
+  if (!isFinished(record)) return { right: '未完成', tone: 'bad' }
+  if (lacksPhotos) return { right: '图片未下载', tone: 'bad' }
+  if (record.photos.noPart) return { right: '部件未指定', tone: 'warn' }
+  return record.upload_flag ? { right: '记录已上传', tone: 'good' } : { right: '待上传' }
+}
 function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
-  const { opobjname, intime, outtime, photos, upload_flag } = record
-  const [right, tone] = !isFinished(record)
-    ? (['未完成', 'bad'] as const)
-    : lacksPhotos
-      ? (['图片未下载', 'bad'] as const)
-      : photos.noPart
-        ? (['部件未指定', 'warn'] as const)
-        : upload_flag
-          ? (['记录已上传', 'good'] as const)
-          : (['待上传', undefined] as const)
+  const { opobjname, intime, outtime, photos } = record
   return {
     title: opobjname,
-    right,
-    tone,
+    ...standing(record, lacksPhotos),
     lines: [spokenSpan(intime, outtime), `${isAutonomous(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`],
   }
 }
 
 /** `RecordsPage.vue` draws it. */
 export function recordList({ records, inTab, tickActions, ...table }: RecordListTable) {
-  const all = shallowRef<FlightRecord[]>([])
+  const onPhone = shallowRef<FlightRecord[]>([])
   const waiting = shallowRef<Waiting[]>([])
   const samePass = circuits<FlightRecord>(
     () => list,
     record => record.opobjid,
-    (one, other) => one.intime === other.intime,
+    (record, other) => record.intime === other.intime,
   )
 
   const list: ListScreen<FlightRecord> = listScreen({
     ...table,
     async pages({ tab }) {
-      all.value = await records()
-      waiting.value = await table.waiting(all.value, tab)
-      return all.value.filter(record => inTab?.(record, tab) ?? true)
+      onPhone.value = await records()
+      waiting.value = await table.waiting(onPhone.value, tab)
+      return onPhone.value.filter(record => inTab?.(record, tab) ?? true)
     },
     tabs: table.tabs && {
-      counts: () =>
-        Object.fromEntries(
-          table.tabs!.items.map(({ code }) => [code, all.value.filter(one => inTab?.(one, code)).length]),
-        ),
+      counts() {
+        const countOf = (tab: string) => onPhone.value.filter(record => inTab?.(record, tab)).length
+        return Object.fromEntries(table.tabs!.items.map(({ code }) => [code, countOf(code)]))
+      },
       ...table.tabs,
     },
     // a detail gives photos their parts, deletes some, and enters defects
@@ -86,24 +83,25 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
       order: 'tap',
       ...(table.withPartners && samePass),
       refuse: (record, chosen) =>
-        table.onePerTower && chosen.some(one => one.opobjid === record.opobjid)
+        table.onePerTower && chosen.some(other => other.opobjid === record.opobjid)
           ? '同一杆塔只能选择其中一基'
           : undefined,
       tell: showToastTop,
       inAll: table.inAll,
       withoutAll: !table.inAll,
-      actions: (chosen, tab) => tickActions(chosen, tab, all.value),
+      actions: (chosen, tab) => tickActions(chosen, tab, onPhone.value),
     },
   })
 
-  /** After the pilot's work: the list anew, without ticks. */
+  /** Loads the list anew, without ticks, after something was done with its records. */
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
     // a flight that was only begun may stand in another list
-    if (table.forgetsState && !all.value.length && (await myFlights()).every(flownOffline)) await forgetFlightState()
+    if (table.forgetsState && !onPhone.value.length && (await myFlights()).every(flownOffline))
+      await forgetFlightState()
   }
-  /** After an upload that has not brought all: where the network broke, the ticks stay for the next attempt. */
+  /** After an upload that did not send everything: where the network failed, the ticks stay for the next try. */
   const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())
   /** The record, and those of the other circuits that were flown with it. */
   const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]
@@ -117,5 +115,5 @@ export async function confirmFlyAgain({ id }: FlightRecord) {
   showToastTop('数据异常不能进行删除！')
   return false
 }
-export const sum = (records: FlightRecord[], which: 'full' | 'small') =>
-  records.reduce((all, { photos }) => all + photos[which], 0)
+export const countPhotos = (records: FlightRecord[], which: 'full' | 'small') =>
+  records.reduce((total, { photos }) => total + photos[which], 0)

@@ -20,39 +20,43 @@ export type Files = readonly ('filepath' | 'smallfile')[]
 export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']
 
-/** Files that are to go with the record `opid`, and not before no defect waits for them; `id` is their photo's. */
+/**
+ * Files that are to be deleted with the record `opid`, as soon as no defect waits for them any more; `id` is that of
+ * their photo.
+ */
 const goingFiles = table('flight_defect_file', { id: 'id', opid: 'id', path: 'text' })
-const remember = (all: RowOf<typeof goingFiles>[]) =>
+type GoingFile = RowOf<typeof goingFiles>
+const remember = (files: GoingFile[]) =>
   qavdb
-    .transaction([goingFiles.remove({}), goingFiles.insert(all)])
+    .transaction([goingFiles.remove({}), goingFiles.insert(files)])
     // a full phone must still be able to delete
     .catch(failure => console.warn('files not noted', failure))
 
 /**
- * Takes records from the phone. Their rows go before their files: one that stayed without these would pass for unsent.
- * What an app that is closed in the middle leaves goes with the next records.
+ * Takes records from the phone. Their rows go before their files: a record that stayed without its files would pass for
+ * unsent. Files that are left because the app was closed in the middle go with the next records.
  */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
   const ids = records.map(record => record.id)
   const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
-  const there = (await flights.all()).map(record => record.id)
-  const all = [
+  const onPhone = (await flights.all()).map(record => record.id)
+  const going = [
     ...photos
       .filter(photo => hasFile(photo[files[0]]))
-      .flatMap(photo => files.map(which => ({ id: photo.id, opid: photo.opid, path: photo[which] }))),
+      .flatMap(photo => files.map(size => ({ id: photo.id, opid: photo.opid, path: photo[size] }))),
     // the app may have been closed before the record went: it keeps its files until it is deleted anew
-    ...(await goingFiles.all()).filter(({ opid }) => !there.includes(opid)),
+    ...(await goingFiles.all()).filter(({ opid }) => !onPhone.includes(opid)),
   ]
-  await remember(all)
+  await remember(going)
   await removeFlights(ids)
   await forgetPosts(ids)
   // a defect that still waits goes up with the tower's next flight, and needs its photos until then
   const waiting = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
-  const later: typeof all = []
+  const later: GoingFile[] = []
   await loading(async () => {
-    for (const file of all.filter(({ path }) => hasFile(path))) {
+    for (const file of going.filter(({ path }) => hasFile(path))) {
       const address = fileUrl(file.path!)
-      // one that was reported at once may not have gone up yet either
+      // the photo of a defect that was reported at once may not have gone up yet either
       if (waiting.includes(file.id) || entryOf(address)) later.push(file)
       else await deleteFileByPath(address)
     }
@@ -67,5 +71,5 @@ export async function deleteUploaded(records: readonly FlightRow[], files: Files
   await deleteRecords(records, withFiles ? files : [])
 }
 
-/** With its last record gone, the flight app begins anew. */
+/** Lets the flight app begin anew, on a phone whose last record is gone. */
 export const forgetFlightState = () => uavdb.transaction([projectStatus.remove({})])

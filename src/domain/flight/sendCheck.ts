@@ -4,16 +4,21 @@ import { Unreadable, upload, UploadRefused } from '@/core/upload'
 /** The cloud has answered, and has not taken the check. */
 export class CheckRefused extends Error {}
 
-/** Tells the cloud where a tower really stands, with its picture where the phone still has that. The picture stays. */
+/**
+ * Tells the cloud where a tower really stands, with a picture while the phone has it. The caller deletes the picture.
+ */
 export async function sendCheck(fields: Params, file?: string, signal?: AbortSignal) {
   try {
     const what = { server: 'cloud', url: '/base/app/uploadCheckTowerImage', accepted: 'unrefused' } as const
-    if (file) return void (await upload({ ...what, file, fields, signal }))
+    if (file) {
+      await upload({ ...what, file, fields, signal })
+      return
+    }
   } catch (failure) {
     if (failure instanceof UploadRefused) throw new CheckRefused(failure.message)
     if (!(failure instanceof Unreadable)) throw failure
   }
-  // the picture could not be read, and does not come: the check must not name it
+  // the picture could not be read: the check goes without it, and must not name it
   const params = { ...fields, picUrl: fields.picUrl && '' }
   if (!ok(await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal }), '0'))
     throw new CheckRefused()

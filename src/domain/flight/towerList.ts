@@ -32,7 +32,7 @@ export const patrolled = { code: '2', label: '已巡视' }
 /** The name of its line, where the tower's own does not say it. */
 export const lineOf = (tower = '', line = '') => !tower.includes(line) && line
 
-/** Where towers are flown on routes too, it says which of them cannot be; one of a pair flies on its partner's. */
+/** `withRoutes` says which towers have no route. One of two circuits needs none: it is flown on that of the other. */
 export function towerLook(
   { tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow,
   withRoutes = false,
@@ -48,8 +48,9 @@ export function towerLook(
 export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
 /** How these flights were begun, when they all were in one way; else nothing, and a message. */
 export function commonFlightType(begun: readonly { flightType?: string }[]) {
-  const [flightType, ...others] = new Set(begun.map(one => String(one.flightType || 1)))
-  return others.length ? void alert('继续巡视', '手动和自主不能同时巡视！') : flightType
+  const [flightType, ...others] = new Set(begun.map(flight => String(flight.flightType || 1)))
+  if (!others.length) return flightType
+  void alert('继续巡视', '手动和自主不能同时巡视！')
 }
 
 /** A way to hand the ticked rows to the flight app; it says for itself that there are none. */
@@ -107,9 +108,9 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
       tell: showToastTop,
       withoutAll,
       actions: (chosen, tab) =>
-        starts(tab).map(([label, run], at, all): Action => ({
+        starts(tab).map(([label, run], at, { length }): Action => ({
           label,
-          look: at === all.length - 1 ? 'main' : 'minor',
+          look: at === length - 1 ? 'main' : 'minor',
           run: () => launch(() => run(chosen)),
         })),
     },

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
@@ -52,7 +52,7 @@ export function approvalCtrl(params: ApprovalParams) {
   const groups = reactive<TypeGroup[]>([])
   const form = reactive({ caseNo: '', analysisCost: '', sourceCost: '', saveType: '', remarks: '' })
   const documents = equipmentDocuments()
-  const base = ref('')
+  const base = attachmentBase()
 
   /** The steps that it had taken when it was opened: the next one is this approver's, or a colleague's. */
   let taken: StepRow[] | undefined
@@ -60,21 +60,26 @@ export function approvalCtrl(params: ApprovalParams) {
     const list = await rowsOf<StepRow>(kinds[type].history, { id })
     return 'rows' in list ? list.rows : undefined
   }
-  const state = loadOnce(async () => {
-    void stepsTaken().then(
-      steps => (taken = steps),
-      () => {},
-    )
-    void attachmentBase().then(found => (base.value = found))
+  async function noteSteps() {
+    taken = await stepsTaken()
+  }
+  async function loadApplication() {
     if (type <= 2) {
       requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
       groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
-    } else if (type === 3)
-      [repair.value] = await Promise.all([
+    } else if (type === 3) {
+      const [record] = await Promise.all([
         recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
         soon(hardFaults),
       ])
-    else scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
+      repair.value = record
+    } else {
+      scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
+    }
+  }
+  const state = loadOnce(async () => {
+    void noteSteps().catch(() => {})
+    await loadApplication()
     const stored = earlier.value
     if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
     return !!application()
@@ -95,32 +100,28 @@ export function approvalCtrl(params: ApprovalParams) {
     { key: 'sourceCost', label: '费用来源', dict: costSources },
   ]
 
-  /** Keys and their order are the service's. */
-  function decision() {
-    const { saveType, remarks, ...about } = form
-    const { id: operatorId, office, company } = context.user
-    const asked = requisition.value
-    if (asked) {
-      const { applyNo, reason, applyType } = asked
-      return {
-        id: asked.id ?? id,
-        applyNo,
-        operatorId,
-        reason,
-        officeId: office?.id,
-        companyId: company?.id,
-        applyType,
-        lyDate: getNowFormatDate(),
-        remarks,
-        saveType,
-        matList: groups,
-        approvalType: String(type),
-      }
-    }
+  // keys and their order are the service's
+
+  const onRequisition = ({ id: applyId, applyNo, reason, applyType }: Requisition) => ({
+    id: applyId ?? id,
+    applyNo,
+    operatorId: context.user.id,
+    reason,
+    officeId: context.user.office?.id,
+    companyId: context.user.company?.id,
+    applyType,
+    lyDate: getNowFormatDate(),
+    remarks: form.remarks,
+    saveType: form.saveType,
+    matList: groups,
+    approvalType: String(type),
+  })
+  function onCase() {
+    const { saveType, remarks, ...analysis } = form
     return {
-      caseAnalysis: { ...about, casePath: documentsOf(documents) },
+      caseAnalysis: { ...analysis, casePath: documentsOf(documents) },
       id: application()?.id ?? id,
-      operatorId,
+      operatorId: context.user.id,
       remarks,
       saveType,
       modelList: application()?.modelList,
@@ -128,6 +129,7 @@ export function approvalCtrl(params: ApprovalParams) {
       ...(type === 3 && { repairtype: repairType.value }),
     }
   }
+  const decision = () => (requisition.value ? onRequisition(requisition.value) : onCase())
   const hub = () => returnTo('approvalManage')
   let signUrl = ''
   const save = saving({
@@ -165,7 +167,7 @@ export function approvalCtrl(params: ApprovalParams) {
     back: type > 2 ? hub : undefined,
     steps: () => goto(kinds[type].steps, { relaId: application()?.id ?? id }),
     pass: once(async () => {
-      const uncounted = groups.some(({ modelList }) => modelList.some(one => textOf(one.materialNum) === ''))
+      const uncounted = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
       if (!passes([[uncounted, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
       if (!(await documents.arrived())) return
       if (!(await signAndSave('approvalSign', decide))) return

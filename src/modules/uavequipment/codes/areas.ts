@@ -15,13 +15,15 @@ const measures = ['length', 'width', 'height', 'columnNo', 'rowNo'] as const
 const named = ['warehouseName', 'shelveName', 'areaName', ...measures] as const
 const blankPlace = { ...membersOf<Area>({}, named), id: '' }
 
-/** What giving a code to a storage location begins with, whether the location stands or is new. */
+/** The form in which a storage location gets its code, whether the location stands or is new. */
 function areaForm(isNew: boolean) {
   /** `id` is that of the chosen location, or of the shelf that a new one stands on. */
   const form = reactive<Area & { id: string; qrCodeName: string }>({ ...blankPlace, qrCodeName: '', remark: '' })
-  /** `codeId` is that of the scanned code, by which it is looked up. */
+  /**
+   * `isUs` is "1" when the scanned code is a storage location's already; `codeId` is the id by which it is looked up.
+   */
   const state = reactive({ isUs: '0', codeId: '' })
-  // what a code is bound to already was not entered here
+  // where the code has its location already, the user has entered nothing
   guardUnsaved(() => (state.isUs === '1' ? {} : form))
 
   const scan = once(async () => {
@@ -29,10 +31,14 @@ function areaForm(isNew: boolean) {
     if (!label) return
     const { status, code } = await loading(() => lookUpCode(label.id))
     Object.assign(form, blankPlace, { qrCodeName: '' }, isNew && { remark: '' })
-    if (status === '0') Object.assign(state, { isUs: '0', codeId: label.id })
-    if (status === '02') state.isUs = '1'
-    if (status === '0' || status === '02') form.qrCodeName = code.tdCode ?? ''
-    if (status === '02') Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
+    const isFree = status === '0'
+    const hasLocation = status === '02'
+    if (isFree || hasLocation) form.qrCodeName = code.tdCode ?? ''
+    if (isFree) Object.assign(state, { isUs: '0', codeId: label.id })
+    if (hasLocation) {
+      state.isUs = '1'
+      Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
+    }
   })
   /** The scanned code can be given away; else another is to be scanned. */
   const free = () => !!form.qrCodeName && state.isUs !== '1'
@@ -41,8 +47,8 @@ function areaForm(isNew: boolean) {
     about: () => state.codeId,
     lookUp: byId(
       async ({ codeId, areaName }) => {
-        const found = await boundTo(codeId)
-        return 'refused' in found ? found : { rows: found.rows.filter(({ area }) => area?.areaName === areaName) }
+        const bound = await boundTo(codeId)
+        return 'refused' in bound ? bound : { rows: bound.rows.filter(({ area }) => area?.areaName === areaName) }
       },
       () => ({ ...form, codeId: state.codeId }),
     ),
@@ -91,8 +97,11 @@ export function uavMaterialAreaCtrl() {
     toast('保存成功！', 'middle')
     back()
   })
-  /** When a new location has been made, this screen has done its work too. */
-  const addArea = async () => void ((await ask('addNewArea')) && back())
+  async function addArea() {
+    const isAdded = await ask('addNewArea')
+    // a new location has its code: nothing is left to be done here
+    if (isAdded) back()
+  }
   return { title: '货位编码', form, fields, scan, free, save, another: { label: '新增货位', run: addArea } }
 }
 
@@ -116,7 +125,9 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
       key: 'areaName',
       label: '货位名称',
       required: true,
-      left: async ({ areaName }) => void (areaName && (await checkAreaCode(areaName)) && tellCoded()),
+      async left({ areaName }) {
+        if (areaName && (await checkAreaCode(areaName))) tellCoded()
+      },
     },
     ...position,
     remark,

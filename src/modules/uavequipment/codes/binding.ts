@@ -13,7 +13,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { givenUp } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
-import { lookUp, post, store, storingWait, told, waiting } from '../common/service'
+import { lookUp, post, store, storingWait, tellingFailure, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
 import { purchaseMethods, saveBinding } from './assumed'
 import { boundTo, type CodeRecord, lookUpCode } from './requests'
@@ -59,11 +59,11 @@ export function uavScanBindCtrl() {
     send: () => store(saveBinding, { params: { ...recordOf(newTask), operator: context.user.id } }),
     lookUp: byId(
       async ({ codeId, serialNo, materialModelName }) => {
-        const found = await boundTo(codeId)
+        const bound = await boundTo(codeId)
         // a colleague may have given the code to another device
         const isOwn = ({ material }: CodeRecord) =>
           material?.serialNo === serialNo && (material.modelName ?? materialModelName) === materialModelName
-        return 'refused' in found ? found : { rows: found.rows.filter(isOwn) }
+        return 'refused' in bound ? bound : { rows: bound.rows.filter(isOwn) }
       },
       () => ({ ...newTask, codeId }),
     ),
@@ -130,7 +130,9 @@ export function uavScanBindCtrl() {
     {
       key: 'qrCode',
       label: '二维码编号',
-      choose: async ({ qrCode }) => void (await (qrCode ? scan1() : scan())),
+      async choose({ qrCode }) {
+        await (qrCode ? scan1() : scan())
+      },
       placeholder: '点击扫码',
       required: true,
       missing: '请先扫描二维码!',
@@ -142,8 +144,8 @@ export function uavScanBindCtrl() {
       changed: askParentType,
       required: true,
     },
-    { key: 'materialTypeName', label: '设备类型', readonly: true, when: one => !!one.materialTypeName },
-    { key: 'proFactory', label: '生产厂家', readonly: true, when: one => !!one.proFactory },
+    { key: 'materialTypeName', label: '设备类型', readonly: true, when: binding => !!binding.materialTypeName },
+    { key: 'proFactory', label: '生产厂家', readonly: true, when: binding => !!binding.proFactory },
     { key: 'serialNo', label: '序列号', required: true },
     { key: 'fcSerialNo', label: '飞控序列号' },
     { key: 'rcSerialNo', label: '遥控器序列号' },
@@ -155,16 +157,16 @@ export function uavScanBindCtrl() {
       key: 'gysId',
       label: '供应商',
       labelKey: 'gysName',
-      offers: async () => (await suppliers()).map(one => ({ value: one.id, label: one.supplierName ?? one.id })),
+      offers: async () => (await suppliers()).map(({ id, supplierName }) => ({ value: id, label: supplierName ?? id })),
     },
     { key: 'remarks', label: '备注', type: 'area' },
   ]
   /** Of a bound device only what the service tells. */
-  const known = fields.map(field => ({ ...field, when: (one: Binding) => !!one[field.key] }))
+  const known = fields.map(field => ({ ...field, when: (binding: Binding) => !!binding[field.key] }))
 
   const save = once(async () => {
     if (!passes(gaps(fields, newTask), 'alert')) return
-    if (await told(() => bind())) toast('保存成功！', 'middle')
+    if (await tellingFailure(() => bind())) toast('保存成功！', 'middle')
   })
   const typed = () => Object.values(newTask).some(Boolean)
   return {
@@ -178,7 +180,7 @@ export function uavScanBindCtrl() {
     /** Back to the form, after the code of another device has been scanned by mistake. */
     goOn: () => void (state.bound = undefined),
     save,
-    /** A device's insurance ends at home: nothing that was typed here may be lost by it. */
+    /** Whoever saves an insurance is led home: it is offered only while nothing typed here would be lost. */
     mayInsure: () => !!state.bound && !!state.serialNo && !typed(),
     insure: () => goto('materialInsurance', { item: state.serialNo! }),
   }

@@ -39,7 +39,7 @@ export async function boundTo(id: string): Promise<Rows<CodeRecord>> {
 /** Asks what a code stands for, and says it when the code is not free. */
 export async function lookUpCode(id: string) {
   const { status, t } = await lookUp<CodeRecord>('getUavTwoDcode', { id })
-  const told = notFree[String(status)]
-  if (told) void alert(...told)
+  const refusal = notFree[String(status)]
+  if (refusal) void alert(...refusal)
   return { status: String(status), code: t ?? {} }
 }

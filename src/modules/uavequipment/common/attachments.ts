@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { lastPart } from '@/core/downloads'
@@ -56,12 +57,21 @@ export const documentsOf = (list: PhotoListOf) => commaList(stored(list))
 export const pathsOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[0]))
 export const namesOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[1] ?? ''))
 
-/** Under which address stored attachments lie; empty when the server has not said it. */
-export const attachmentBase = async () =>
-  (await getAppSetting('platform_uavdate_url').catch(() => undefined))?.value ?? ''
+/** The address under which stored attachments lie; empty until the server has said it, or where it does not. */
+export function attachmentBase() {
+  const base = ref('')
+  async function load() {
+    const setting = await getAppSetting('platform_uavdate_url')
+    base.value = setting?.value ?? ''
+  }
+  void load().catch(() => {})
+  return base
+}
 /** The full address of a stored file; the service gives the base in one of several places, or not at all. */
-export const storedAddress = (path = '', base = '') =>
-  !path || /^https?:/.test(path) || !base ? onServer(path) : `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+export function storedAddress(path = '', base = '') {
+  if (!path || !base || /^https?:/.test(path)) return onServer(path)
+  return `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+}
 export function fileOf(paper: StoredPaper) {
   const path = (typeof paper === 'string' ? paper : paper.filePath) ?? ''
   return { name: (typeof paper === 'object' && paper.fileName) || lastPart(path), path }

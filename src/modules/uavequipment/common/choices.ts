@@ -13,7 +13,7 @@ declare module '@/core/locals' {
   }
 }
 
-/** One without words would be an empty button. */
+/** A choice without a label would be an empty button. */
 const choicesOf = (rows?: readonly ServerChoice[]) =>
   asList(rows)
     .map(choiceOf)
@@ -24,7 +24,7 @@ export const costSources: Dictionary = listed('getCostSource')
 export const insuranceTypes: Dictionary = listed('getInsuracneType')
 
 /** For forms that are filled in where something happened: without signal the phone offers what it was given last. */
-const lasting = <T>(rowsIn: (found?: T) => readonly ServerChoice[] | undefined) =>
+const lasting = <T>(rowsIn: (payload?: T) => readonly ServerChoice[] | undefined) =>
   dictionaries(async operation => {
     const key = `choices_${context.serverUrl}_${operation}` as const
     const known = storedList(key)
@@ -43,15 +43,12 @@ function keep(key: `choices_${string}`, items: DictItem[]) {
     console.warn(failure)
   }
 }
-/**
- * For a page that shows all of them above what is tapped: it waits for them, as they would push that down, but not for
- * long.
- */
+/** Waits two seconds at most: on a page that shows all choices, late ones push down what the user is about to tap. */
 export const soon = (dict: Dictionary) =>
   Promise.race([dict().catch(() => {}), new Promise(resolve => setTimeout(resolve, 2000))])
 
 /** For a field of `type: 'ticks'`, which stores the values in the list's order, joined by commas. */
-export const weathers: Dictionary = lasting<ServerChoice[]>(found => found)('queryWeatherList')
-export const hardFaults: Dictionary = lasting<{ hardFaultList?: ServerChoice[] }>(found => found?.hardFaultList)(
+export const weathers: Dictionary = lasting<ServerChoice[]>(payload => payload)('queryWeatherList')
+export const hardFaults: Dictionary = lasting<{ hardFaultList?: ServerChoice[] }>(payload => payload?.hardFaultList)(
   'getMaterialFault',
 )

@@ -13,6 +13,7 @@ import { type Application, applying } from './applying'
 import { equipmentDocuments, equipmentPhotos, pathsOf } from './attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from './groups'
 import { choosePlace, type Place } from './place'
+import { refreshDevices } from './refresh'
 import { checkCodeByMaterial, scanCycle } from './scanning'
 import { post } from './service'
 import { signAndSave } from './signing'
@@ -49,14 +50,14 @@ interface DamageKind {
   weather: boolean
   /** The devices are photographed too, apart from the accident. */
   pictured?: boolean
-  /** The list that it then stands in, and the user's applications there. */
+  /** The list that it stands in once it is saved, and the user's applications there. */
   list: 'repairApply' | 'bfApply' | 'dsApply'
   applications: () => Promise<Rows<Application>>
   operation: string
   /** What this kind adds to the record. */
   record: (form: Damage, files: DamageFiles, how: { applyNo: string; type: string }) => object
   submitKept?: (id: string, signUrl: string) => Promise<unknown>
-  /** What goes with a scanned device; nothing when it is too early, which the user has been told. */
+  /** What is sent with a scanned device. Nothing when the form lacks it yet, which the user has been told. */
   scanned?: (form: Damage) => object | undefined
 }
 
@@ -64,6 +65,12 @@ const place: Field<Damage>[] = [
   { key: 'towerId', labelKey: 'towerName', label: '事故杆塔', choose: choosePlace },
   { key: 'place', label: '事故地点' },
 ]
+/** The devices, which the page draws by itself. */
+const devices: Field<Damage> = {
+  key: 'modelList',
+  label: '设备',
+  changed: ({ modelList }) => refreshDevices(modelList.flatMap(row => row.materialList ?? [])),
+}
 
 const damageFiles = () => ({
   photos: equipmentPhotos('uploadPicFile'),
@@ -78,7 +85,7 @@ type DamageFiles = ReturnType<typeof damageFiles>
  */
 export function damageForm(kind: DamageKind) {
   const { name, title, fields, weather, pictured, list, scanned = () => ({}) } = kind
-  const draft = recordDraft({ name, fresh: blank, fields: () => [...fields, ...place] })
+  const draft = recordDraft({ name, fresh: blank, fields: () => [...fields, ...place, devices] })
   const files = damageFiles()
   const lists = Object.values(files)
   /** Each list goes up to an address of its own, and so has a draft of its own. */
@@ -98,9 +105,9 @@ export function damageForm(kind: DamageKind) {
       ...kind.record(draft.form, files, { applyNo, type }),
     }),
     files: () => lists.flatMap(list => list.marks()),
-    leave: gone => lists.forEach(list => list.leave(gone)),
+    leave: sentFiles => lists.forEach(list => list.leave(sentFiles)),
   })
-  const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList })
+  const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
   const scan = scanCycle(
     id => checkCodeByMaterial(id, ['0', '3']),
     async tdCode => {
@@ -122,14 +129,14 @@ export function damageForm(kind: DamageKind) {
     application,
     /** For the note that an earlier visit's content is back. */
     begun: reactive({
-      resumed: computed(() => drafts.some(one => one.resumed)),
-      day: computed(() =>
-        drafts
-          .map(one => one.day)
-          .sort()
-          .at(-1),
-      ),
-      discard: async () => void (await Promise.all(drafts.map(one => one.discard()))),
+      resumed: computed(() => drafts.some(({ resumed }) => resumed)),
+      day: computed(() => {
+        const days = drafts.map(({ day }) => day)
+        return days.sort().at(-1)
+      }),
+      async discard() {
+        await Promise.all(drafts.map(part => part.discard()))
+      },
     }),
     header: computed(
       () =>
@@ -150,13 +157,17 @@ export function damageForm(kind: DamageKind) {
       putDevices(filledRows(draft.form.modelList))
     },
     /** Settles when all that an earlier visit has left is shown. */
-    opened: () => Promise.all(drafts.map(one => one.ready())),
+    opened: () => Promise.all(drafts.map(part => part.ready())),
     /** Its files are on the server, and it has a number; else the user has been told what is lacking. */
     async ready() {
-      for (const list of lists) if (!(await list.arrived())) return false
+      for (const list of lists) {
+        if (!(await list.arrived())) return false
+      }
       return application.take()
     },
-    /** Has it signed and saved. One that an earlier try has only kept, and that cannot be submitted, waits in its list. */
+    /**
+     * Has it signed and saved. One that an earlier try has only kept, and that cannot be submitted, waits in its list.
+     */
     async sign(state: 'uavMaterialSign' | 'bfSign') {
       const isSaved = await signAndSave(state, application.submit)
       if (!isSaved && draft.filed) returnAnew(list)

@@ -44,8 +44,11 @@ export interface IssuedRow extends ModelRow {
 export const rowName = ({ modelName, materialName }: ModelRow) => modelName ?? materialName ?? ''
 
 function groupOf<M extends ModelRecord>(groups: TypeGroup<M>[], { typeName, typeId }: M) {
-  const found = groups.find(one => one.typeName === typeName)
-  return found ?? groups[groups.push({ typeName, typeId, modelList: [] }) - 1]
+  const group = groups.find(other => other.typeName === typeName)
+  if (group) return group
+  groups.push({ typeName, typeId, modelList: [] })
+  // as the list holds it: a form's list is reactive
+  return groups[groups.length - 1]
 }
 /** Models under their types, which stand in the order in which they first occur. */
 export function groupByType<M extends ModelRecord>(models: readonly M[]) {
@@ -57,23 +60,23 @@ export function groupByType<M extends ModelRecord>(models: readonly M[]) {
 export function addModels<M extends ModelRecord>(groups: TypeGroup<M>[], models: readonly M[]) {
   for (const model of models) {
     const { modelList } = groupOf(groups, model)
-    if (!modelList.some(one => one.materialName === model.materialName)) modelList.push(model)
+    if (!modelList.some(other => other.materialName === model.materialName)) modelList.push(model)
   }
 }
 /** A model may stand under a second type, that of a set: there it stays. */
 export function removeModel<M extends ModelRecord>(groups: TypeGroup<M>[], model: M) {
-  for (const group of groups) group.modelList = group.modelList.filter(one => one !== model)
+  for (const group of groups) group.modelList = group.modelList.filter(other => other !== model)
   groups.splice(0, Infinity, ...groups.filter(group => group.modelList.length))
 }
 /** There are models, and none without a count. */
 export const modelChecks = (groups: readonly TypeGroup[], none: string, noCount: string): Check[] => [
   [!groups.length, none],
-  [groups.some(({ modelList }) => modelList.some(one => !(Number(one.materialNum) > 0))), noCount],
+  [groups.some(({ modelList }) => modelList.some(model => !(Number(model.materialNum) > 0))), noCount],
 ]
 
 /** Takes a device out of its row. */
 export function removeDevice(row: ModelRow, { id }: DeviceRecord) {
-  row.materialList = row.materialList?.filter(one => one.id !== id)
+  row.materialList = row.materialList?.filter(device => device.id !== id)
 }
 /** The rows that have a device. */
 export const filledRows = <R extends ModelRow>(rows: readonly R[]) => rows.filter(row => row.materialList?.length)

@@ -15,10 +15,10 @@ export const scrapStages = [
   { code: '2', label: '审批中', statuses: ['1', '2', '4', '6'] },
   { code: '3', label: '已通过', statuses: ['5'] },
 ]
-/** How far it has come, and its colour: who gets it back has to act. */
+/** How far it has come, and the colour for that: red where its applicant has to act. */
 export function stageOf(stages: typeof repairStages, { status }: { status?: string | number }) {
   if (String(status) === '3') return { right: '已退回', tone: 'bad' } as const
-  const stage = stages.find(one => one.statuses.includes(String(status)))
+  const stage = stages.find(({ statuses }) => statuses.includes(String(status)))
   return { right: stage?.label, tone: ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''] }
 }
 

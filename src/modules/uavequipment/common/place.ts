@@ -38,8 +38,8 @@ async function searchTower() {
       const answer = towerName && (await post<TowerRow[]>('getTowerList', { params: { towerName } }))
       return { rows: answer && ok(answer, '0') ? asList(answer.t) : [], more: false }
     },
-    label: one => one.towerName ?? '',
-    idOf: one => one.id,
+    label: tower => tower.towerName ?? '',
+    idOf: tower => tower.id,
   })
   return tower && atTower(tower)
 }
@@ -54,8 +54,8 @@ async function choseTower() {
         const answer = await lookUp<TowerRow[]>('geTowerByLine', { id })
         return ok(answer, '0') ? asList(answer.t) : undefined
       },
-      leaf: one => !lines.includes(one),
-      label: one => one.towerName ?? one.lineName ?? one.name ?? '',
+      leaf: node => !lines.includes(node),
+      label: ({ towerName, lineName, name }) => towerName ?? lineName ?? name ?? '',
     })) ?? []
   return picked && atTower(picked.node)
 }

@@ -50,7 +50,7 @@ export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (c
     const code = await scanLabel()
     if (!code || !(await loading(() => check(code.id)))) return
     if ((await waiting(() => place(code.id))) !== true) return
-    // a save that was tapped in between would lack what is scanned over it, and a question could not be answered
+    // the scanner must neither cover a question nor add a device while the form is being saved
     const isFree = () => shown.value && !feedback.overlays.length && !feedback.questions.length
     timer = setTimeout(() => isFree() && scan(), 600)
   })

@@ -14,18 +14,18 @@ export type Body = { params?: Params; json?: undefined; contentType?: string } |
 export const lookUp = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
-const said = new WeakSet<object>()
-/** Says it, once, when the service did not answer. */
-export async function told<T>(work: () => Promise<T>) {
+const toldFailures = new WeakSet<object>()
+/** Tells the user when the service did not answer: once, though both a form and its request may watch for it. */
+export async function tellingFailure<T>(work: () => Promise<T>) {
   try {
     return await work()
   } catch (failure) {
-    if (!said.has(failure as object)) tellNothing(failure)
-    said.add(failure as object)
+    if (!toldFailures.has(failure as object)) tellNothing(failure)
+    toldFailures.add(failure as object)
     throw failure
   }
 }
-/** Covers the screen for as long as a post may take: what came later would meet another screen. */
+/** Covers the screen for as long as a post may take: a later answer would meet another screen. */
 export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, 60_000, () => work())
 export const equipmentRequest = (operation: string, body: Body) =>
   ({ method: 'post', url: address(operation), ...body, timeout: 60_000, quiet: true }) as const
@@ -35,7 +35,7 @@ interface EquipmentAnswer<T> extends Answer<T | undefined> {
   params?: string
 }
 export const post = <T>(operation: string, body: Body = {}): Promise<EquipmentAnswer<T>> =>
-  told(async () => {
+  tellingFailure(async () => {
     const answer = await http<T | undefined>(equipmentRequest(operation, body))
     // an empty answer has no members; any other text is some gateway's
     if (typeof answer === 'object' || !answer) return answer
@@ -71,10 +71,11 @@ export async function act(operation: string, body: Body, { wait, success }: Step
   return !refused
 }
 
-/** Sends a record; the caller tells its failures. An answer that is none has told nobody whether the service has it. */
+/** Sends a record; the caller tells its failures. */
 export async function sendRecord(operation: string, body: Body) {
   const answer = await http<unknown>(equipmentRequest(operation, body))
   if (typeof answer === 'object') return answer
+  // an empty or strange text does not say whether the service has the record: it counts as a lost answer
   throw new RequestFailed(operation, 200, String(answer))
 }
 /** Sends a form's record; a refusal is said. True when the service has it. */
@@ -86,5 +87,5 @@ type Stored = Parameters<typeof store>
 /** Makes what saves the record of a form without a draft, and only once; see `saving`. */
 export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}) {
   const save = saving({ wait: storingWait, send: store, ...how })
-  return (...given: Stored) => told(() => save(...given))
+  return (...record: Stored) => tellingFailure(() => save(...record))
 }

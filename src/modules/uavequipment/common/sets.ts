@@ -16,8 +16,8 @@ export async function choseCtMat() {
   const set = await pickOne({
     title: '选择成套设备',
     rows,
-    label: one => one.packageName ?? '',
-    note: one => one.modelList?.map(model => model.materialName).join('、'),
+    label: ({ packageName }) => packageName ?? '',
+    note: ({ modelList }) => modelList?.map(model => model.materialName).join('、'),
     empty: '暂无成套设备',
   })
   if (set && !set.modelList?.length) toast('该成套设备没有内容', 'bottom')

@@ -12,7 +12,7 @@ export function keepSignData(saved: unknown) {
   try {
     locals.setObject('signData', saved ?? {})
   } catch (failure) {
-    // nothing hangs on it: a full phone must not make a good save look like a failed one
+    // nothing depends on it: a full phone must not make a good save look like a failed one
     console.warn(failure)
   }
 }

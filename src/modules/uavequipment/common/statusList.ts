@@ -11,14 +11,14 @@ interface Listed {
 export interface StatusTab<R> extends Tab {
   /** The statuses whose rows it counts and shows. */
   statuses?: readonly string[]
-  /** Where a status does not tell it. */
+  /** Whether a row belongs here, where its status does not tell. */
   holds?: (row: R) => boolean
 }
 interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' | 'renewsOnReturn'> {
   /** All rows at once: those of one tab, or without `orderStatus` all that there are. */
   load: (params: { orderStatus?: string }) => Promise<R[]>
   tabs: readonly StatusTab<R>[]
-  /** It can be searched itself, too: what is found stands in place of its rows until a tab or a pull. */
+  /** Searches in the list itself: the found rows are shown until the user taps a tab or pulls. */
   find?: (variableName: string) => Promise<R[]>
 }
 const askKeyword = () => void alert('提示', '请输入关键字！')
@@ -28,45 +28,50 @@ const keywordSearch = { placeholder: '请输入关键字', onEnter: true, needed
 export function statusList<R extends Listed>({ load, tabs, find, ...table }: StatusTable<R>): ListScreen<R> {
   const holds = ({ holds, statuses }: StatusTab<R>, row: R) =>
     holds?.(row) ?? statuses?.includes(String(row.status)) ?? true
-  const countsOf = (rows: R[]): Counts =>
-    Object.fromEntries(tabs.map(tab => [tab.code, rows.filter(row => holds(tab, row)).length]))
+  const rowsIn = (tab: StatusTab<R>, rows: R[]) => rows.filter(row => holds(tab, row))
+  const countsOf = (rows: R[]): Counts => Object.fromEntries(tabs.map(tab => [tab.code, rowsIn(tab, rows).length]))
 
-  /** The last load of all rows: the counters are theirs. */
-  let all: Promise<R[]> | undefined
-  const loadAll = () => {
+  /** All rows as they were loaded last: the tabs' counts are taken from them. */
+  let allRows: Promise<R[]> | undefined
+  function loadAll() {
     const loading = load({})
-    loading.catch(() => all === loading && (all = undefined))
-    return (all = loading)
+    allRows = loading
+    loading.catch(() => {
+      if (allRows === loading) allRows = undefined
+    })
+    return loading
   }
-  /** What a pull or a search has brought: until then, and when it fails, the list stays as it is. */
-  let brought: R[] | undefined
+  /** Rows that a pull or a search has fetched before it renews the list: where they cannot be had, the list stays. */
+  let fetched: R[] | undefined
   let keyword = ''
-  /** What is shown: all rows, those of a tab, or what a keyword has found. */
+  /** What the list showed last: the tab's code, or the keyword behind a "?". */
   let shown: string | undefined
 
   async function pages({ tab: code }: { tab: string }) {
     const before = shown
     shown = keyword ? `? ${keyword}` : code
-    const rows = brought
-    brought = undefined
+    const rows = fetched
+    fetched = undefined
     if (rows) return rows
-    // after an action or a return, rows may have moved between the tabs: all are counted anew. Another tab moves none
+    // the same tab is loaded again after an action or a return: rows may have moved between the tabs, and are counted
+    // anew
     if (shown === before || !shown) void loadAll().catch(() => {})
     if (keyword) return find!(keyword)
-    const tab = tabs.find(one => one.code === code)
-    return tab ? ask(tab) : (all ?? loadAll())
+    const tab = tabs.find(other => other.code === code)
+    return tab ? loadTab(tab) : (allRows ?? loadAll())
   }
-  async function ask(tab: StatusTab<R>) {
-    const ofTab = (rows: R[]) => rows.filter(row => holds(tab, row))
-    const rows = ofTab(await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) }))
-    // a service that knows the tab by another value brings none
-    return rows.length || !ofTab(await (all ?? loadAll())).length ? rows : ofTab(await loadAll())
+  async function loadTab(tab: StatusTab<R>) {
+    const rows = rowsIn(tab, await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) }))
+    if (rows.length) return rows
+    // a service that knows the tab's statuses by another value answers none: then all rows say what belongs there
+    const isEmpty = !rowsIn(tab, await (allRows ?? loadAll())).length
+    return isEmpty ? [] : rowsIn(tab, await loadAll())
   }
   const items = [{ code: '', label: '全部' }, ...tabs]
   const screen = listScreen<R>({
     ...table,
     pages,
-    tabs: { items, counts: async () => countsOf(await (all ?? loadAll())), showsZero: true },
+    tabs: { items, counts: async () => countsOf(await (allRows ?? loadAll())), showsZero: true },
     search: find && keywordSearch,
     renewsOnReturn: true,
   })
@@ -80,13 +85,13 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     const rows = await loadAll()
     // another tab that was tapped meanwhile stays
     if (screen.tab !== tab) return
-    brought = rows
+    fetched = rows
     await screen.show('')
   }
   screen.search = async () => {
     const text = screen.text.trim()
     if (!find || !text) return askKeyword()
-    brought = await waiting(() => find(text))
+    fetched = await waiting(() => find(text))
     keyword = text
     await show('')
   }
@@ -100,12 +105,12 @@ interface SearchTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'>
 }
 /** The search beside such a list: it begins empty, and wants a keyword. */
 export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>): ListScreen<R> {
-  /** What was searched for last: its rows are renewed by it, whatever has been typed since. */
+  /** What was searched for last: the rows are renewed by it, whatever has been typed since. */
   const keyword = ref('')
-  let brought: R[] | undefined
+  let fetched: R[] | undefined
   async function pages() {
-    const rows = brought
-    brought = undefined
+    const rows = fetched
+    fetched = undefined
     return rows ?? (keyword.value ? find(keyword.value) : [])
   }
   const screen = listScreen<R>({
@@ -119,7 +124,7 @@ export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>)
   screen.search = async () => {
     const text = screen.text.trim()
     if (!text) return askKeyword()
-    brought = await waiting(() => find(text))
+    fetched = await waiting(() => find(text))
     keyword.value = text
     await screen.restart()
   }

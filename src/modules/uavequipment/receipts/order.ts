@@ -59,9 +59,9 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
   const { title, load, signType } = views[view]
   const order = shallowRef<Order>({})
   const state = loadOnce(async () => {
-    const found = await load(ckId)
-    if (!found) return false
-    order.value = found
+    const loaded = await load(ckId)
+    if (!loaded) return false
+    order.value = loaded
   })
   const id = () => order.value.id ?? ckId
   let signUrl = ''

@@ -32,7 +32,7 @@ export const signedOrder = async (id?: string) =>
   carrying(await rowsOf<Listed>('getCkOrder', mine()), { id, status: receiptStatus.signed })
 
 export function signCircleCtrl() {
-  /** Both tabs are parts of it. */
+  /** The service answers the orders of both tabs at once. */
   let orders: Listed[] | undefined
   const load = () => listOf<Listed>('getCkOrder', mine())
   onShown(() => (orders = undefined))

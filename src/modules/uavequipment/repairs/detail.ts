@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
 import { type Answer, ok, tellNothing } from '@/core/http'
 import { back, returnTo } from '@/core/screens'
@@ -24,12 +24,11 @@ export interface RepairDetailParams {
 export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailParams) {
   const id = repairId || item
   const record = shallowRef<RepairApplication>({})
-  const base = ref('')
-  void attachmentBase().then(found => (base.value = found))
+  const base = attachmentBase()
   const state = loadOnce(async () => {
-    const [found] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
-    if (found) record.value = found
-    return !!found
+    const [loaded] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
+    if (loaded) record.value = loaded
+    return !!loaded
   })
   /** Asks first, and ends on the list. */
   const ending = (question: readonly [string, string], step: (id?: string) => Promise<boolean>) =>
@@ -45,7 +44,9 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     may: () => mayOf(record.value),
     commitApply: once(async () => {
       const sent = { ...submission(id), modelList: record.value.modelList }
-      if (!(await signAndSave('uavMaterialSign', drawing => submit(sent, drawing)))) return
+      const isSaved = await signAndSave('uavMaterialSign', drawing => submit(sent, drawing))
+      // it may have arrived without its answer: then it can neither be submitted nor deleted any more
+      if (!isSaved) return state.again()
       toast('保存成功！', 'middle')
       returnTo('repairApply')
     }),

@@ -52,16 +52,16 @@ const correct = (row: RepairRecord) =>
 
 const isConcluded = ({ repairStatus }: Partial<RepairRecord>) => ['04', '05'].includes(String(repairStatus))
 /**
- * For a registration or a scrapping whose answer got lost: the device is not under repair any more. The service does not
- * say which keeper has registered it.
+ * For a registration or a scrapping whose answer got lost: the device is not under repair any more. The service does
+ * not say which keeper has registered it.
  */
 export const concluding = (device: () => Partial<RepairRecord>, leave: () => unknown) =>
   step({
     from: () => isConcluded(device()),
     async now() {
       const { repairId, materialId } = device()
-      const found = carrying(await rowsOf<RepairRecord>('getRepairMaterial'), { repairId, materialId })
-      const record = 'rows' in found ? found.rows[0] : undefined
+      const matching = carrying(await rowsOf<RepairRecord>('getRepairMaterial'), { repairId, materialId })
+      const record = 'rows' in matching ? matching.rows[0] : undefined
       return record && { record, at: isConcluded(record) }
     },
     leave,
@@ -70,14 +70,12 @@ export const concluding = (device: () => Partial<RepairRecord>, leave: () => unk
 /** The devices under repair and those that have been, for the keeper. */
 export function wxRecordsCtrl() {
   let scrapped: Partial<RepairRecord> = {}
+  /** A colleague has registered the device meanwhile, which the user has been told: the list is loaded again. */
   let isOver = false
-  const save = storing({
-    about: (_operation, body) => body,
-    lookUp: concluding(
-      () => scrapped,
-      () => (isOver = true),
-    ),
-  })
+  function giveUp() {
+    isOver = true
+  }
+  const save = storing({ about: (_operation, body) => body, lookUp: concluding(() => scrapped, giveUp) })
   async function bfRepair(row: RepairRecord) {
     const { repairId, materialId } = row
     scrapped = row

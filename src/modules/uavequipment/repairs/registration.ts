@@ -51,8 +51,7 @@ function registration(
 ) {
   const device = shallowRef<Device>()
   const form = reactive(blank())
-  const base = ref('')
-  void attachmentBase().then(found => (base.value = found))
+  const base = attachmentBase()
   const fields: Field<Registration>[] = [
     { key: 'repairMode', label: '维修方式', items: repairModes },
     { key: 'wxDate', label: '维修时间', date: { kind: 'minute' } },
@@ -64,14 +63,17 @@ function registration(
       async offers() {
         const { repairId, materialId } = device.value!
         const stored = await waiting(() => listOf<Insurance>('getMaterialBx', { repairId, materialId }))
-        const insurances = stored.map(one => choiceOf({ ...one, label: one.label ?? one.insuranceNo }))
-        return insurances.length ? insurances : void toast('该设备没有保险', 'bottom')
+        const insurances = stored.map(insurance =>
+          choiceOf({ ...insurance, label: insurance.label ?? insurance.insuranceNo }),
+        )
+        if (insurances.length) return insurances
+        toast('该设备没有保险', 'bottom')
       },
     },
     { key: 'caseNo', label: '案件编号', when: byInsurance },
     money('repairCost', '维修金额', costs),
   ]
-  /** Each device has its own: a save that got no answer puts only itself in doubt. */
+  /** After a lost answer the user is asked about the same device only. */
   const save = storing({
     about: () => [device.value?.repairId, device.value?.materialId],
     lookUp: concluding(
@@ -85,16 +87,17 @@ function registration(
     base,
     fields,
     /** Shows a device, with nothing of the one before it. */
-    take(found: Device) {
-      device.value = found
+    take(repaired: Device) {
+      device.value = repaired
       Object.assign(form, blank(), { wxDate: getNowFormatDate().slice(0, 16) })
     },
     /** Saves these members, in the service's order. */
     async save(members: readonly string[]) {
       const { repairId, materialId } = device.value!
-      const all: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath: '' }
-      if (!byInsurance(form)) Object.assign(all, { insureId: '', caseNo: '' })
-      if (!(await save('saveRepairDj', { json: Object.fromEntries(members.map(key => [key, all[key]])) }))) return
+      const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath: '' }
+      if (!byInsurance(form)) Object.assign(record, { insureId: '', caseNo: '' })
+      const json = Object.fromEntries(members.map(key => [key, record[key]]))
+      if (!(await save('saveRepairDj', { json }))) return
       toast('保存成功！', 'middle')
       returnTo(list)
     },
@@ -122,11 +125,11 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
     ...screen
   } = registration('wxRecordsPage', ({ repairMode }) => repairMode === insured, costs)
   const state = loadOnce(async () => {
-    const isIt = (one: RepairRecord) => one.repairId === repairId && one.materialId === materialId
-    const found = record ?? (await listOf<RepairRecord>('getRepairMaterial')).find(isIt)
-    if (!found) return false
-    take(found)
-    screen.form.serNo = found.serialNo ?? ''
+    const isOpened = (row: RepairRecord) => row.repairId === repairId && row.materialId === materialId
+    const repaired = record ?? (await listOf<RepairRecord>('getRepairMaterial')).find(isOpened)
+    if (!repaired) return false
+    take(repaired)
+    screen.form.serNo = repaired.serialNo ?? ''
   })
   guardUnsaved(() => screen.form, state)
   const fields: Field<Registration>[] = [
@@ -173,14 +176,14 @@ export function smDjRepairCtrl() {
     const refusal = refusals[String(answer.status)]
     if (refusal) return alert(...refusal)
     if (!ok(answer, '0') || !answer.t) return
-    const { repair, ...found } = answer.t
+    const { repair, ...scanned } = answer.t
     const { repairId, materialId } = device.value ?? {}
     // the same device again leaves what has been written of it
-    if (found.repairId === repairId && found.materialId === materialId) return
+    if (scanned.repairId === repairId && scanned.materialId === materialId) return
     const isBegun = JSON.stringify(form) !== asTaken
     if (isBegun && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
     const { applyDeptName, applicantName, hwFault, repairType } = repair ?? {}
-    take({ ...found, applyDeptName, applicantName, hwFault, repairType })
+    take({ ...scanned, applyDeptName, applicantName, hwFault, repairType })
     saved()
     asTaken = JSON.stringify(form)
   })

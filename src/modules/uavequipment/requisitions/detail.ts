@@ -22,10 +22,10 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
   const record = ref<Requisition>({})
   const groups = reactive<TypeGroup[]>([])
   const state = loadOnce(async () => {
-    const found = await requisitionOf(kind, applyId || item || '')
-    if (!found) return false
-    record.value = found
-    groups.splice(0, Infinity, ...groupByType(found.modelList ?? []))
+    const requisition = await requisitionOf(kind, applyId || item || '')
+    if (!requisition) return false
+    record.value = requisition
+    groups.splice(0, Infinity, ...groupByType(requisition.modelList ?? []))
   })
   guardUnsaved(() => groups, state)
   const submit = submitting(kinds[kind].save, ownRequisitions)

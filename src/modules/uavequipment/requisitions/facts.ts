@@ -1,15 +1,18 @@
 import { applyTypes } from '../common/assumed'
-import { overDay, type Requisition, stageText } from './requests'
+import type { Fact } from '@/kit/record/Facts.vue'
+import { overDay, type Requisition, stageOf } from './requests'
 
-const typeText = (value?: string) => applyTypes.find(one => one.value === String(value))?.label ?? value
-export const requisitionFacts = (one: Requisition) =>
-  [
-    ['申请单号', one.applyNo],
-    ['状态', stageText(one)],
-    ['申请部门', one.applyDept],
-    ['申请人', one.applicant],
-    ['申请类型', typeText(one.applyType)],
-    ['申请原因', one.reason],
-    ['归还日期', overDay(one)],
-    ['审批备注', one.remarks],
-  ] as const
+const typeText = (code?: string) => applyTypes.find(({ value }) => value === String(code))?.label ?? code
+export function requisitionFacts(requisition: Requisition): Fact[] {
+  const stage = stageOf(requisition)
+  return [
+    ['状态', stage.right, stage.tone],
+    ['申请单号', requisition.applyNo],
+    ['申请部门', requisition.applyDept],
+    ['申请人', requisition.applicant],
+    ['申请类型', typeText(requisition.applyType)],
+    ['申请原因', requisition.reason],
+    ['归还日期', overDay(requisition)],
+    ['审批备注', requisition.remarks],
+  ]
+}

@@ -12,6 +12,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { applying, submitting } from '../common/applying'
 import { applyTypes, type Kind, saveType } from '../common/assumed'
 import { addModels, modelChecks, type ModelRecord, removeModel, type TypeGroup } from '../common/groups'
+import { refreshModels } from '../common/refresh'
 import { choseCtMat } from '../common/sets'
 import { signAndSave } from '../common/signing'
 import { kinds, ownRequisitions, overDay, type Requisition, savedRequisition, submission } from './requests'
@@ -45,13 +46,13 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const draft = recordDraft({
     name: applyId ? undefined : name,
     fresh: () => formOf(saved.value),
-    fields: () => fields,
+    fields: () => [...fields, models],
   })
   const state = loadOnce(async () => {
     if (!applyId) return
-    const found = await savedRequisition(kind, applyId)
-    if (!found) return false
-    saved.value = found
+    const requisition = await savedRequisition(kind, applyId)
+    if (!requisition) return false
+    saved.value = requisition
     draft.open(name)
   })
 
@@ -60,16 +61,23 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     { key: 'overDate', label: '归还日期', date: {}, when: () => device },
     { key: 'reason', label: '申请原因', type: 'area' },
   ]
-  const choose = (models: readonly ModelRecord[]) => {
+  /** The chosen models, which the page draws by itself. */
+  const models: Field<Form> = {
+    key: 'groups',
+    label: '型号',
+    changed: ({ groups }) => refreshModels(groups.flatMap(group => group.modelList)),
+  }
+  const putGroups = (groups: TypeGroup[]) => void enterInto(draft.form, { groups }, { field: 'groups' })
+  function choose(chosen: readonly ModelRecord[] = []) {
     // a picker that was only looked at begins no draft
-    if (!models.length) return
+    if (!chosen.length) return
     const { groups } = draft.form
-    addModels(groups, models)
-    enterInto(draft.form, { groups })
+    addModels(groups, chosen)
+    putGroups(groups)
   }
   async function stored(id: string) {
-    const found = await savedRequisition(kind, id)
-    return found && formOf(found)
+    const requisition = await savedRequisition(kind, id)
+    return requisition && formOf(requisition)
   }
 
   const submit = submitting(operation, ownRequisitions)
@@ -79,7 +87,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     operation,
     id: applyId,
     async record(applyNo, type) {
-      if (applyId && !(await renew(draft.form, { load: () => stored(applyId), fields: () => fields }))) return undefined
+      const isRenewed = !applyId || (await renew(draft.form, { load: () => stored(applyId), fields: () => fields }))
+      if (!isRenewed) return undefined
       const { reason, applyType, overDate, groups } = draft.form
       return {
         ...(applyId && type === saveType.submitted && { id: applyId }),
@@ -114,16 +123,16 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       return { applyNo, applicant, applyDept }
     }),
     fields,
-    choseMat: once(async () => choose((await pick()) ?? [])),
+    choseMat: once(async () => choose(await pick())),
     /** Whole sets can be added to a saved requisition of devices. */
     choseCtMat:
       device && applyId
-        ? once(async () => choose(((await choseCtMat()) ?? []).map(one => ({ materialNum: 1, ...one }))))
+        ? once(async () => choose((await choseCtMat())?.map(model => ({ materialNum: 1, ...model }))))
         : undefined,
     remove(model: ModelRecord) {
       const { groups } = draft.form
       removeModel(groups, model)
-      enterInto(draft.form, { groups })
+      putGroups(groups)
     },
     /** Keeps it for later, without a signature. */
     zhSave: once(async () => {

@@ -7,40 +7,44 @@ import { byKind } from '../common/byKind'
 import { kindNames, numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, myRequisitions, returned, stages, stageText } from './requests'
+import { type Listed, myRequisitions, stageOf, stages } from './requests'
 
-const states = { device: ['applyDetail', 'applyAgain'], consumable: ['hcApplyDetail', 'hcApplyAgain'] } as const
-const operations = { device: ['deleteApply', 'cancleApply'], consumable: ['deleteHcApply', 'cancleHcApply'] } as const
+const names = {
+  device: { detail: 'applyDetail', change: 'applyAgain', remove: 'deleteApply', withdraw: 'cancleApply' },
+  consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain', remove: 'deleteHcApply', withdraw: 'cancleHcApply' },
+} as const
 
-const withdrawn = (row: Listed) =>
-  byKind(row, kind => act(operations[kind][1], { params: { id: row.id } }, { success: '0' }).then(() => true))
+/** Each ends with true, so that the list is loaded again whatever the service has answered. */
+const remove = (row: Listed) =>
+  byKind(row, kind => act(names[kind].remove, { params: { id: row.id } }).then(() => true))
+const withdraw = (row: Listed) =>
+  byKind(row, kind => act(names[kind].withdraw, { params: { id: row.id } }, { success: '0' }).then(() => true))
 
 const look = (row: Listed): RowLook => ({
   title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
-  right: stageText(row),
-  tone: ({ 1: 'warn', 2: 'warn', [returned]: 'bad' } as const)[String(row.status)],
+  ...stageOf(row),
   lines: [row.reason && kindNames[kindOf(row)!], numbered(row.applyNo, row.lyDate)],
 })
-const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
+const open = (row: Listed) => byKind(row, kind => goto(names[kind].detail, { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {
   const draft = isWithApplicant(row)
   return [
     draft && {
       label: '删除',
       look: 'danger',
-      run: () => byKind(row, kind => act(operations[kind][0], { params: { id: row.id } }).then(() => true)),
+      run: () => remove(row),
       after: 'reload',
     },
     String(row.status) === '1' && {
       label: '撤回',
       confirm: ['请确认', question],
-      run: () => withdrawn(row),
+      run: () => withdraw(row),
       after: 'reload',
     },
     draft && {
       label: '修改提交',
       look: 'main',
-      run: () => byKind(row, kind => goto(states[kind][1], { applyId: row.id })),
+      run: () => byKind(row, kind => goto(names[kind].change, { applyId: row.id })),
     },
   ]
 }

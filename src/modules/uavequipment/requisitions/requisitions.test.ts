@@ -68,6 +68,16 @@ test('a requisition is checked, kept without a type, and submitted with a signat
   expect(toasts()).toEqual(['保存成功！'])
 })
 
+test('the models of a draft that comes back are those of the catalogue now, with the count and the set that were chosen', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  const chosen = { id: 'em-fx3', materialName: 'FX-250', typeName: '应急套装', materialNum: 3 }
+  enterInto(form.draft.form, { groups: [{ typeName: '应急套装', modelList: [chosen] }] }, { field: 'groups' })
+  await settled()
+  const again = await opened(() => requisitionCtrl({ kind: 'device' }))
+  await again.draft.ready()
+  expect(again.draft.form.groups[0].modelList).toEqual([{ ...chosen, materialName: 'FX-300 四旋翼' }])
+})
+
 test('who only looks at the models has begun nothing', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   void form.choseMat()
@@ -289,7 +299,7 @@ test('a detail shows what the server holds, and is submitted with the changed co
   const detail = await opened(() => applyDetailCtrl({ kind: 'device', item: 'er-4' }))
   expect(requisitionFacts({ ...detail.record.value, overDate: new Date(2027, 2, 31).getTime() })).toEqual(
     expect.arrayContaining([
-      ['状态', '待提交'],
+      ['状态', '待提交', undefined],
       ['申请类型', '日常作业'],
       ['归还日期', '2027-03-31'],
     ]),

@@ -41,9 +41,9 @@ export async function chooseMatCode() {
 /** Puts devices under their models; one whose code is there already is not added twice. */
 export function addDevices(rows: ModelRow[], devices: readonly DeviceRecord[]) {
   for (const device of devices) {
-    const row = rows.find(one => rowName(one) === device.modelName)
+    const row = rows.find(other => rowName(other) === device.modelName)
     if (!row) rows.push({ id: device.modelId, materialName: device.modelName, materialList: [device] })
-    else if (!row.materialList?.some(one => one.tdCode === device.tdCode))
+    else if (!row.materialList?.some(({ tdCode }) => tdCode === device.tdCode))
       row.materialList = [...(row.materialList ?? []), device]
   }
 }

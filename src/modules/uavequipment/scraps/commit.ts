@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -18,14 +18,13 @@ export interface CommitParams {
 
 /** A saved application before its applicant, who hands it in or deletes it. */
 export function commitCtrl({ item, scrapId }: CommitParams) {
-  const kind = Object.values(kinds).find(one => one.item === String(item))
+  const kind = Object.values(kinds).find(other => other.item === String(item))
   const record = shallowRef<ScrapApplication>({})
-  const base = ref('')
-  void attachmentBase().then(found => (base.value = found))
+  const base = attachmentBase()
   const state = loadOnce(async () => {
-    const found = await recordOf<ScrapApplication>('getScrapDetail', { scrapId: scrapId || item }, '0')
-    if (found) record.value = found
-    return !!found
+    const loaded = await recordOf<ScrapApplication>('getScrapDetail', { scrapId: scrapId || item }, '0')
+    if (loaded) record.value = loaded
+    return !!loaded
   })
   /** The list then shows what the service has, whatever it answered. */
   const step = (operation: string) =>

@@ -59,11 +59,11 @@ export function applyCtrl({ kind }: ListParams) {
     ],
     corner: () => ({ label: '查找', run: () => goto(search) }),
     buttons: () =>
-      applies.map(one => ({
-        label: `申请${kinds[one].name}`,
+      applies.map(applied => ({
+        label: `申请${kinds[applied].name}`,
         icon: 'plus',
-        look: one === kind ? 'main' : undefined,
-        run: () => goto('bfAddApply', { scarpType: kinds[one].scrapType }),
+        look: applied === kind ? 'main' : undefined,
+        run: () => goto('bfAddApply', { scarpType: kinds[applied].scrapType }),
       })),
   })
 }

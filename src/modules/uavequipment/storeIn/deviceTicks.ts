@@ -10,7 +10,10 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
   const models = reactive(new Set<string>())
   const keyOf = (row: ModelRow) => `${row.modelId} ${rowName(row)}`
   const has = ({ id }: DeviceRecord) => devices.has(id)
-  const turn = (set: Set<string>, key: string, on = !set.has(key)) => void (on ? set.add(key) : set.delete(key))
+  function turn(ticks: Set<string>, key: string, on = !ticks.has(key)) {
+    if (on) ticks.add(key)
+    else ticks.delete(key)
+  }
 
   function selectAll(row: ModelRow) {
     turn(models, keyOf(row))
@@ -24,10 +27,12 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     selectAll,
     /** Turns each model by its own tick; one without devices shows none. */
     allButton: () => filledRows(rows()).forEach(selectAll),
-    /** A device that is taken out of its row comes back without its tick, and so does a model that it was the last of. */
+    /**
+     * A device that is taken out of its row comes back without its tick, and so does a model that it was the last of.
+     */
     forget(row: ModelRow, { id }: DeviceRecord) {
       devices.delete(id)
-      if (row.materialList?.every(one => one.id === id)) models.delete(keyOf(row))
+      if (row.materialList?.every(device => device.id === id)) models.delete(keyOf(row))
     },
   }
 }

@@ -52,15 +52,16 @@ const ways = {
 /** A model has one row, and a code stands in it once. */
 function withDevice(rows: ModelRow[], device: DeviceRecord) {
   const { modelName, modelId, tdCode } = device
-  const row = rows.find(one => one.modelName === modelName)
+  const row = rows.find(other => other.modelName === modelName)
   if (!row) return [...rows, { modelName, modelId, materialList: [device] }]
-  if (!row.materialList?.some(one => one.tdCode === tdCode)) row.materialList = [...(row.materialList ?? []), device]
+  if (!row.materialList?.some(other => other.tdCode === tdCode))
+    row.materialList = [...(row.materialList ?? []), device]
   return rows
 }
-/** An order without the devices that lie nowhere yet; models of which none was scanned stay. */
+/** The order without the devices that have no storage location yet. Models of which nothing was scanned stay. */
 const placedOnly = (rows: ModelRow[]) =>
   rows.flatMap(row => {
-    const materialList = row.materialList?.filter(one => one.areaId)
+    const materialList = row.materialList?.filter(device => device.areaId)
     if (!row.materialList?.length) return [row]
     return materialList?.length ? [{ ...row, materialList }] : []
   })
@@ -92,12 +93,14 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
 
   const devices = () => rows.value.flatMap(row => row.materialList ?? [])
   const chosen = () => devices().filter(ticks.has)
-  const placed = () => chosen().filter(one => one.areaId)
+  const placed = () => chosen().filter(device => device.areaId)
 
   function putAt({ areaId, name }: Found) {
     stamp()
     header.areaName = name ?? ''
-    for (const device of chosen()) if (!device.areaId) Object.assign(device, { areaId, name })
+    for (const device of chosen()) {
+      if (!device.areaId) Object.assign(device, { areaId, name })
+    }
   }
   async function place(tdCode: string) {
     const answer = await way.find(tdCode, rows.value)
@@ -132,18 +135,13 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   })
   const save = once(async () => {
     const sent = placed()
-    if (
-      !passes(
-        [
-          [!devices().length, '请先扫描设备!'],
-          [!sent.length, '请先扫描货位!'],
-        ],
-        'alert',
-      )
-    )
-      return
+    const checks = [
+      [!devices().length, '请先扫描设备!'],
+      [!sent.length, '请先扫描货位!'],
+    ] as const
+    if (!passes(checks, 'alert')) return
     if (photos && !(await photos.arrived())) return
-    // a device may come with its location, and none has been scanned
+    // where all devices came with their location, none was scanned, and no time was noted
     const rkDate = header.rkDate || getNowFormatDate()
     const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
     const record = photos

@@ -41,9 +41,9 @@ export interface StoredParams {
 export function storedCtrl({ kind, rkId }: StoredParams) {
   const record = ref<StoreInRecord>({})
   const state = loadOnce(async () => {
-    const found = await recordOf<StoreInRecord>(kinds[kind].operation, { id: rkId })
-    if (!found) return false
-    record.value = found
+    const loaded = await recordOf<StoreInRecord>(kinds[kind].operation, { id: rkId })
+    if (!loaded) return false
+    record.value = loaded
   })
   const look = (item: StoredItem): RowLook =>
     kind === 'device'

@@ -22,10 +22,10 @@ export function hcChukuCtrl(applyId: string) {
   const order = ref<Requisition>({})
   const rows = ref<IssuedRow[]>([])
   const state = loadOnce(async () => {
-    const found = await requisitionOf('consumable', applyId)
-    if (!found) return false
-    order.value = found
-    rows.value = (found.modelList ?? []).map((row: IssuedRow) => ({
+    const requisition = await requisitionOf('consumable', applyId)
+    if (!requisition) return false
+    order.value = requisition
+    rows.value = (requisition.modelList ?? []).map((row: IssuedRow) => ({
       ...row,
       materialNum: within(row, row.materialNum),
     }))

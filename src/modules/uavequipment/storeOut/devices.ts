@@ -7,6 +7,7 @@ import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Fact } from '@/kit/record/Facts.vue'
 import { type DeviceRecord, type IssuedRow, removeDevice, rowName } from '../common/groups'
 import { checkCodeByMaterial, scanCycle } from '../common/scanning'
 import { post, recordOf } from '../common/service'
@@ -15,11 +16,10 @@ import { requisitionFacts } from '../requisitions/facts'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
 
-type Facts = readonly (readonly [label: string, value: unknown])[]
 interface Way {
   placing: 'getUavMaterialCk' | 'getYjUavMaterialCk'
   photos: 'saveCkFile' | 'saveYJFile'
-  load: () => Promise<{ facts: Facts; rows?: IssuedRow[]; order?: Requisition } | undefined>
+  load: () => Promise<{ facts: readonly Fact[]; rows?: IssuedRow[]; order?: Requisition } | undefined>
 }
 
 /** What the page draws. */
@@ -28,28 +28,32 @@ export type DeviceIssue = ReturnType<typeof shebchukuCtrl> &
 
 /** Devices are issued by scanning them: the service places each, and answers all rows anew. */
 function deviceIssue({ placing, photos: operation, load }: Way) {
-  const facts = ref<Facts>([])
+  const facts = ref<readonly Fact[]>([])
   const rows = ref<IssuedRow[]>([])
   let order: Requisition = {}
   const granted = placing === 'getUavMaterialCk'
   const issue = issuing(operation, { granted: granted ? { kind: 'device', order: () => order } : undefined })
   const state = loadOnce(async () => {
-    const found = await load()
-    if (!found) return false
-    if (found.order) order = found.order
-    facts.value = found.facts
-    rows.value = found.rows ?? []
+    const loaded = await load()
+    if (!loaded) return false
+    if (loaded.order) order = loaded.order
+    facts.value = loaded.facts
+    rows.value = loaded.rows ?? []
   })
   guardUnsaved(() => [rows.value, issue.photos.photos.length], state)
 
   async function place(tdCode: string) {
     const answer = await post<IssuedRow[]>(placing, { json: { tdCode, modelList: rows.value } })
     // in an emergency any status may come with the new rows
-    const all = asList(answer.t)
-    const placed = all.length > 0 && (!granted || ok(answer, '0'))
-    if (placed) rows.value = all
-    else void alert('提示', granted && ok(answer, '2') ? '设备型号不匹配' : wordsOf(answer) || '设备未能加入出库单！')
-    return placed && granted
+    const newRows = asList(answer.t)
+    const placed = newRows.length > 0 && (!granted || ok(answer, '0'))
+    if (placed) {
+      rows.value = newRows
+      return granted
+    }
+    const isOtherModel = granted && ok(answer, '2')
+    void alert('提示', isOtherModel ? '设备型号不匹配' : wordsOf(answer) || '设备未能加入出库单！')
+    return false
   }
   return { facts, rows, state, issue, scan: scanCycle(checkCodeByMaterial, place) }
 }
@@ -101,10 +105,12 @@ export function yjChukuCtrl() {
     photos: issue.photos,
     remove(row: IssuedRow, device: DeviceRecord) {
       removeDevice(row, device)
-      rows.value = rows.value.filter(one => one.materialList?.length !== 0)
+      rows.value = rows.value.filter(left => left.materialList?.length !== 0)
     },
     /** A row of a set has no devices, and goes as a whole. */
-    removeRow: (row: IssuedRow) => void (rows.value = rows.value.filter(one => one !== row)),
+    removeRow(row: IssuedRow) {
+      rows.value = rows.value.filter(other => other !== row)
+    },
     ckChoseCtMat: once(async () => {
       const taken = rows.value.map(rowName)
       rows.value.push(...((await choseCtMat()) ?? []).filter(row => !taken.includes(rowName(row))))

@@ -8,22 +8,23 @@ import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
 
-// What else has been noted without a network, and goes up behind the flights. One that the server does not take holds
-// back none of the others.
+// What else has been noted without a network, and goes up behind the flights. When the server refuses one, the others
+// are
+// still sent.
 
 /** The towers whose parts the pilot has put in another order. False when one of them still waits. */
 export async function uploadTowerParts() {
   const user_id = context.user.id
-  let all = true
+  let isComplete = true
   for (const { tower_id, tower_sort_list } of await partOrders.all({ user_id })) {
     const params = { towerId: tower_id, towerParts: tower_sort_list }
     const what = { method: 'post', url: '/towerParts/uploadLXTowerParts', params } as const
     const answer = await busy('正在上传部件顺序...', 60_000, () => http(what)).catch(unlessCutOff)
-    if (!ok(answer, '1')) all = false
+    if (!ok(answer, '1')) isComplete = false
     else await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list: tower_sort_list ?? null, user_id })])
   }
-  if (!all) showToastTop('部件顺序未上传，已保留在手机中')
-  return all
+  if (!isComplete) showToastTop('部件顺序未上传，已保留在手机中')
+  return isComplete
 }
 function unlessCutOff(failure: unknown) {
   if (!(failure instanceof RequestFailed) || stopsAll(failure)) throw failure
@@ -51,13 +52,16 @@ const fieldsOf = (check: TowerCheckRow) => ({
 
 export const checksWaiting = () => towerChecks.count({ check_user: context.user.id })
 
-/** The checks of towers' positions, each struck off as the cloud has it. A cancel lets the running one finish. */
+/** The checks of towers' positions, each deleted when the cloud has it. A cancel lets the running one finish. */
 export async function uploadTowerCheckData() {
   const checks = await towerChecks.all({ check_user: context.user.id })
   if (!checks.length) return
+  /** Closes the question about a cancel when the run is over. */
   const over = new AbortController()
   let cancelled = false
-  const cancel = async () => (cancelled ||= await confirm('数据上传', '确定取消上传数据吗？', { signal: over.signal }))
+  async function cancel() {
+    if (await confirm('数据上传', '确定取消上传数据吗？', { signal: over.signal })) cancelled = true
+  }
   await busy(
     '',
     Infinity,
@@ -71,7 +75,7 @@ export async function uploadTowerCheckData() {
     cancel,
   ).finally(() => over.abort())
 }
-/** False when the next one would fare no better. */
+/** False when the next one would fail too. */
 async function uploadCheckTower(check: TowerCheckRow) {
   try {
     await sendCheck(fieldsOf(check), check.pic_url)

@@ -4,7 +4,7 @@ import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
-import { confirmFlyAgain, type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { confirmFlyAgain, countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
 import { bothFiles, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
 import {
@@ -35,7 +35,10 @@ const offlineUpload: UploadEdition = {
   forgetsFolder: true,
 }
 
-/** A record as the flight app takes it to fetch its photos; one whose plan has left the phone says where it was itself. */
+/**
+ * A record as the flight app takes it to fetch its photos. Where its plan has left the phone, it says itself where it
+ * was.
+ */
 async function towerEntry(record: FlightRecord) {
   const { id: opid, dayTaskTowerId, major, uav_code, patrol_type_name: patrolTypeName } = record
   const tower = await planTowers.one({ id: dayTaskTowerId })
@@ -66,6 +69,7 @@ async function towerEntry(record: FlightRecord) {
 /** The flights that were made without a network, and their upload once there is one. */
 export function offlineRecordsCtrl({ province }: { province: boolean }) {
   const upload = flightUploader(offlineUpload)
+  /** What else was noted without a network, and goes up behind the flights. */
   const followUps = province
     ? { label: '杆塔校验', count: checksWaiting, send: uploadTowerCheckData }
     : { label: '部件顺序', count: () => partOrders.count({ user_id: context.user.id }), send: uploadTowerParts }
@@ -76,7 +80,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   }
   async function uploadDatas_new(chosen: FlightRecord[]) {
     if (context.internetStatus === false) return alert('网络异常', '网络连接已经断开,无法上传!')
-    // what an earlier run has left behind needs no flight to travel with
+    // what an earlier run could not send goes up also when no flight is left
     const onlyFollowUps = !screen.list.rows.length && (await followUps.count()) > 0
     if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
     const base = await pictureBase()
@@ -84,14 +88,14 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     const end = await upload(chosen, { kind: 2, base })
     if (end !== 'done') return screen.whenStopped(end)
     try {
-      // the client may have been closed while they were flown: their towers are done before nothing says so any more
+      // the client may have been closed during the flight: the towers get their status before the records go that it
+      // comes from
       for (const planId of new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))) await updateTowerStatus(planId)
       await leavePhone(chosen)
-      // what follows may be refused: that must not hide that the flights have gone up
-      const told = chosen.length > 0
-      if (told) void alert(title, '数据上传成功！')
+      // said before the follow-ups are sent: one of them may be refused, and the flights have gone up all the same
+      if (chosen.length) void alert(title, '数据上传成功！')
       await followUps.send()
-      if (!told && !(await followUps.count())) void alert(title, '数据上传成功！')
+      if (!chosen.length && !(await followUps.count())) void alert(title, '数据上传成功！')
     } finally {
       await screen.whenFinished()
     }
@@ -125,11 +129,13 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
     async waiting() {
       // flights that were made online are counted too, though this list does not show them
-      const due = (await myFlights()).filter(one => isFinished(one) && (flownOffline(one) || !one.spare_tab1))
+      const due = (await myFlights()).filter(
+        record => isFinished(record) && (flownOffline(record) || !record.spare_tab1),
+      )
       const behind = await followUps.count()
       return [
         { label: '待上传记录', count: due.length },
-        { label: '图片', count: sum(due, 'full') },
+        { label: '图片', count: countPhotos(due, 'full') },
         ...(behind ? [{ label: followUps.label, count: behind }] : []),
       ]
     },

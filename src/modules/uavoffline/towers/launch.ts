@@ -31,7 +31,7 @@ export function launches(
     const towers = []
     for (const entry of entries) {
       // one flight over both circuits may be filed under either
-      const [own, other] = [entry.towerId, partnerId(entry)].map(id => begun.findLast(one => one.opobjid === id))
+      const [own, other] = [entry.towerId, partnerId(entry)].map(id => begun.findLast(flight => flight.opobjid === id))
       towers.push({ ...entry, opid: (own ?? other)?.id, pointList: await pointListOf(entry.flightTowerId) })
     }
     return towers.every(tower => tower.pointList.length) ? towers : sayNoRoute()
@@ -54,7 +54,7 @@ export function launches(
     const begun = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })
     if (!begun.length) return showToastTop('所选杆塔没有可继续的飞行记录')
     const flightType = commonFlightType(begun)
-    const unfinished = begun.filter(one => !isFinished(one))
+    const unfinished = begun.filter(flight => !isFinished(flight))
     if (flightType) await (flightType === '2' ? uavAutoFlay(chosen, unfinished) : uavFlay(chosen))
   }
   return { uavFlay, uavAutoFlay, jiXuXunShi }

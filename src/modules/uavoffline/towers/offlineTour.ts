@@ -45,8 +45,8 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     return queryDistance(towers, within, edition.withLimit ? await uavXunShiTowerDistance() : Infinity)
   }
   /** What the first page has found, of any status: the counts and the further pages are cut from the same. */
-  let found: Promise<OfflineTower[]>
-  const inTab = async (tab: string) => (await found).filter(tower => tower.status === tab)
+  let nearby: Promise<OfflineTower[]>
+  const inTab = async (tab: string) => (await nearby).filter(tower => tower.status === tab)
 
   async function showSetting() {
     const chosen = await pick('杆塔距离', [...edition.distances.map(km => km * 1000), everywhere], rangeOf)
@@ -70,13 +70,17 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
         Object.fromEntries(await Promise.all(tabs.map(async ({ code }) => [code, (await inTab(code)).length]))),
     },
     async pages({ pageNo, tab }) {
-      if (pageNo === 1) found = loadDayTaskTowers(towerDistance.value)
+      if (pageNo === 1) nearby = loadDayTaskTowers(towerDistance.value)
       const towers = await inTab(tab)
       const end = pageNo * edition.pageSize
       return { rows: towers.slice(end - edition.pageSize, end), more: end < towers.length }
     },
     empty: '所选距离内暂无杆塔',
-    row: tower => ({ ...towerLook(tower, edition.withRoutes), right: tower.distance, tone: tower.isExceed && 'bad' }),
+    row: tower => ({
+      ...towerLook(tower, edition.withRoutes),
+      right: tower.distance,
+      tone: tower.isExceed ? 'bad' : 'main',
+    }),
     refuse: tower => tower.isExceed && '您距离该杆塔超过限制距离,不能选择!',
     withoutAll: true,
     starts,

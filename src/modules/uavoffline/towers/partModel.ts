@@ -21,7 +21,7 @@ export function towerTypeKey(tower: Typed, templates: readonly (string | undefin
 }
 
 async function selectParts(key: string) {
-  const model = (await partTemplates()).find(one => one.TOWER_TYPE === key)
+  const model = (await partTemplates()).find(template => template.TOWER_TYPE === key)
   const parts = await modelParts.all({ TOWER_TYPE_ID: model?.ID }, { order: 'PART_SORT, rowid' })
   const library = await flightParts.all({ ID: parts.map(part => part.INSPECT_RULE_ID) })
   return parts.map(({ INSPECT_RULE_ID: value, PART_SORT: sort }) => ({

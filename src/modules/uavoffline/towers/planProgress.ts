@@ -7,7 +7,7 @@ import { type FlightRow, flights, isAutonomous, isFinished } from '@/domain/loca
 import { dayTasks, type PlanTower, planTowers } from '@/domain/local/plans'
 import { latestRoutes } from '@/domain/local/routes'
 
-// The towers of a downloaded plan, and how they follow the flights that are made of them.
+// The towers of a downloaded plan, and the statuses that they get from their flights.
 
 export interface OfflineTower extends PlanTowerRow {
   dayTaskTowerId: string
@@ -62,12 +62,12 @@ function recordOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
   const covers = (record: FlightRow) =>
     isAutonomous(record) && record.ttshFlag === '1' && otherCircuits(record).includes(tower_id)
   return (
-    records.find(one => one.opobjid === tower_id) ??
-    records.find(one => one.dayTaskTowerId === id) ??
+    records.find(record => record.opobjid === tower_id) ??
+    records.find(record => record.dayTaskTowerId === id) ??
     records.find(covers)
   )
 }
-/** Gives each tower the status that its first record stands for, and the plan its count, all at once. */
+/** Gives each of the `chosen` towers the status that its first record stands for, and the plan its count, at once. */
 async function follow(
   planId: string,
   records: FlightRow[],
@@ -78,7 +78,10 @@ async function follow(
   const flown = towers.flatMap(tower => {
     const record = (chosen?.includes(tower.id) ?? true) ? recordOf(tower, records) : undefined
     const status = record && statusBy(record)
-    return status ? [Object.assign(tower, { status })] : []
+    if (!status) return []
+    // counted below with the others
+    tower.status = status
+    return [{ id: tower.id, status }]
   })
   if (!flown.length) return
   const mine = { id: planId, user_id: context.user.id }
@@ -96,18 +99,18 @@ function tell(failure: unknown) {
 }
 
 /**
- * Ends the begun flights that the flight app has gone on with in a new record: left unfinished, they would offer their
- * towers for ever. A flight that was finished before them says nothing of them.
+ * The flight app goes on with a begun flight in a new record. The begun one is ended here: else its tower would be
+ * offered for ever. Only a later record counts, not one that was finished before.
  */
 async function closeBegun(dayTaskId: string) {
-  const all = await flights.all({ dayTaskId })
-  const wentOn = (one: FlightRow, at: number) =>
-    !isFinished(one) && all.slice(at + 1).some(later => later.opobjid === one.opobjid && isFinished(later))
-  const id = all.filter(wentOn).map(one => one.id)
+  const records = await flights.all({ dayTaskId })
+  const wentOn = (begun: FlightRow, at: number) =>
+    !isFinished(begun) && records.slice(at + 1).some(later => later.opobjid === begun.opobjid && isFinished(later))
+  const id = records.filter(wentOn).map(begun => begun.id)
   if (id.length) await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
 }
 
-/** Before each load: a flight may have ended while the client was closed. One by hand counts before one on a route. */
+/** Run before each load: a flight may have ended while the client was closed. Flights by hand count before others. */
 export async function updateTowerStatus(planId: string) {
   try {
     await closeBegun(planId)
@@ -132,18 +135,21 @@ export async function updateTowerStatus(planId: string) {
 export const finishedFlights = async (dayTaskId?: string) =>
   (await flights.all({ dayTaskId, opstatus: '2' })).map(({ id }) => id)
 /**
- * After a flight of any kind over these towers. What was finished `before` says nothing of it: when one circuit's record
- * has been deleted to fly both again, that of the other would close them though the pilot has turned back.
+ * Run after a flight over these towers. Records that were finished `before` do not count: when one circuit's record has
+ * been deleted to fly both again, and the pilot turns back, that of the other circuit would mark both as done.
  */
-export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: string[]) =>
-  closeBegun(dayTaskId)
-    .then(() => flights.all({ dayTaskId }))
-    .then(records =>
-      follow(
-        dayTaskId,
-        records.filter(({ id }) => !before.includes(id)),
-        record => (isFinished(record) ? '2' : '1'),
-        towers.map(({ id }) => id),
-      ),
+export async function afterFlight(dayTaskId: string, towers: OfflineTower[], before: string[]) {
+  const statusBy = (record: FlightRow) => (isFinished(record) ? '2' : '1')
+  try {
+    await closeBegun(dayTaskId)
+    const records = (await flights.all({ dayTaskId })).filter(({ id }) => !before.includes(id))
+    await follow(
+      dayTaskId,
+      records,
+      statusBy,
+      towers.map(({ id }) => id),
     )
-    .catch(tell)
+  } catch (failure) {
+    tell(failure)
+  }
+}

@@ -10,7 +10,10 @@ import { planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
 import { getDistance, type Measured, towerCheck } from '@/domain/towerCheck/towerCheck'
 
-/** Queues the check, and moves the tower in its plan, with its other circuit: distances are measured to there now. */
+/**
+ * Notes the check for its upload, and moves the tower and its other circuit in the plan: distances are measured to
+ * there.
+ */
 function queue(tower: PlanTowerRow, { at, distance, photo }: Measured) {
   const moved = { longitude_gps: Number(at.lontitude), latitude_gps: Number(at.latitude) }
   const tower_id = tower.ttshFlag === '1' ? [tower.towerId, partnerId(tower)] : tower.towerId

@@ -33,7 +33,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     detail.value = loaded ?? entry
     return !!loaded
   })
-  /** Nobody decides on what he has not read; of an airspace the entry is enough. */
+  /** Nobody decides on what has not been loaded; of an airspace the entry in the list says enough. */
   const mayDecide = computed(
     () => loading.ready || (!!audit.airspace && (loading.refused || loading.failed) && !!entry.id),
   )
@@ -56,7 +56,9 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     },
   ])
 
-  /** One that waits for the user once more, to be permitted now, has another status. */
+  /**
+   * An order that was reviewed may wait for the same user once more, to be permitted now: then its status has changed.
+   */
   const waiting = (status?: string | number) => `waits ${status ?? ''}`
   const decide = saving({
     wait: '提交中...',
@@ -74,11 +76,10 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         const rows = Object.values(toDos.t).flatMap<Partial<Paper>>(asList)
         const row = rows.find(isEntry)
         if (!row) return { record: entry, at: 'decided' }
-        const hasDetail = loading.ready && !!audit.loadData
-        const now = hasDetail ? await audit.loadData!(entry) : row
-        // an entry that was opened without its status is only looked for
-        const status = hasDetail || entry.status !== undefined ? now?.status : undefined
-        return { record: entry, at: waiting(status) }
+        if (loading.ready && audit.loadData)
+          return { record: entry, at: waiting((await audit.loadData(entry))?.status) }
+        // an entry that was opened without its status counts as waiting while it is listed
+        return { record: entry, at: waiting(entry.status === undefined ? undefined : row.status) }
       },
       leave: () => returnTo(audit.list),
     }),

@@ -37,7 +37,7 @@ const passOrReturn = (passed: string, returned: string) => [
   { value: passed, label: '通过' },
   { value: returned, label: '退回' },
 ]
-const found = ({ t, ...answer }: Answer<Paper>, success: string) => (ok(answer, success) && t) || undefined
+const paperIn = ({ t, ...answer }: Answer<Paper>, success: string) => (ok(answer, success) && t) || undefined
 
 const cityPost = (name: string, params: Params) => http({ method: 'post', url: `/mouthPlanReview/${name}`, params })
 /** The server decides plans in batches only: this is a batch of one. */
@@ -49,18 +49,27 @@ const cityPlan = (title: string, review: PlanReview): Audit => ({
 })
 
 const family = '/plantask/app/backLogNew'
-/** On the cloud: the detail's request with the name of its id, the decision's request, and what that is sent. */
-const cloud = (title: string, [detail, id, save]: string[], params: (decision: Decision) => Params): Audit => ({
+/** What the cloud calls the requests for one kind of paper. */
+interface CloudNames {
+  /** The request for the detail, and its parameter for the id. */
+  detail: string
+  id: string
+  /** The request that sends the decision. */
+  decide: string
+}
+const cloud = (title: string, names: CloudNames, params: (decision: Decision) => Params): Audit => ({
   title,
   list: 'backLog',
-  loadData: async entry =>
-    found(await jxHttp<Paper>({ method: 'get', url: `${family}/${detail}`, params: { [id]: entry.planId } }), '0'),
+  async loadData({ planId }) {
+    const url = `${family}/${names.detail}`
+    return paperIn(await jxHttp<Paper>({ method: 'get', url, params: { [names.id]: planId } }), '0')
+  },
   choices: () => passOrReturn('1', '2'),
   returns: choice => choice === '2',
   send: decision =>
     jxHttp({
       method: 'post',
-      url: `${family}/${save}`,
+      url: `${family}/${names.decide}`,
       params: params({ ...decision, auditOpinion: componentText(decision.auditOpinion) }),
     }),
 })
@@ -73,7 +82,7 @@ export const audits = {
     airspace: true,
     async loadData({ id: dayTaskId }) {
       const url = '/mouthPlanReview/findAppUavPlanReviewDetail'
-      return found(await http<Paper>({ method: 'get', url, params: { dayTaskId } }), '1')
+      return paperIn(await http<Paper>({ method: 'get', url, params: { dayTaskId } }), '1')
     },
     choices: () => passOrReturn('1', '2'),
     returns: choice => choice !== '1',
@@ -95,7 +104,7 @@ export const audits = {
   airspace: {
     ...cloud(
       '空域审批',
-      ['getDayDetail', 'dayTaskId', 'dayPlanReviewSubmit'],
+      { detail: 'getDayDetail', id: 'dayTaskId', decide: 'dayPlanReviewSubmit' },
       ({ detail, choice, auditOpinion, user }) => ({
         id: detail.id,
         reviewFlag: choice === '1' ? 1 : 2,
@@ -111,7 +120,7 @@ export const audits = {
   },
   year: cloud(
     '年计划审核',
-    ['getYearDetail', 'yearTaskId', 'planYearAudit'],
+    { detail: 'getYearDetail', id: 'yearTaskId', decide: 'planYearAudit' },
     ({ detail, choice, auditOpinion, user }) => ({
       id: detail.id,
       reviewFlag: choice,
@@ -122,7 +131,7 @@ export const audits = {
   ),
   month: cloud(
     '月计划审核',
-    ['getMonthDetail', 'monthTaskId', 'planMonthAudit'],
+    { detail: 'getMonthDetail', id: 'monthTaskId', decide: 'planMonthAudit' },
     ({ detail, choice, auditOpinion, user }) => ({
       id: detail.id,
       reviewFlag: choice,
@@ -133,7 +142,7 @@ export const audits = {
   ),
   week: cloud(
     '周计划审核',
-    ['getWeekDetail', 'weekTaskId', 'planWeekAudit'],
+    { detail: 'getWeekDetail', id: 'weekTaskId', decide: 'planWeekAudit' },
     ({ detail, choice, auditOpinion, user }) => ({
       planTaskId: detail.id,
       reviewResults: choice,
@@ -144,7 +153,7 @@ export const audits = {
   order: {
     ...cloud(
       '工作任务单审核',
-      ['getWorkTaskDetail', 'workTaskId', 'planWorkTaskAudit'],
+      { detail: 'getWorkTaskDetail', id: 'workTaskId', decide: 'planWorkTaskAudit' },
       ({ detail, choice, auditOpinion, permitMode, user }) => ({
         planTaskId: detail.id,
         ...(awaitsPermit(detail)
@@ -155,12 +164,12 @@ export const audits = {
     ),
     order: true,
     permits: awaitsPermit,
-    // the permit's request cannot say no
+    // a permit can only be given: the request has no refusal
     choices: order => (awaitsPermit(order) ? [{ value: '1', label: '许可' }] : passOrReturn('1', '2')),
   },
   yearChange: cloud(
     '年计划变更审核',
-    ['getYearPlanChangeDetail', 'yearPlanChangeDetailId', 'planYearPlanChangeAudit'],
+    { detail: 'getYearPlanChangeDetail', id: 'yearPlanChangeDetailId', decide: 'planYearPlanChangeAudit' },
     ({ entry, detail, choice, auditOpinion, user }) => ({
       id: detail.id,
       reviewResults: choice,
@@ -175,7 +184,7 @@ export const audits = {
   ),
   monthChange: cloud(
     '月计划变更审核',
-    ['getMonthPlanChangeDetail', 'monthPlanChangeDetailId', 'planMonthPlanChangeAudit'],
+    { detail: 'getMonthPlanChangeDetail', id: 'monthPlanChangeDetailId', decide: 'planMonthPlanChangeAudit' },
     ({ detail, choice, auditOpinion, user }) => ({
       planTaskId: detail.id,
       reviewResults: choice,
@@ -188,7 +197,7 @@ export const audits = {
   ),
   orderChange: cloud(
     '工作任务单变更审核',
-    ['getWorkTaskChangeDetail', 'workTaskChangeDetailId', 'planWorkTaskChangeAudit'],
+    { detail: 'getWorkTaskChangeDetail', id: 'workTaskChangeDetailId', decide: 'planWorkTaskChangeAudit' },
     ({ detail, choice, auditOpinion, user }) => ({
       id: detail.id,
       reviewResults: choice,

@@ -1,5 +1,7 @@
+import { spokenTime } from '@/kit/dates/format'
+import type { Fact } from '@/kit/record/Facts.vue'
 import type { AssumedPlanMembers, AssumedToDoMembers } from '../assumed'
-import { basicFacts, crewFacts, type Fact, type Order, orderTexts } from '../orders/order'
+import { basicFacts, crewFacts, type Order, orderTexts } from '../orders/order'
 
 /** What the pilot has confirmed on site. */
 interface DayConfirm {
@@ -33,19 +35,19 @@ export const paperFacts = (paper: Paper): Fact[] => [
   ['变更后结束', paper.changeEndDate],
   ['变更说明', paper.changeDescription],
   ['提交人', paper.changeUserName || paper.createName],
-  ['提交时间', paper.createDate],
+  ['提交时间', spokenTime(paper.createDate)],
 ]
 export const paperTexts = (paper: Paper): Fact[] => [
   ...orderTexts.map(([key, label]): Fact => [label, paper[key]]),
   ['备注', paper.remarks],
 ]
-export const confirmFacts = (said: DayConfirm): Fact[] => [
-  ['区段', said.lineSection],
-  ['现场天气', said.weather],
-  ['现场风力', said.windScale],
-  ['影响飞行', said.isAffectFlight],
-  ['申请空域', said.isApplyAirspace],
-  ['其他问题', said.otherProblems],
-  ['确认人', said.submitUserName],
-  ['确认时间', said.submitTime],
+export const confirmFacts = (site: DayConfirm): Fact[] => [
+  ['区段', site.lineSection],
+  ['现场天气', site.weather],
+  ['现场风力', site.windScale],
+  ['影响飞行', site.isAffectFlight],
+  ['申请空域', site.isApplyAirspace],
+  ['其他问题', site.otherProblems],
+  ['确认人', site.submitUserName],
+  ['确认时间', spokenTime(site.submitTime)],
 ]

@@ -25,7 +25,7 @@ export interface SysUser {
   name: string
 }
 
-/** These answers have no status to go by: what counts is that they bring something. */
+/** These answers have no status: the request has succeeded when it brought something. */
 export const brought = async <T>(url: string, params: Params) =>
   (await http<T>({ method: 'get', url, params })).t || undefined
 

@@ -74,8 +74,8 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     return { teamMember: users.map(user => user.id).join(), teamMemberNames: users.map(user => user.name).join() }
   }
   async function reviewers() {
-    const found = await brought<Reviewer[]>('/Wjcy/findssrlist', { id, status })
-    return found?.map(({ appssrid, appssrname }) => ({ value: appssrid, label: appssrname }))
+    const users = await brought<Reviewer[]>('/Wjcy/findssrlist', { id, status })
+    return users?.map(({ appssrid, appssrname }) => ({ value: appssrid, label: appssrname }))
   }
   const goesOn = () => String(status) !== lastStatus && String(form.result) !== notPassed
   const fields: Field<typeof form>[] = [

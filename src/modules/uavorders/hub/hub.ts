@@ -1,14 +1,13 @@
 import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, choose, loading, notice, once, pick, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { asList } from '@/core/locals'
+import { alert, choose, pick } from '@/core/feedback'
 import { beforeLeaving, onShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { pagedList } from '@/kit/list/pagedList'
+import { batchReview } from './batchReview'
 import { type Category, type Hub, hubs, titleOf, type Waiting } from './categories'
-import { decidePlans, decisionsOn, type PlanReview } from './planReviews'
+import { decisionsOn, type PlanReview } from './planReviews'
 import { getOrderAlarm } from './requests'
 
 declare module '@/core/context' {
@@ -18,7 +17,7 @@ declare module '@/core/context' {
   }
 }
 /** Behind the last category: all are shown. */
-const all = 8
+const allCategories = 8
 export const unknown = '其他待办'
 const notOnPhone = '手机端暂不能办理'
 
@@ -34,8 +33,8 @@ export interface Section {
 /** All that waits for the user's review or signature, in the city or in the province. */
 export function hubCtrl({ edition }: HubParams) {
   const { load, categories }: Hub = hubs[edition]
-  context.shTypeIndex ??= all
-  const chosen = computed((): Category | undefined => categories[context.shTypeIndex ?? all])
+  context.shTypeIndex ??= allCategories
+  const chosen = computed((): Category | undefined => categories[context.shTypeIndex ?? allCategories])
 
   const alarmCategory = categories.find(({ list }) => list === 'alarmLists')
   const alarms = reactive({ rows: [] as Waiting[], failed: false })
@@ -59,22 +58,27 @@ export function hubCtrl({ edition }: HubParams) {
 
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
     list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])
-  /** Most names of the record's lists are assumed: a list of another name may be any of those that are missing. */
+  /** What the server calls most of its lists is assumed: one of an unknown name may be any of these categories. */
   const missing = computed(() =>
-    categories.filter(one => one !== alarmCategory && !toDos.rows.some(({ category }) => category?.list === one.list)),
+    categories.filter(wanted => {
+      const isListed = toDos.rows.some(({ category }) => category?.list === wanted.list)
+      return wanted !== alarmCategory && !isListed
+    }),
   )
+  const isShown = (category: Category) =>
+    !chosen.value || category === chosen.value || (category === alarmCategory && alarmed.value)
   const sections = computed(() => {
-    const known = categories
-      .filter(one => !chosen.value || one === chosen.value || (one === alarmCategory && alarmed.value))
-      .map((category): Section => ({ category, rows: rowsOf(category) }))
+    const known = categories.filter(isShown).map((category): Section => ({ category, rows: rowsOf(category) }))
     const mayBeOthers = !chosen.value || !!chosen.value.others || missing.value.includes(chosen.value)
-    const others = mayBeOthers ? toDos.rows.filter(one => !one.category) : []
+    const others = mayBeOthers ? toDos.rows.filter(({ category }) => !category) : []
     return [...known, ...others].filter(({ rows }) => rows.length)
   })
 
   /** The categories that the row may be opened as; the city's plans always come under their own names. */
-  const waysOf = (category: Category | undefined, row: Waiting) =>
-    (category ? [category] : missing.value.filter(one => !one.batch)).filter(one => one.opens?.(row) ?? true)
+  function waysOf(category: Category | undefined, row: Waiting) {
+    const candidates = category ? [category] : missing.value.filter(({ batch }) => !batch)
+    return candidates.filter(({ opens }) => opens?.(row) ?? true)
+  }
   async function open(category: Category | undefined, row: Waiting) {
     if (category) return category.open(row)
     const without = categories.flatMap(({ others }) =>
@@ -94,39 +98,8 @@ export function hubCtrl({ edition }: HubParams) {
     if (index !== undefined) choseSelect(index)
   }
   beforeLeaving(() => {
-    context.shTypeIndex = all
+    context.shTypeIndex = allCategories
     return true
-  })
-
-  /** The ticked rows as they are listed now: one that has been decided since is not sent again. */
-  const ticked = (batch: PlanReview) =>
-    asList(context[batch.ticked]).flatMap(({ id }) => rowsOf(batch).find(row => row.id === id) ?? [])
-  const isTicked = (batch: PlanReview, row: Waiting) => ticked(batch).some(({ id }) => id === row.id)
-  function checktXunshiTower(batch: PlanReview, row: Waiting) {
-    const others = ticked(batch).filter(({ id }) => id !== row.id)
-    context[batch.ticked] = isTicked(batch, row) ? others : [...others, row]
-  }
-  /** A decision got no answer: until the list has been loaded anew, nobody knows whether these plans still wait. */
-  let inDoubt = false
-  async function renewed() {
-    await toDos.refresh()
-    inDoubt = toDos.failed
-    return !inDoubt
-  }
-  const reviewNext = once(async (batch: PlanReview, decision: string) => {
-    if (inDoubt && !(await loading(renewed))) return
-    const rows = ticked(batch)
-    if (!rows.length) return void notice(batch.none)
-    const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
-    if (answer === undefined) {
-      toast('请求失败！', 'bottom')
-      // it may have been decided all the same: what is not listed any more is not sent again
-      inDoubt = true
-      return void (await renewed())
-    }
-    context[batch.ticked] = []
-    toast(answer.flag || (ok(answer, '0') ? '审核成功' : '审核失败'), 'bottom')
-    if (ok(answer, '0')) await toDos.refresh()
   })
 
   return {
@@ -137,10 +110,7 @@ export function hubCtrl({ edition }: HubParams) {
     sections,
     choseSelect,
     toggleSelect,
-    ticked,
-    isTicked,
-    checktXunshiTower,
-    reviewNext,
+    ...batchReview(rowsOf, toDos),
     /** The first of the list says whether these plans are being reviewed or published. */
     decisions: (batch: PlanReview) => decisionsOn(batch, rowsOf(batch)[0]),
     /** What `Row.vue` takes. */

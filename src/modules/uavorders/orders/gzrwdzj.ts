@@ -47,12 +47,15 @@ export function gzrwdzjCtrl(params: EndParams) {
   ]
   guardUnsaved(() => form)
 
-  /** The signature as it was stored last. The order has its path once it is ended: so the end is known as this one. */
+  /**
+   * The signature as it was stored last. An ended order has the path of its signature: where that is this one, it is
+   * this user who has ended it.
+   */
   const stored = { signature: '', picPath: '' }
   async function pathOfSignature() {
     const { signature } = form
-    if (!stored.picPath || stored.signature !== signature)
-      Object.assign(stored, { signature, picPath: (await storeSignature()) ?? '' })
+    const isStored = !!stored.picPath && stored.signature === signature
+    if (!isStored) Object.assign(stored, { signature, picPath: (await storeSignature()) ?? '' })
     return stored.picPath
   }
   async function storeSignature() {

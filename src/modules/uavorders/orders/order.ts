@@ -1,6 +1,7 @@
 import { isProvincial } from '@/core/context'
 import { notice } from '@/core/feedback'
 import { stepsAt } from '@/kit/paper/paperSteps'
+import type { Fact } from '@/kit/record/Facts.vue'
 import type { AssumedOrderMembers } from '../assumed'
 
 /** What the form asks for. Several people or models are their ids, or their names, joined by commas. */
@@ -79,7 +80,6 @@ export function orderProgress(order: Partial<Order>, mine: boolean) {
   return { steps: stepsAt(steps, stepOf[status] ?? -1, mine), note: notes[status] }
 }
 
-export type Fact = readonly [label: string, value: unknown]
 export const planned = ({ planStartDate, planEndDate }: Partial<Order>) =>
   [planStartDate, planEndDate].filter(Boolean).join(' 至 ')
 export const basicFacts = (order: Partial<Order>): Fact[] => [

@@ -66,7 +66,7 @@ async function chooseNature(server: OrderRequests, { location }: OrderForm) {
 
 /** The parts of the form; the save asks for what is missing in this order. */
 export function orderSections(server: OrderRequests) {
-  const people = { pages: server.loadEmps, label: (one: Person) => one.empName, placeholder: '请输入姓名' }
+  const people = { pages: server.loadEmps, label: ({ empName }: Person) => empName, placeholder: '请输入姓名' }
   const basics = [
     chosen('ticketStation', '运维单位', {
       labelKey: 'ticketStationName',
@@ -117,10 +117,6 @@ export function orderSections(server: OrderRequests) {
     const field: OrderField = { key, label, type: 'area', required: true, missing: `请输入${label}！` }
     return { title: label, fields: [field] }
   })
-  return [{ title: '基本信息', fields: basics }, { title: '人员、设备和范围', fields: crew }, ...texts].map(
-    section => ({
-      ...section,
-      folded: false,
-    }),
-  )
+  const sections = [{ title: '基本信息', fields: basics }, { title: '人员、设备和范围', fields: crew }, ...texts]
+  return sections.map(section => ({ ...section, folded: false }))
 }

@@ -81,7 +81,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       if (!ok(answer, '1')) void alert('温馨提示', '变更失败，请重新提交！')
       return ok(answer, '1')
     },
-    /** An order has one change, and says no more who has made it. */
+    /** An order can be changed once, and does not say by whom it was. */
     lookUp: step({
       from: () => '1',
       async now() {

@@ -8,7 +8,8 @@ import type { AssumedTicketMembers } from './assumed'
 import { kinds, type WorkType } from './kinds'
 import { type TicketRow, waitingForMe } from './requests'
 
-const period = (one: AssumedTicketMembers) => [one.planStartDate, one.planEndDate].filter(Boolean).join(' 至 ')
+const period = ({ planStartDate, planEndDate }: AssumedTicketMembers) =>
+  [planStartDate, planEndDate].filter(Boolean).join(' 至 ')
 export const ticketFacts = (ticket: AssumedTicketMembers) =>
   [
     ['编号', ticket.ticketCode ?? ticket.jobCode],
@@ -64,7 +65,7 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
     },
     ...ticketRows(typeOf),
   })
-  // without the old rows: a refusal may mean that none is left, and the ticket just decided must not stay
+  // the old rows go first: a refusal may mean that none is left, and then the ticket just decided must not stay
   onShown(() => void screen.restart())
   return screen
 }

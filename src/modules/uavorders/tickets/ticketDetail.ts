@@ -4,6 +4,7 @@ import { confirm, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, useShown } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { step, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Items } from '@/kit/form/dictionaries'
@@ -41,13 +42,14 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     const answer = await post<Ticket>(kind.detail, { id: item.id })
     if (!ok(answer, '0') || !answer.t) return false
     ticket.value = answer.t
-    // all fields go out again at every node: what an earlier one wrote must be neither wiped nor written over
+    // every decision sends all fields: what was entered at an earlier node must stay as it is
     for (const key of Object.values(kind.fields).flat()) entered[key] = Reflect.get(answer.t, key) ?? ''
     const asked = node.value.blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
-    for (const key of [...kind.presets, ...(node.value.presets ?? [])])
+    for (const key of [...kind.presets, ...(node.value.presets ?? [])]) {
       if (asked.includes(key) || !entered[key]) entered[key] = presetOf(key)
+    }
   })
-  void permitModes().then(found => (modes.value = found ?? []))
+  void permitModes().then(items => (modes.value = items ?? []))
   guardUnsaved(() => entered, loading)
 
   // ---- signing ----
@@ -59,6 +61,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     if (agreed) void sign()
     return agreed
   }
+  /** Who fills in a ticket that he has not signed is asked to sign first. True when he has gone to do so. */
   const remindToSign = async () => !signatures.value.signPath && offerSigning('温馨提示', '请先进行电子签名!')
 
   // ---- what is shown ----
@@ -72,22 +75,26 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
       opinion: node.value.opinion === block,
     })),
   )
-  const decisionAt = (key: string) => asList(ticket.value?.issueList).findLast(one => one.actTaskDefKey === key)
+  const decisionAt = (key: string) =>
+    asList(ticket.value?.issueList).findLast(({ actTaskDefKey }) => actTaskDefKey === key)
   const steps = computed(() => {
-    const all = Object.entries(kind.nodes).map(([key, { name }], place) => ({
+    const nodes = Object.entries(kind.nodes).map(([key, { name }], place) => ({
       name,
       who: place < at.value ? decisionAt(key)?.userName : undefined,
     }))
-    return stepsAt(all, at.value, true)
+    return stepsAt(nodes, at.value, true)
   })
   function factsOf({ nodes, shows = [] }: Section) {
-    const decided = nodes.flatMap(key => decisionAt(key) ?? [])
+    const decisions = nodes.flatMap(key => decisionAt(key) ?? [])
     const modeName = (value?: string) => modes.value.find(mode => mode.value === value)?.label ?? value
+    const shownOf = (key: Key & keyof Ticket) =>
+      key === 'premitMode' ? modeName(ticket.value![key]) : ticket.value![key]
     return [
-      ...decided.map(one => [one.userName ?? '', [one.actComment, one.createDate].join(' ').trim()] as const),
-      ...shows.map(
-        key => [labels[key], key === 'premitMode' ? modeName(ticket.value![key]) : ticket.value![key]] as const,
+      ...decisions.map(
+        ({ userName, actComment, createDate }) =>
+          [userName ?? '', [actComment, spokenTime(createDate)].join(' ').trim()] as const,
       ),
+      ...shows.map(key => [labels[key], shownOf(key)] as const),
     ].filter(([, value]) => value)
   }
   const sections = computed(() =>

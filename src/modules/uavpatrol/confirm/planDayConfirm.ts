@@ -48,7 +48,7 @@ function sitePhotos() {
   return photos
 }
 
-/** The plans whose confirmation is on its way; that goes on when its form is left. */
+/** The plans whose confirmation is being sent: that goes on when the form is left, and must not begin a second time. */
 const underway = new Set<string>()
 onLogout(() => underway.clear())
 
@@ -75,10 +75,13 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   const goToback = () => returnTo(list, { item: type })
 
   const takeOff = shallowRef<Position>()
-  const locate = async () => void (takeOff.value = await getPosition())
+  async function locate() {
+    takeOff.value = await getPosition()
+  }
   if (placed) void locate()
 
-  function said() {
+  /** What is sent of the site; `placed` says also where the drone takes off. */
+  function siteParams() {
     const { addr: flyPlace, lontitude, latitude } = takeOff.value ?? {}
     const typed = Object.fromEntries(fields.map(({ key }) => [key, draft.form.site[key]]))
     return { ...typed, ...(placed && { flyPlace, lontitude, latitude }) }
@@ -98,7 +101,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     wait: '',
     async send(files: string[]) {
       const photos = draft.photos.photos.filter(({ file }) => files.includes(file))
-      const answer = await send({ plan, said: said(), photos, uploaded: draft.form.uploaded })
+      const answer = await send({ plan, site: siteParams(), photos, uploaded: draft.form.uploaded })
       if (answer && !ok(answer, '0')) showToastTop('保存失败!')
       return ok(answer, '0')
     },

@@ -6,12 +6,12 @@ import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Photo } from '@/kit/photos/photoList'
 
 /** A confirmation to the main server, which has its photos by then. */
-export const saveTaskDayConfirm = (plan: FlightPlan, said: Params) =>
+export const saveTaskDayConfirm = (plan: FlightPlan, site: Params) =>
   http({
     method: 'post',
     url: '/flightTaskDay/saveTaskDayConfirm',
     headers: { Accept: '*' },
-    params: { submitUser: context.user.id, dayTaskId: plan.id, lineSection: plan.name, ...said },
+    params: { submitUser: context.user.id, dayTaskId: plan.id, lineSection: plan.name, ...site },
   })
 export const uploadPic = (
   plan: FlightPlan,
@@ -28,13 +28,13 @@ export const uploadPic = (
     accepted: 'unrefused',
   })
 
-/** A confirmation to the cloud, with its photos inside; the caller tells when no answer came. */
-export const uploadTaskDayConfirm = (plan: FlightPlan, said: object) =>
+/** A confirmation to the cloud, with its photos inside. The caller tells the user when no answer came. */
+export const uploadTaskDayConfirm = (plan: FlightPlan, site: object) =>
   jxHttp({
     method: 'post',
     url: '/plantask/app/flightTaskDay/uploadTaskDayConfirm',
     contentType: 'application/json',
-    json: { submitUser: context.user.id, dayId: plan.id, lineSection: plan.name, ...said },
+    json: { submitUser: context.user.id, dayId: plan.id, lineSection: plan.name, ...site },
     timeout: 120_000,
     quiet: true,
   })

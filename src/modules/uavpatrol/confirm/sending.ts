@@ -14,27 +14,27 @@ import { saveTaskDayConfirm, uploadPic, uploadTaskDayConfirm } from './requests'
 export interface Uploaded {
   confirmId: string
   files: string[]
-  /** One has set out, and no answer has been written down: the server may have it under that id. */
+  /** A photo was sent, and its answer has not been noted: the server may have it under that id. */
   unsure?: boolean
 }
 interface Confirmation {
   plan: FlightPlan
-  said: Params
+  site: Params
   photos: Photo[]
   /** Kept in the draft like an entry, so that a second attempt goes on where the first has ended. */
   uploaded: Uploaded
 }
 /**
- * Covers the screen, and answers as the server has; nothing when it did not come that far, and the user has been told.
+ * Covers the screen, and passes on the server's answer. Nothing when a photo could not be sent, which the user is told.
  */
 export type Send = (confirmation: Confirmation) => Promise<Answer | undefined>
 
 /** The main server takes the photos one by one, and then the record. */
 export const photosFirst =
   (overlayMs: number): Send =>
-  ({ plan, said, photos, uploaded }) =>
+  ({ plan, site, photos, uploaded }) =>
     busy('正在保存,请稍后...', overlayMs, async () => {
-      // nothing is taken back from the server: where one was replaced, or may be there already, all go under a new id
+      // the server deletes no photo: where one was replaced, or may be there already, all go up again under a new id
       const replaced = uploaded.files.some(file => !photos.some(photo => photo.file === file))
       if (!uploaded.confirmId || uploaded.unsure || replaced)
         enterInto(uploaded, { confirmId: utils.getUUID(), files: [] })
@@ -45,13 +45,13 @@ export const photosFirst =
           await uploadPic(plan, uploaded.confirmId, photo, share => (gone = share))
         } catch (failure) {
           const reason = whyNotSent(failure)
-          // refused, or broken off on its way: the server has nothing of it
+          // it was refused or broken off on its way: the server does not have it
           enterInto(uploaded, { unsure: !reason && gone === 1 })
           return void showToastTop(`${photo.slot}：${reason ?? '上传失败，请重新保存'}`)
         }
         enterInto(uploaded, { unsure: false, files: [...uploaded.files, photo.file] })
       }
-      const answer = await saveTaskDayConfirm(plan, { id: uploaded.confirmId, ...said })
+      const answer = await saveTaskDayConfirm(plan, { id: uploaded.confirmId, ...site })
       // a server that refuses because it has that id already would refuse it for ever
       if (!ok(answer, '0')) enterInto(uploaded, { confirmId: '' })
       return answer
@@ -64,7 +64,7 @@ export function sentSize([width, height]: Pixels): Pixels {
 }
 
 /** The cloud takes all in one post. */
-export const photosInside: Send = async ({ plan, said, photos }) => {
+export const photosInside: Send = async ({ plan, site, photos }) => {
   const confirmFiles = []
   for (const [index, { file, slot }] of photos.entries()) {
     const doing = `正在处理环境确认图片信息${index + 1}/${photos.length}`
@@ -73,7 +73,7 @@ export const photosInside: Send = async ({ plan, said, photos }) => {
     confirmFiles.push({ fileBase64, fileName: slot })
   }
   const { id: createBy, empName: submitUserName } = context.user
-  const body = { ...said, createBy, submitUserName, submitTime: getNowFormatDate(), confirmFiles }
+  const body = { ...site, createBy, submitUserName, submitTime: getNowFormatDate(), confirmFiles }
   const posted = uploadTaskDayConfirm(plan, body)
   // the user may uncover the screen; the post goes on, and its answer counts
   let uncover = () => {}

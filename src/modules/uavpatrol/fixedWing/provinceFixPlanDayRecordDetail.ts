@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { ok } from '@/core/http'
+import { spokenTime } from '@/kit/dates/format'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { getRecordDetail, type WingRecord } from './requests'
 
@@ -15,6 +16,8 @@ const labels: [keyof WingRecord, string][] = [
   ['remark', '备注'],
 ]
 
+const isTime = (member: keyof WingRecord) => member === 'intimeStr' || member === 'outTimeStr'
+
 /** One flight of a fixed wing, as the cloud has it. */
 export function provinceFixPlanDayRecordDetailCtrl({ item }: { item: WingRecord }) {
   const record = shallowRef<WingRecord>()
@@ -23,5 +26,9 @@ export function provinceFixPlanDayRecordDetailCtrl({ item }: { item: WingRecord 
     record.value = ok(answer, '1') ? answer?.t : undefined
     return !!record.value
   })
-  return { state, facts: () => labels.map(([member, label]) => [label, record.value?.[member]] as const) }
+  const textOf = (member: keyof WingRecord) => {
+    const value = record.value?.[member]
+    return isTime(member) ? spokenTime(value) : value
+  }
+  return { state, facts: () => labels.map(([member, label]) => [label, textOf(member)] as const) }
 }

@@ -30,7 +30,7 @@ export interface PlanTower {
 }
 
 const path = '/plantask/app/patrolRecord'
-/** Only a provincial deployment has these records: elsewhere nobody is asked. */
+/** Only a provincial deployment has these records: elsewhere no request is sent. */
 const read = async <T>(what: string, params: Record<string, string>) =>
   isProvincial() ? jxHttp<T | undefined>({ method: 'get', url: `${path}/${what}`, params }) : undefined
 

@@ -46,14 +46,16 @@ interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
   source: (tab: string, major: string) => { url: string; major: string }
   /** The ways to hand towers to the flight app, the main one last. */
   starts: (tab: string, major: string) => Record<string, Start>
-  /** Told of the rows that are ticked by a tap of their own. */
+  /** Called for the row that was tapped, not for its other circuits, which are ticked with it. */
   tapped?: (tower: RoutedTower, ticked: boolean) => void
 }
 
 /** The towers around the pilot, to be ticked and flown without a plan. Nothing is read back from the flight app. */
 function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) {
   const major = ref(table.major)
-  /** The flight app is told the kind with them: an answer that comes after a change must not serve the other one. */
+  /**
+   * The parameters by kind, which they name: those that come after the user has changed it must not serve the other.
+   */
   const machines: Record<string, Machine | undefined> = {}
   const otherKind = () => (major.value === specialised ? '1' : specialised)
   function changeKind() {
@@ -103,7 +105,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
         table.tapped?.(tower!, screen.ticks!.has(tower!))
       },
       actions: (chosen, tab) =>
-        Object.entries(starts(tab, major.value)).map((one, at, all) => start(one, at === all.length - 1, chosen)),
+        Object.entries(starts(tab, major.value)).map((way, at, { length }) => start(way, at === length - 1, chosen)),
       none: () => notice('请选择巡视杆塔...'),
     },
   })

@@ -60,20 +60,17 @@ const rank = ({ partcode }: PhotoRow) => (partcode === undefined ? -Infinity : p
 
 /** A flight on the phone, from whose photos the pilot enters defects. On a route one record holds all circuits. */
 export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordItem: FlightRecord; onRoute: boolean }) {
-  const all = shallowRef<PartGroup[]>([])
+  const allParts = shallowRef<PartGroup[]>([])
   const ticked = reactive(new Set<string>())
   const choice = reactive({ circuit: undefined as Circuit | undefined, ttshPartTmp: [] as string[] })
-  const parts = computed(() => all.value.filter(part => !choice.ttshPartTmp.includes(String(part.partcode))))
+  const parts = computed(() => allParts.value.filter(part => !choice.ttshPartTmp.includes(String(part.partcode))))
   const state = loadOnce(async () => {
     const rows = await flightPhotos.all({ opid: record.id })
     // a defect is looked for in the full photo
     const shown = (row: PhotoRow) => ({ ...shownPhoto(row), large: flightPhotoFile(row, 'filepath') })
-    all.value = grouped(
-      rows,
-      shown,
-      // two without a part differ by NaN
-      [...rows].sort((a, b) => rank(a) - rank(b) || 0),
-    )
+    // the ranks of two photos without a part differ by NaN
+    const byPart = [...rows].sort((a, b) => rank(a) - rank(b) || 0)
+    allParts.value = grouped(rows, shown, byPart)
   })
 
   const shared = onRoute && String(record.ttshFlag) === '1'
@@ -84,12 +81,12 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     if (!chosen) return
     Object.assign(choice, { circuit: chosen === 'all' ? undefined : chosen, ttshPartTmp: [] })
     if (chosen === 'all') return
-    const params = { towerIdsArr: circuits.filter(one => one !== chosen).map(one => one.lineTowerId) }
+    const params = { towerIdsArr: circuits.filter(circuit => circuit !== chosen).map(circuit => circuit.lineTowerId) }
     const { t } = await loading(() =>
       http<{ partCode: string }[]>({ method: 'get', url: '/autoFlight/ttshPartList', params }),
     )
     choice.ttshPartTmp = asList(t).map(part => String(part.partCode))
-    const hidden = all.value.filter(part => !parts.value.includes(part))
+    const hidden = allParts.value.filter(part => !parts.value.includes(part))
     for (const photo of hidden.flatMap(part => part.images)) ticked.delete(photo.id)
   }
   async function dangerReport() {
@@ -100,9 +97,9 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     const ids = new Set(parts.value.flatMap(part => part.images.map(photo => photo.id)).filter(id => ticked.has(id)))
     if (!ids.size) return void notice('请选择缺陷图片...')
     const towerName = choice.circuit?.lineTowerName ?? record.opobjname ?? ''
-    const given = { towerId: towerId(), towerName, item: [...ids].join(',') }
+    const reported = { towerId: towerId(), towerName, item: [...ids].join(',') }
     const written = await ask(onRoute ? 'uavAutoFlightDanger' : 'uavReport', {
-      ...given,
+      ...reported,
       flightType: onRoute ? '2' : '1',
     })
     // the photos of one defect must not slip into the next; who only comes back for another photo keeps his ticks
@@ -131,6 +128,8 @@ interface FinishParams {
 export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: FinishParams): PartPhotos {
   const parts = shallowRef<PartGroup[]>([])
   const head = reactive({ opobjname: item.opobjname ?? item.tower_name, intime: item.intime, outtime: item.outtime })
+  const addressOf = ({ currentUrl = '', filepath }: SentPhoto) =>
+    filepath && (province ? filepath : currentUrl + filepath)
   const state = loadOnce(async () => {
     if (province && !isProvincial()) return
     const where = province
@@ -141,11 +140,9 @@ export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: Fin
     const [{ towerName: opobjname, intime, outtime }] = rows
     Object.assign(head, { opobjname, intime, outtime })
     parts.value = [...new Set(rows.map(row => row.typeId))].map(typeId => {
-      const its = rows.filter(row => row.typeId === typeId)
-      const address = ({ currentUrl = '', filepath }: SentPhoto) =>
-        filepath && (province ? filepath : currentUrl + filepath)
-      const images = its.map(row => ({ id: row.id, thumbnail: address(row) }))
-      return { partcode: typeId, partname: its[0].partname ?? typeId, images }
+      const photos = rows.filter(row => row.typeId === typeId)
+      const images = photos.map(photo => ({ id: photo.id, thumbnail: addressOf(photo) }))
+      return { partcode: typeId, partname: photos[0].partname ?? typeId, images }
     })
   })
   return { state, head, parts }

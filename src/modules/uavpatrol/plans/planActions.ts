@@ -13,13 +13,13 @@ import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
 
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, work)
-/** A request that failed has told the user. */
+/** For a request that failed, which the user has been told: its answer is null. */
 function unlessTold(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
   return null
 }
 
-/** A plan is given over to offline mode by a confirmation that says nothing of the site. */
+/** Hands a plan over to be flown offline: that is a confirmation which says nothing of the site. */
 const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
   label: '申请离线飞行',
   pale: String(plan.status) !== '0',

@@ -88,7 +88,8 @@ const editions: Record<PlanList, Edition> = {
 }
 
 const standings: Record<string, Pick<RowLook, 'right' | 'tone'> | undefined> = {
-  10: { right: '未审批', tone: 'bad' },
+  // the pilot can only wait
+  10: { right: '未审批' },
   0: { right: '待确认', tone: 'warn' },
   1: { right: '已确认', tone: 'good' },
 }
@@ -110,7 +111,7 @@ async function plansPage(list: PlanList, asked: Params, pageNo: number, conditio
 }
 /** How a plan that was opened from the list stands now; nothing when the server does not say. */
 export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
-  // other lists keep their tab there too, and this one may have none of that number
+  // other lists keep their tab under the same name, and may have more tabs than this one
   const taskstatus = editions[list].tabs[Number(context.jhStatus)] ? context.jhStatus : '0'
   const page = await plansPage(list, { planType: type, taskstatus }, pageNo)
   if ('refused' in page) return
@@ -135,7 +136,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
-  /** Without it the offline flight would look like the next step. */
+  /** The main button of a row: without it "申请离线飞行" would look like the next step. */
   function nextStep(plan: FlightPlan): Action | undefined {
     const label = { 0: '环境确认', 1: edition.flyLabel }[String(plan.status)]
     if (!label || edition.closed?.(plan) || flownOffline(plan)) return

@@ -5,7 +5,7 @@ import { cloudUrl, jxHttp, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
 import { confirmDownload } from '@/domain/flight/machine'
-import { confirmFlyAgain, type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { confirmFlyAgain, countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
 import { bothFiles, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, flownOffline, isAutonomous, myFlights, needsDownload } from '@/domain/local/flights'
@@ -85,7 +85,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
       (await myFlights()).filter(record => record.opstatus && record.opstatus !== '1' && !flownOffline(record)),
     waiting: records => [
       { label: '待上传记录', count: records.length },
-      { label: '图片', count: sum(records, edition.counted) },
+      { label: '图片', count: countPhotos(records, edition.counted) },
     ],
     lacksPhotos: needsDownload,
     withPartners: true,

@@ -64,7 +64,7 @@ export function sentRecords(province: boolean, shown: () => boolean) {
     async pages() {
       if (!shown() || (province && !isProvincial())) return []
       const params = { ...filter.params(), opuserid: context.user.id, ...(province && { tourCategory: '1' }) }
-      // without its list it says nothing of the records: those that are shown stay
+      // an answer without a list is a failure: the records that are shown stay
       function took({ t }: Answer) {
         if (!t) throw new RequestFailed(where('list').url, 200)
       }

@@ -8,7 +8,7 @@ import { flightDangers, type FlightRecord, flownOffline, myFlights, needsDownloa
 import { flight } from '@/plugins/flight'
 import { givenUp } from '@/plugins/phone'
 
-// What the online lists of flights have alike.
+// What all lists of flights that were made online share.
 
 const uploadTitles = { 1: '记录上传', 2: '数据上传' } as const
 
@@ -16,7 +16,9 @@ const uploadTitles = { 1: '记录上传', 2: '数据上传' } as const
 export const onlineFlights = async (flightType: string) =>
   (await myFlights({ flightType })).filter(record => !flownOffline(record))
 
-/** What an upload begins with; nothing when it is not to be. With `cards`, photos may be read off the drone's card. */
+/**
+ * Asks the user before an upload; nothing when he gives it up. With `cards`, photos may be read off the drone's card.
+ */
 export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, cards: boolean) {
   const title = uploadTitles[kind]
   if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
@@ -35,16 +37,17 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
  * record: without it they would be lost.
  */
 export function leaving(sent: FlightRecord[], { card }: FlightRun) {
-  const all = sent.filter(record => card || !record.photos.noFull)
-  if (all.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
-  return all
+  const complete = sent.filter(record => card || !record.photos.noFull)
+  if (complete.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
+  return complete
 }
 /** The two uploads differ in what goes up, and in whether the record stays on the phone. */
 function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
-  const leaving = chosen.filter(record => isFinal(record, kind))
-  const [small, full] = ['只上传缩略图，记录保留在手机中', '上传原图，完成后记录从手机中移除']
-  if (!leaving.length) return small
-  return leaving.length < chosen.length ? `手动飞行：${small}\n自主飞行：${full}` : full
+  const withFullPhotos = chosen.filter(record => isFinal(record, kind)).length
+  const small = '只上传缩略图，记录保留在手机中'
+  const full = '上传原图，完成后记录从手机中移除'
+  if (!withFullPhotos) return small
+  return withFullPhotos < chosen.length ? `手动飞行：${small}\n自主飞行：${full}` : full
 }
 async function withoutCard(onDrone: FlightRecord[]) {
   // so that he can untick them, and send the others
@@ -96,7 +99,7 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
   showToastTop('删除成功！')
 }
 
-/** The figure of the defects that wait on the phone; a tap lists all of the user's. */
+/** How many defects wait on the phone; a tap lists them, whatever flight they are of. */
 export async function dangersWaiting(where: { flightType?: string } = {}): Promise<Waiting> {
   const mine = { recordUserId: context.user.id }
   const count = await flightDangers.count({ ...mine, ...where })

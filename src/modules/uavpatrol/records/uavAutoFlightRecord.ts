@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { goto, stillHere } from '@/core/screens'
 import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
-import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
 import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
 import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
@@ -39,7 +39,7 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
   showToastTop(wordsOf(answer) || '所选杆塔没有航线')
 }
 
-/** The pilot's flights on routes. `item` is the kind of patrol with which one goes on, when not the one it was begun as. */
+/** The pilot's flights on routes. `item` is the kind of patrol to go on with; without it, that of the first record. */
 export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
   const still = stillHere()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
@@ -80,7 +80,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
       const shown = records.filter(record => inTab(record, tab))
       return [
         { label: '记录', count: shown.filter(record => !record.upload_flag).length },
-        { label: '图片', count: sum(shown, 'small') },
+        { label: '图片', count: countPhotos(shown, 'small') },
         await dangersWaiting(),
       ]
     },

@@ -4,7 +4,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { askMachine, confirmDownload, fly, towerAddresses } from '@/domain/flight/machine'
 import { tourPartsFor } from '@/domain/flight/parts'
-import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
 import { deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, isFinished, needsDownload } from '@/domain/local/flights'
@@ -104,7 +104,7 @@ export function uavRecordCtrl() {
     inTab: (record, tab) => tab === views.all || isAbnormal(record) === (tab === views.abnormal),
     waiting: async records => [
       { label: '记录', count: records.length },
-      { label: '图片', count: sum(records, 'full') },
+      { label: '图片', count: countPhotos(records, 'full') },
       await dangersWaiting({ flightType: '1' }),
     ],
     lacksPhotos: needsDownload,

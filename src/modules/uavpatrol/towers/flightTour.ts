@@ -18,15 +18,18 @@ import type { StatusNums, TourRow } from './requests'
 
 const wayOf = (flightType?: string) => (isAutonomous({ flightType }) ? '自主飞行' : '手动飞行')
 const isSent = (record: TourRow) => String(record.opType) === '1'
+function standing(record: TourRow): Pick<RowLook, 'right' | 'tone'> {
+  if (record.needXiazaiFlag) return { right: '图片未下载', tone: 'bad' }
+  return isSent(record) ? { right: '已上传', tone: 'good' } : { right: '待上传' }
+}
 
 function look(row: TourRow, tab: string, withRoutes?: boolean): RowLook {
   const way = tab === unfinished.code ? wayOf(row.flightType) : ''
   if (tab !== patrolled.code) return { ...towerLook(row, withRoutes), right: way }
-  const { tower_name, opobjname, intime, outtime, opusername, uavRecordType, needXiazaiFlag } = row
+  const { tower_name, opobjname, intime, outtime, opusername, uavRecordType } = row
   return {
     title: tower_name ?? opobjname,
-    right: needXiazaiFlag ? '图片未下载' : isSent(row) ? '已上传' : '待上传',
-    tone: needXiazaiFlag ? 'bad' : isSent(row) ? 'good' : undefined,
+    ...standing(row),
     lines: [
       spokenSpan(intime, outtime),
       [uavRecordType && wayOf(uavRecordType), opusername].filter(Boolean).join(' · '),
@@ -45,7 +48,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   const { uavFlay, uavAutoFlay, jiXuXunShi, jixuXiazai } = launches(edition, type, () => reload(true))
 
   let last: Position | undefined
-  /** True while a reload starts that makes do with the position of the last query. */
+  /** Set only while `reload` starts its requests: those after a flight make do with the position of the last query. */
   let reuse = false
   async function place() {
     if (!reuse || !last) last = await getPosition()
@@ -59,7 +62,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
 
   const onPhone = shallowRef<FlightRecord[]>([])
   const isXiazai = () => onPhone.value.some(record => record.photos.noFull)
-  /** The phone's records stand before the server's, and stand there also when the server's cannot be had. */
+  /** The phone's records stand before the server's, and are shown also when those cannot be loaded. */
   async function recordsPage(pageNo: number) {
     if (pageNo === 1) onPhone.value = await waitingRecords(dayTaskId)
     const local = pageNo === 1 ? onPhone.value.map(recordRow) : []

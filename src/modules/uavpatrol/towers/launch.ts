@@ -33,8 +33,11 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     ...Object.fromEntries(calls),
   }
   let machine: Machine | undefined
-  /** Asked when the list opens; what did not come then is asked for again by a launch. */
-  const getmachine = async () => (machine ??= await fetchMachine({ server, url: edition.machineUrl }, config))
+  /** Asked for when the list opens, and again by a launch where that has failed. */
+  async function getmachine() {
+    machine ??= await fetchMachine({ server, url: edition.machineUrl }, config)
+    return machine
+  }
   void getmachine()
 
   /** A launch that is given up, or whose screen is left or covered, must not start a flight when its answer comes. */
@@ -45,7 +48,8 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
 
   /** What the server has for each of the towers, by `towerId`; nothing, and a message, when it refuses. */
   async function findFor<T extends { towerId: string }>(towers: TourRow[], name: string) {
-    const { signal } = (asking = new AbortController())
+    asking = new AbortController()
+    const { signal } = asking
     if (!(await getmachine())) return
     const params = { towerIds: towers.map(tower => `${tower.towerId},`).join('') }
     const answer = await http<T[]>({ method: 'get', server, url: `${edition.parts}/${name}`, params, signal })
@@ -54,17 +58,17 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     return new Map<string | undefined, T>(asList(answer.t).map(entry => [entry.towerId, entry]))
   }
   async function withParts(towers: TourRow[]) {
-    const found = await findFor<TowerParts>(towers, 'findTourTowerParts')
-    if (!found) return
+    const parts = await findFor<TowerParts>(towers, 'findTourTowerParts')
+    if (!parts) return
     return towers.map(tower => {
-      const { towerPartsList, ttshOpParts } = found.get(tower.towerId) ?? {}
+      const { towerPartsList, ttshOpParts } = parts.get(tower.towerId) ?? {}
       return { ...tower, opParts: towerPartsList, ...(ttshOpParts && { opParts_tt: ttshOpParts }) }
     })
   }
   async function withRoutes(entries: TourRow[]) {
-    const found = await findFor<TowerRoute>(entries, 'findAutoPathParts')
-    if (!found) return
-    const towers = entries.map(tower => ({ ...tower, pointList: found.get(tower.towerId)?.pointList }))
+    const routes = await findFor<TowerRoute>(entries, 'findAutoPathParts')
+    if (!routes) return
+    const towers = entries.map(tower => ({ ...tower, pointList: routes.get(tower.towerId)?.pointList }))
     return towers.every(tower => tower.pointList?.length) ? towers : sayNoRoute()
   }
   async function start(launch: Launch, work: Machine) {
@@ -94,7 +98,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     }
     const towers = await withRoutes(entries)
     if (!towers) return
-    // not by `start`: the list comes anew at once, without the wait after other flights
+    // without `start`, which waits a second for the flight's last rows: the list is loaded again at once
     await flight.autonomous({ ...machine, towers }).catch(givenUp)
     await whenFinished()
   }

@@ -16,7 +16,7 @@ export async function waitingRecords(dayTaskId: string) {
 }
 /** One route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
-  records.reduce((sum, record) => sum + (isAutonomous(record) && record.ttshFlag === '1' ? 2 : 1), 0)
+  records.reduce((count, record) => count + (isAutonomous(record) && record.ttshFlag === '1' ? 2 : 1), 0)
 
 export const recordRow = (record: FlightRecord): TourRow => ({
   id: record.id,
@@ -38,19 +38,19 @@ export const recordRow = (record: FlightRecord): TourRow => ({
   needXiazaiFlag: record.photos.noFull > 0,
 })
 
-/** Declares a tower done whose flight on a route has broken off. True when it is. */
+/** Lets the pilot declare a tower done whose flight on a route has broken off. True when the server has taken it. */
 export async function showUpdate({ server, plans }: Edition, { id, dayTaskId, towerId }: TourRow) {
   if (!(await confirm('记录更新', '是否将该记录更新完成?', { ok: '是', cancel: '否' }))) return false
   const params = { id, status: 2, flightType: 2, dayTaskId }
   const answer = await loading(() => http({ method: 'post', server, url: `${plans}/updateTaskDayTower`, params }))
   if (!ok(answer, '0')) return void showToastTop(wordsOf(answer) || '更新失败')
-  const its = { opuserid: context.user.id, dayTaskTowerId: id, opobjid: towerId }
-  await uavdb.transaction([flights.update(its, { opstatus: '2' })])
+  const ofTower = { opuserid: context.user.id, dayTaskTowerId: id, opobjid: towerId }
+  await uavdb.transaction([flights.update(ofTower, { opstatus: '2' })])
   showToastTop('更新成功!')
   return true
 }
 
-/** Shows the server all flights of the plan, whoever flew them, and finishes those that it counts. True when it has. */
+/** Reports all flights of the plan to the server, and ends those that it counts as done. True when there were any. */
 export async function checkUpdate({ server, plans }: Edition, dayTaskId: string) {
   const emphasis = '把手机中的飞行记录报给服务器核对，已飞完的杆塔改为已巡视。'
   const text = '是否确定检测更新当前任务下杆塔巡视存在异常情况?'

@@ -31,7 +31,8 @@ export function provinceJiaYanTowerCtrl({ item }: { item: PlanTowerRow }) {
       towerShIds: item.ttshIds,
       distance,
     }
-    const { signal } = (sending = new AbortController())
+    sending = new AbortController()
+    const { signal } = sending
     try {
       await busy('正在提交中,请稍后。。。', 60_000, () => sendCheck(fields, photo, signal), giveUp)
     } catch (failure) {

@@ -1,0 +1,47 @@
+import { context } from '@/core/context'
+import { busy, loading, notice, once, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { PagedListOf } from '@/kit/list/pagedList'
+import type { Waiting } from './categories'
+import { decidePlans, type PlanReview } from './planReviews'
+
+/** The plans that the user has ticked for one decision. `toDos` is the list that they stand in. */
+export function batchReview(
+  rowsOf: (batch: PlanReview) => Waiting[],
+  toDos: Pick<PagedListOf<unknown>, 'refresh' | 'failed'>,
+) {
+  /** The ticked rows as they are listed now: one that has been decided since is not sent again. */
+  const ticked = (batch: PlanReview) =>
+    asList(context[batch.ticked]).flatMap(({ id }) => rowsOf(batch).find(row => row.id === id) ?? [])
+  const isTicked = (batch: PlanReview, row: Waiting) => ticked(batch).some(({ id }) => id === row.id)
+  function checktXunshiTower(batch: PlanReview, row: Waiting) {
+    const others = ticked(batch).filter(({ id }) => id !== row.id)
+    context[batch.ticked] = isTicked(batch, row) ? others : [...others, row]
+  }
+
+  /** A decision got no answer: until the list has been loaded anew, nobody knows whether these plans still wait. */
+  let inDoubt = false
+  async function renewed() {
+    await toDos.refresh()
+    inDoubt = toDos.failed
+    return !inDoubt
+  }
+  const reviewNext = once(async (batch: PlanReview, decision: string) => {
+    if (inDoubt && !(await loading(renewed))) return
+    const rows = ticked(batch)
+    if (!rows.length) return void notice(batch.none)
+    const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
+    if (answer === undefined) {
+      toast('请求失败！', 'bottom')
+      // it may have been decided all the same: what is not listed any more is not sent again
+      inDoubt = true
+      await renewed()
+      return
+    }
+    context[batch.ticked] = []
+    toast(answer.flag || (ok(answer, '0') ? '审核成功' : '审核失败'), 'bottom')
+    if (ok(answer, '0')) await toDos.refresh()
+  })
+  return { ticked, isTicked, checktXunshiTower, reviewNext }
+}

@@ -1,0 +1,44 @@
+import { context } from '@/core/context'
+import { formatDay, getNowDate } from '@/core/dates'
+import { toast } from '@/core/feedback'
+import { allPages, carrying } from '@/kit/draft/lookUps'
+import { textOf } from '@/kit/form/fields'
+import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './requests'
+
+export const listOf = (joined: string | string[] | undefined) => textOf(joined).split(',').filter(Boolean)
+
+/** What the form holds of a sheet in the list; without one, what a new sheet begins with. */
+export function sheetOf(row?: SheetRow): Sheet {
+  const { id: taskHand, empName } = context.user
+  const sheet: Partial<SheetRow> = row ?? { manipulationHand: empName, inspectDateStr: getNowDate() }
+  // the list finds a user's sheets by his id in `taskHand`
+  const members = { taskHand, inspectDateStr: textOf(row?.inspectDate).slice(0, 10), ...sheet }
+  const texts = [...sentTexts, ...shownTexts].map(key => [key, textOf(members[key])])
+  return {
+    ...Object.fromEntries(texts),
+    arrRecordPics: listOf(row?.arrRecordPics),
+    checkTowerIds: listOf(row?.checkTowers),
+    checkLineIds: listOf(row?.checkLineTowers),
+  }
+}
+
+/** The sheet as the list has it now; nothing when it is gone, which the user is told. */
+export async function storedSheet(id: string) {
+  const pages = await allPages(sheetsPage, row => row.id === id)
+  const row = 'rows' in pages ? pages.rows.find(sheet => sheet.id === id) : undefined
+  if (!row) toast('保存失败！', 'middle')
+  return row && sheetOf(row)
+}
+
+const twoMonths = 60 * 86_400_000
+/**
+ * Finds a new sheet whose answer got lost, by its number. It was written soon after its flight on that `day`: what is
+ * much older in the list is not read.
+ */
+export async function sheetsOf(recordCode: string, day: string) {
+  if (!recordCode) return { refused: '' }
+  const oldest = formatDay(new Date(new Date(day).getTime() - twoMonths))
+  const isPast = (row: SheetRow) =>
+    row.recordCode === recordCode || (!!row.inspectDate && textOf(row.inspectDate) < oldest)
+  return carrying(await allPages(sheetsPage, isPast), { recordCode })
+}

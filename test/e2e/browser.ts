@@ -85,6 +85,13 @@ export function tap(within: Page | Locator, text: string | RegExp) {
   const name = typeof text === 'string' ? new RegExp(`^[^\\p{L}\\p{N}]*${plain}$`, 'u') : text
   return within.getByRole('button', { name }).last().click()
 }
+/** Fills a field that is chosen: its answers stand beside it, or in the sheets that a tap on it opens. */
+export async function choose(within: Page | Locator, label: string, ...answers: (string | RegExp)[]) {
+  const field = within.getByLabel(label).last()
+  if ((await field.getAttribute('role')) === 'group') return tap(field, answers[0])
+  await field.click()
+  for (const answer of answers) await tap('page' in within ? within.page() : within, answer)
+}
 /** Says yes to the question with that text. */
 export const agree = (page: Page, text: string) => tap(page.getByRole('alertdialog').filter({ hasText: text }), '确定')
 

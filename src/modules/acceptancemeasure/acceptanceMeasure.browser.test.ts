@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { ysDefects } from '../../../demo/acceptance/defects'
 import { downloadAll } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, login, openPhone, phoneOf, tap, told } from '../../../test/e2e/browser'
+import { choose, demoWorld, login, openPhone, phoneOf, tap, told } from '../../../test/e2e/browser'
 
 const line = '110kV东山线'
 const front = (page: Page) => page.locator('[data-screen]').last()
@@ -14,10 +14,6 @@ async function colleagueAt(state: string) {
   await login(page, 'wangfang')
   await openState(page, state)
   return page
-}
-async function choose(page: Page, label: string, text: string) {
-  await page.getByLabel(label).click()
-  await tap(page, text)
 }
 async function lengths(page: Page, ...metres: string[]) {
   for (const [at, text] of metres.entries()) await page.getByLabel(`次档距${at + 1}`).pressSequentially(text)
@@ -60,8 +56,8 @@ test("a task's tower fails its bolts, which raises a defect; after its review it
 
   await row(yangfan, defect).getByRole('button', { name: '详情' }).click()
   for (const [section, rate, verdict] of [
-    ['测量记录', '96.99', '不合格'],
-    ['复检测量记录', '97', '合格'],
+    ['测量记录', '96.99 %', '不合格'],
+    ['复检测量记录', '97 %', '合格'],
   ]) {
     const records = yangfan.locator(`[data-screen=lineYsDetail] [data-section=${section}]`)
     await records.getByText('展开').click()

@@ -1,15 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { backHome } from '../../../test/browserPhone'
-import { fromMenu, phoneOf, tap } from '../../../test/e2e/browser'
+import { choose, fromMenu, phoneOf, tap } from '../../../test/e2e/browser'
 
 /** The acceptance measurements have an entry that ends in the same words. */
 const earthing = /(?<!验收|离线)接地电阻$/
 const on = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-async function choose(page: Page, label: string, ...texts: string[]) {
-  await page.getByLabel(label).last().click()
-  for (const text of texts) await tap(page, text)
-}
 
 test('a failed earthing is signed and filed as a problem, retrofitted by a crew, and accepted', async () => {
   const liwei = await phoneOf('liwei', earthing)
@@ -56,7 +52,7 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
   await liwei.getByRole('button', { name: /泉东线 003.*已验收/ }).click()
   const detail = on(liwei, 'addDetectionClresistanceReadonly')
   await detail.getByAltText('签名').waitFor()
-  expect(await detail.getByLabel('换算值B').inputValue()).toBe('6.97')
+  expect(await detail.getByLabel('换算值B').inputValue()).toBe('6.97 Ω')
 })
 
 test('a crossing is entered and measured; a manager finds it in the ledger of its line and at its tower', async () => {

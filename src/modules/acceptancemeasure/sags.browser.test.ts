@@ -14,7 +14,7 @@ test('a sag is rated while it is typed, saved, and opened by a colleague', async
     await form.getByText(label, { exact: true }).click()
     await tap(page, choice)
   }
-  await expect.poll(() => form.getByLabel('观测档距').inputValue()).toBe('381')
+  await expect.poll(() => form.getByLabel('观测档距').inputValue()).toBe('381 m')
   const typed = { 实测温度: '15', 仪高: '1.5', 绝缘子串长: '1.5' }
   for (const [label, text] of Object.entries(typed)) await form.getByLabel(label).pressSequentially(text)
   async function sight(label: string, ...parts: string[]) {
@@ -46,5 +46,5 @@ test('a sag is rated while it is typed, saved, and opened by a colleague', async
   const shown = await Promise.all(
     ['实测弧垂', '设计弧垂', '测量人'].map(label => record.getByLabel(label).inputValue()),
   )
-  expect(shown).toEqual(['10.76848078', '10.76000000', '杨帆'])
+  expect(shown).toEqual(['10.76848078 m', '10.76000000 m', '杨帆'])
 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone, screenOf, shutter } from '../../../test/e2e/browser'
+import { choose, fromMenu, login, openPhone, screenOf, shutter } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const dialog = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
@@ -13,10 +13,8 @@ async function person(name: string) {
   return page
 }
 /** Taps a field of a part, and then those choices. */
-async function choose(page: Page, title: string, label: string, ...choices: string[]) {
-  await part(page, title).getByLabel(label).click()
-  for (const choice of choices) await button(page, choice).click()
-}
+const chooseIn = (page: Page, title: string, label: string, ...answers: string[]) =>
+  choose(part(page, title), label, ...answers)
 /** Answers the address of the photo once it has gone up. */
 async function photograph(page: Page, title: string) {
   await part(page, title).getByRole('button', { name: '添加照片' }).click()
@@ -52,11 +50,11 @@ test('a failed zero-value detection becomes a defect, whose reviewer sees its ph
   // until the phone has its position there are no towers nearby
   while (!(await near.isVisible())) await lineman.getByRole('button', { name: '附近杆塔' }).click()
   await near.click()
-  await choose(lineman, '基本信息', '管控人员', '王芳')
-  await choose(lineman, '检测内容', '相别', 'B相')
+  await chooseIn(lineman, '基本信息', '管控人员', '王芳')
+  await chooseIn(lineman, '检测内容', '相别', 'B相')
   await lineman.getByLabel('绝缘串序号').fill('2')
   const photo = await photograph(lineman, '检测内容')
-  await choose(lineman, '检测内容', '是否合格', '不合格')
+  await chooseIn(lineman, '检测内容', '是否合格', '不合格')
   await button(lineman, '保存').click()
   await button(lineman, '提交检测并生成缺陷').click()
   await lineman.getByRole('button', { name: '选择杆塔 220kV泉东线#002' }).waitFor()
@@ -73,14 +71,14 @@ test('a walk with an anomaly waits in the problem library, where a technician re
   const lineman = await person('liwei')
   await fromMenu(lineman, '走线检测')
   await lineman.getByRole('button', { name: '新增' }).click()
-  await choose(lineman, '基本信息', '电压等级', '220kV')
-  await choose(lineman, '基本信息', '线路名称', '220kV泉东线', '003')
-  await choose(lineman, '基本信息', '终止杆塔', '004')
-  await choose(lineman, '基本信息', '管控人员', '王芳')
-  for (const title of ['绝缘子', '导、地线', '其他']) await choose(lineman, title, '有无异常', '无异常')
-  await choose(lineman, '金具', '有无异常', '有异常')
+  await chooseIn(lineman, '基本信息', '电压等级', '220kV')
+  await chooseIn(lineman, '基本信息', '线路名称', '220kV泉东线', '003')
+  await chooseIn(lineman, '基本信息', '终止杆塔', '004')
+  await chooseIn(lineman, '基本信息', '管控人员', '王芳')
+  for (const title of ['绝缘子', '导、地线', '其他']) await chooseIn(lineman, title, '有无异常', '无异常')
+  await chooseIn(lineman, '金具', '有无异常', '有异常')
   await lineman.locator('.verdict', { hasText: '不合格' }).waitFor()
-  await choose(lineman, '金具', '情况说明', '销钉缺失', '防振锤移位')
+  await chooseIn(lineman, '金具', '情况说明', '销钉缺失', '防振锤移位')
   await lineman.getByRole('button', { name: /^确定/ }).click()
   const photo = await photograph(lineman, '金具')
   await button(lineman, '保存').click()
@@ -107,12 +105,12 @@ test('the climb of a task fails and becomes a defect with its photos; a manager 
   await fromMenu(lineman, '检测任务')
   const task = screenOf(lineman, 'detectionTask').locator('.row', { hasText: '登塔检测' })
   await task.getByRole('button', { name: '去检测' }).click()
-  await choose(lineman, '基本信息', '管控人员', '王芳')
-  await choose(lineman, '基本信息', '是否合格', '不合格')
-  for (const title of ['接地装置', '导线横担', '附属设施']) await choose(lineman, title, '是否异常', '否')
+  await chooseIn(lineman, '基本信息', '管控人员', '王芳')
+  await chooseIn(lineman, '基本信息', '是否合格', '不合格')
+  for (const title of ['接地装置', '导线横担', '附属设施']) await chooseIn(lineman, title, '是否异常', '否')
   const photos = []
   for (const title of ['杆塔', '地线、光缆金具']) {
-    await choose(lineman, title, '是否异常', '是')
+    await chooseIn(lineman, title, '是否异常', '是')
     photos.push(await photograph(lineman, title))
   }
   await button(lineman, '保存').click()

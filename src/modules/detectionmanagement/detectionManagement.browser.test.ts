@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, told } from '../../../test/e2e/browser'
+import { choose, demoWorld, fromMenu, login, openPhone, screenOf, shutter, told } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const row = (page: Page, state: string, hasText: string) => screenOf(page, state).locator('.row', { hasText })
@@ -10,10 +10,6 @@ async function atTower(name: string, towerId: string) {
   const page = await openPhone({ geolocation: { latitude: Number(wdgps), longitude: Number(jdgps) } })
   await login(page, name)
   return page
-}
-async function choose(page: Page, label: string, choice: string) {
-  await page.getByLabel(label).last().click()
-  await button(page, choice).click()
 }
 
 test('a warning becomes a task, the task a record, and a manager finds both in the statistics', async () => {

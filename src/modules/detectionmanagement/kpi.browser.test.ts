@@ -98,6 +98,6 @@ test('a crossing point is set up and checked, and the team leader finds the chec
   await tapSheet(leader, '李伟')
   await tapSheet(leader, '查询')
   await tap(leader, /李家鱼塘/)
-  await shown(leader).getByText('12.5m').waitFor()
+  await shown(leader).getByText('12.5 m').waitFor()
   expect(await shown(leader).getByAltText('照片').count()).toBe(1)
 })

@@ -17,7 +17,7 @@ test('find a tower in the ledger of its line, correct it, and find it corrected'
   await page.getByLabel('杆塔编号').fill('042')
   await page.getByLabel('杆塔编号').press('Enter')
   await shown.getByText('220kV泉东线042号杆塔').click()
-  expect(await height.inputValue()).toBe('27')
+  expect(await height.inputValue()).toBe('27 m')
 
   await goto('lineIndexToTowerModify')
   await shown.getByText('220kV泉东线').click()
@@ -31,5 +31,5 @@ test('find a tower in the ledger of its line, correct it, and find it corrected'
   // the search is still in force
   await openTowers()
   await shown.getByText('220kV泉东线042号杆塔').click()
-  expect(await height.inputValue()).toBe('31.5')
+  expect(await height.inputValue()).toBe('31.5 m')
 })

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { areaRecords } from '../../../demo/maps/areas'
 import {
+  choose,
   demoUrl,
   demoWorld,
   fromMenu,
@@ -13,11 +14,6 @@ import {
 } from '../../../test/e2e/browser'
 
 const screenOf = (page: Page, name: string) => page.locator(`[data-screen=${name}]`).last()
-async function choose(page: Page, label: string, text: string | RegExp) {
-  await page.locator('.van-field:visible', { hasText: label }).last().click()
-  await page.getByRole('dialog').getByText(text).first().click()
-  await page.getByRole('dialog').waitFor({ state: 'hidden' })
-}
 
 test('a lineman makes an area and reports on it', async () => {
   const page = await openPhone()

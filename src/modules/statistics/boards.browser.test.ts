@@ -8,7 +8,7 @@ test("a defect that is reported today stands in the manager's board, also under 
   const board = manager.locator('[data-screen=defectStatisticalDS]')
   await board.getByRole('button', { name: /电压等级/ }).click()
   await manager.getByRole('button', { name: '220kV' }).click()
-  await board.getByText(/220kV/).nth(2).waitFor()
+  await board.getByRole('button', { name: /220kV/ }).waitFor()
   const total = board.locator('dd')
   const before = Number(await total.innerText())
   const today = async (tap: () => Promise<unknown>) => {
@@ -44,7 +44,7 @@ test("a defect that is reported today stands in the manager's board, also under 
   await expect.poll(() => total.innerText()).toBe(String(before + 1))
   expect(await today(tapTeam)).toBe(serious + 1)
   await board.getByRole('tab', { name: '按月' }).click()
-  await board.getByText(/至.*输电运维一班 · 缺陷 · 220kV/).waitFor()
+  await board.locator('.caption', { hasText: '输电运维一班' }).waitFor()
 })
 
 test("a chart's tools show the server's names as text, draw other shapes and figures, take them back and save", async () => {

@@ -152,7 +152,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     booked.form.attached = []
     toast('入库成功！', 'bottom')
     if (sqdId) await updateRkStatus(sqdId, sqdType)
-    booked.renew()
+    booked.beginNext()
     if (!stays) backs()
   }
   // the app ended before this was done. Who has come from the menu wants to begin the next inbound, and stays
@@ -228,7 +228,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))
       const { way } = form()
       if (left.length) {
-        draft.renew()
+        draft.beginNext()
         enterInto(form(), { way, rows: left, wuziNum: String(left.length) }, { field: 'rows' })
       }
       await finish(left.length > 0)

@@ -57,7 +57,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   function openOpinion() {
     opinion.open(`leaveStep_${row.taskId ?? apply.taskId ?? apply.id}`)
     // he has decided: what was left on the phone goes
-    if (isHandled()) opinion.renew()
+    if (isHandled()) opinion.beginNext()
     // what the server has for this step stands over what was left on the phone
     for (const member of opinionMembers) if (apply[member]) opinion.form[member] = apply[member]
   }
@@ -183,7 +183,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   }
   /** The step has been taken: nothing of it stays on the phone. */
   function close() {
-    opinion.renew()
+    opinion.beginNext()
     back()
   }
   /** True once somebody has been chosen. */

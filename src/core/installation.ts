@@ -13,7 +13,7 @@ declare module './locals' {
  */
 interface Installation {
   fileServerUrl: string
-  /** Tried in order. */
+  /** The addresses of the VPN, tried in this order. */
   vpnUrlArray: string[]
   vpnPassword: string
   /** True on a private network without the public map service. */
@@ -40,7 +40,7 @@ export interface GlobeSettings {
   /** The line's name, the tower's number and "#". */
   label?: string
 }
-const nothing: Installation = {
+const defaults: Installation = {
   fileServerUrl: '',
   vpnUrlArray: [],
   vpnPassword: '',
@@ -51,16 +51,17 @@ const nothing: Installation = {
 
 let loaded: Promise<Installation> | undefined
 export function installation(): Promise<Installation> {
-  loaded ??= fetch('./installation.json', { cache: 'no-cache' })
-    .then(answer => (answer.ok ? answer.json() : Promise.reject(new Error(String(answer.status)))))
-    .then(settings => keep({ ...nothing, ...settings }))
-  // asked again the next time: the phone may just have been without a connection
+  loaded ??= load()
   return loaded.catch(() => {
+    // the next call reads the file again: the phone may just have been without a connection
     loaded = undefined
-    return { ...nothing, ...locals.getObject('installation') }
+    return { ...defaults, ...locals.getObject('installation') }
   })
 }
-function keep(settings: Installation) {
+async function load() {
+  const answer = await fetch('./installation.json', { cache: 'no-cache' })
+  if (!answer.ok) throw new Error(`installation.json: ${answer.status}`)
+  const settings: Installation = { ...defaults, ...(await answer.json()) }
   try {
     // the secrets are of no use without a network, and are not left lying about
     locals.setObject('installation', { ...settings, vpnPassword: '', weather: undefined })
@@ -69,5 +70,7 @@ function keep(settings: Installation) {
   }
   return settings
 }
-export const setInstallation = (settings: Partial<Installation>) =>
-  void (loaded = Promise.resolve({ ...nothing, ...settings }))
+/** For tests: as if the file had held these settings. */
+export function setInstallation(settings: Partial<Installation>) {
+  loaded = Promise.resolve({ ...defaults, ...settings })
+}

@@ -1,39 +1,41 @@
 import { browserStore } from './browserStore'
-import { hold, lateWrites, type LateWrite, writtenAtStart } from './locals'
+import { lateWrites, type LateWrite, putUncopied, writtenAtStart } from './locals'
 
 /**
- * The browser writes its small store down some seconds late, in a busy hour a minute. A phone that ends the client behind
- * its camera would lose what was typed last, and bring back what had been sent. So each write is copied here at once, and
- * the next start puts back what the small store lacks.
+ * The browser writes localStorage down some seconds late, in a busy hour a minute. A phone that ends the client behind
+ * its camera would lose what was typed last, and bring back what had been sent. So each write is copied here at once,
+ * and the next start puts back what localStorage lacks.
  */
 const transact = browserStore('locals', 'writes', 'key', 'relaxed')
-/** By then the browser has written everything down. */
+/** After so many milliseconds the browser has surely written a change down, and its copy can go. */
 const longAgo = 10 * 60_000
 
+/** Once at each start: puts back the writes that the browser has lost. From then on each new one is copied at once. */
 export async function restoreWrites() {
   const stored = await transact('readonly', writes => writes.getAll() as IDBRequest<LateWrite[]>)
-  const copies = stored.result.sort((one, other) => one.at - other.at)
-  const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.all.has(key))
-  // set before they are put back, which fails where the phone is too full for all of them
-  lateWrites.tell = copy
+  const copies = stored.result.sort((copy, next) => copy.at - next.at)
+  // a key that this start has written already holds something newer than its copy
+  const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.uncopied.has(key))
+  // set first: on a full phone the loop below throws, and new writes have to be copied all the same
+  lateWrites.copy = copyWrites
   for (const { key, text, at } of lost) {
-    hold(key, text)
+    putUncopied(key, text)
     lateWrites.stamp(at)
   }
   const old = copies.filter(({ at }) => at <= writtenAtStart && at < Date.now() - longAgo)
   await transact('readwrite', writes => old.forEach(({ key }) => writes.delete(key)))
-  copy()
+  void copyWrites()
 }
 
 let copying = false
 /** One run at a time: what is written meanwhile goes together in the next transaction. */
-async function copy() {
+async function copyWrites() {
   if (copying) return
   copying = true
   try {
-    while (lateWrites.all.size) {
-      const changed = [...lateWrites.all.values()]
-      lateWrites.all.clear()
+    while (lateWrites.uncopied.size) {
+      const changed = [...lateWrites.uncopied.values()]
+      lateWrites.uncopied.clear()
       await transact('readwrite', writes => changed.forEach(write => writes.put(write)))
     }
   } catch (failure) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { locals, setting, storedList } from './locals'
+import { lateWrites, locals, setting, storedList } from './locals'
 
 // whatever a key was declared as, anything may lie there
 const key = 'key' as never
@@ -17,4 +17,11 @@ test.each([
   expect(setting(key)).toBeUndefined()
   expect(storedList(key)).toEqual([])
   expect(locals.get(key, 'other')).toBe(text || 'other')
+})
+
+test('what was cleared is not put back by the next start', () => {
+  locals.set('LOCAL_TOKEN_KEY', 'secret')
+  locals.clear()
+  expect(localStorage.getItem('LOCAL_TOKEN_KEY')).toBeNull()
+  expect(lateWrites.uncopied.get('LOCAL_TOKEN_KEY')).toMatchObject({ text: undefined })
 })

@@ -13,6 +13,7 @@ export interface StoredTexts {}
 export type StoredKey = keyof Stored | keyof Settings | keyof StoredTexts
 /** What a key reads as: any member of a record may be missing, and a list is read with `storedList`. */
 type Found<T> = T extends readonly unknown[] ? unknown : Partial<T>
+/** The keys of `Stored` that hold a list. */
 type ListKey = keyof { [K in keyof Stored as Stored[K] extends readonly unknown[] ? K : never]: true }
 
 /** An absent key, an empty one and one that holds rubbish all read as an empty record. */
@@ -23,21 +24,26 @@ function read(key: string) {
     return {}
   }
 }
-/** A write as `lateWrites.ts` copies it: what the key holds since `at`. Without a text the key was removed. */
+
+// The browser writes localStorage down some seconds late. When the phone ends the client before, those writes are lost:
+// so each is noted here too, and `lateWrites.ts` copies it into the browser's database at once.
+
+/** What a key holds since `at`. Without a text the key was removed. */
 export interface LateWrite {
   key: string
   text?: string
   at: number
 }
 /**
- * Holds the time of the latest write, and is stored with it: after a start it tells which writes the browser had lost.
+ * Under this key lies the time of the latest write. The browser loses it together with the write: copies that are later
+ * than the time found at the next start are the writes that were lost.
  */
 const stampKey = 'written'
 export const writtenAtStart = Number(localStorage.getItem(stampKey))
-/** The writes that `lateWrites.ts` has not copied yet; it listens to `tell`. */
 export const lateWrites = {
-  all: new Map<string, LateWrite>(),
-  tell: () => {},
+  uncopied: new Map<string, LateWrite>(),
+  /** Copies them; `lateWrites.ts` puts it here once it is loaded. */
+  copy: () => {},
   /** Each stamp is later than the one before, also within one millisecond. */
   stamp(at = Date.now()) {
     const next = Math.max(at, Number(localStorage.getItem(stampKey)) + 1)
@@ -45,34 +51,37 @@ export const lateWrites = {
     return next
   },
 }
-/** Writing to a full store throws; what was stored before stays. */
-export function hold(key: string, text?: string) {
+/** Writes without noting a copy, as `lateWrites.ts` puts its copies back. A full store throws, and stays as it was. */
+export function putUncopied(key: string, text?: string) {
   if (text === undefined) localStorage.removeItem(key)
   else localStorage.setItem(key, text)
 }
 function put(key: string, text?: string) {
-  hold(key, text)
-  lateWrites.all.set(key, { key, text, at: lateWrites.stamp() })
-  lateWrites.tell()
+  putUncopied(key, text)
+  lateWrites.uncopied.set(key, { key, text, at: lateWrites.stamp() })
+  lateWrites.copy()
 }
-const write = (key: string, value: unknown) => put(key, JSON.stringify(value))
+const putJson = (key: string, value: unknown) => put(key, JSON.stringify(value))
 
 /** The small persistent state of the client, kept across restarts. */
 export const locals = {
   set: <K extends keyof StoredTexts>(key: K, value: StoredTexts[K]) => put(key, value),
   get: (key: keyof StoredTexts, defaultValue = '') => localStorage.getItem(key) || defaultValue,
-  setObject: <K extends keyof Stored>(key: K, value: Stored[K]) => write(key, value),
+  setObject: <K extends keyof Stored>(key: K, value: Stored[K]) => putJson(key, value),
   getObject: <K extends keyof Stored>(key: K): Found<Stored[K]> => read(key),
-  /** Leaves an empty record under the key. */
-  empty: (key: StoredKey) => write(key, {}),
+  /** Leaves an empty record under the key, as earlier releases did. It reads as a removed key does. */
+  empty: (key: StoredKey) => putJson(key, {}),
   remove: (key: StoredKey) => put(key),
-  clear: () => localStorage.clear(),
+  clear() {
+    // key by key, so that the copies go too: the next start would put them back
+    for (const key of Object.keys(localStorage)) if (key !== stampKey) put(key)
+  },
   length: () => localStorage.length,
 }
 
 /** A setting that is not set, or was emptied at logout, has no value. */
 export const setting = <K extends keyof Settings>(key: K): Settings[K] | undefined => read(key).value
-export const saveSetting = <K extends keyof Settings>(key: K, value: Settings[K] | undefined) => write(key, { value })
+export const saveSetting = <K extends keyof Settings>(key: K, value: Settings[K] | undefined) => putJson(key, { value })
 /** The list itself, or an empty one in place of anything that is none. */
 export const asList = <T>(value: readonly T[] | null | undefined): T[] => (Array.isArray(value) ? value : [])
 /** A list kept under a key; anything else that is found there reads as an empty one. */

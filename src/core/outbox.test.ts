@@ -190,6 +190,26 @@ test('one that is deleted while it goes up is deleted on the server too', async 
   expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
+test('a photo waits while another run sends the first one of its tower, and goes to the same record', async () => {
+  signIn()
+  let arrive = () => {}
+  answer(upload, async () => {
+    if (askedAll(upload).length === 1) await new Promise<void>(resolve => (arrive = resolve))
+    return { status: '0', t: { opid: 'record-1' } }
+  })
+  const ofTower = (name: string) => ({ ...photo(name), fields: {}, accepted: 'status0', recordIn: 'opid' }) as const
+  keepFile(ofTower('a.jpg'))
+  const firstRun = sendWaiting()
+  await settled()
+  const { file } = keepFile(ofTower('b.jpg'))
+  const secondRun = sendWaiting('r1', { only: entry => entry.file === file })
+  await settled()
+  arrive()
+  await firstRun
+  expect(await secondRun).toBe(0)
+  expect(askedAll(upload).map(({ params }) => params.opid)).toEqual([undefined, 'record-1'])
+})
+
 test('a file that the server never takes is told, and goes when the user says so', async () => {
   signIn()
   answer(upload, () => ({ status: '9', flag: '记录已归档' }))

@@ -37,24 +37,24 @@ export async function reloadOutbox() {
   underway.clear()
   takenBack.clear()
   forgetTurn()
-  outboxStore.listen(({ accepted }) => (accepted ? tellAccepted(...accepted) : void refresh()))
+  outboxStore.listen(({ accepted }) => {
+    if (accepted) tellAccepted(...accepted)
+    else void refresh()
+  })
   await reloadEntries()
 }
 
 /**
- * Writes a file down and sends it at once. Fails when the server did not take it or could not be reached, and the file
- * then stays here.
+ * Writes a file down and sends it at once. Throws when the server has not taken it or could not be reached: the file
+ * then waits in the outbox.
  */
 export function sendFile(what: NewOutgoing) {
   const entry = keepFile(what)
   entry.state = 'sending'
-  return (
-    underway.get(entry.id) ??
-    asUnderway(
-      entry,
-      inTurn(() => deliver(entry)),
-    )
-  )
+  const alreadySending = underway.get(entry.id)
+  if (alreadySending) return alreadySending
+  const sending = inTurn(() => deliver(entry))
+  return asUnderway(entry, sending)
 }
 
 /** The files that are on their way: whoever wants to send one of them waits for the same answer. */
@@ -64,6 +64,11 @@ function asUnderway({ id }: Outgoing, sending: Promise<void>) {
   underway.set(id, settling)
   return settling
 }
+/**
+ * The files that the user has deleted while they were being sent, by the ids of their entries. Each has the function
+ * that deletes it on the server, should it arrive there.
+ */
+const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
   // another page has sent it, or the user has deleted it
@@ -74,7 +79,9 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     answer = (await storedFile(entry)) ?? (await transfer(entry, signal))
   } catch (failure) {
     const reason = whyNotSent(failure)
-    Object.assign(entry, { state: 'failed', share: 0, reason, refused: !!reason && !isLoggedOut(failure) })
+    // an ended session is a reason too, but says nothing against this file
+    const refused = !!reason && !isLoggedOut(failure)
+    Object.assign(entry, { state: 'failed', share: 0, reason, refused })
     throw failure
   }
   const undo = takenBack.get(entry.id)
@@ -83,28 +90,32 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undo(answer)
     return
   }
-  // of a file that stays on the phone, nothing else tells that it has gone up
+  // a draft that comes back needs the id: to delete the file on the server, or not to send what is still on the phone
+  // again
   if (entry.deletable || entry.keep) noteSent(entry.file, idIn(answer))
-  const following = handOn(entry, answer)
+  shareRecord(entry, answer)
+  const cover = keepNext(entry, answer)
   const struckOff = forget(entry)
   tellAccepted(entry, answer)
   outboxStore.tell({ accepted: [plain(entry), answer] })
   await struckOff
   if (!entry.keep) await deleteFileByPath(entry.file)
-  // if it fails it stays in the outbox, as any other
-  if (following) await asUnderway(following, deliver(following)).catch(() => {})
+  // a cover that does not go up waits in the outbox, as any other file
+  if (cover) await asUnderway(cover, deliver(cover)).catch(() => {})
 }
 async function transfer(entry: Outgoing, signal?: AbortSignal) {
-  const { url, server, file, mime, fields, accepted, unsure } = entry
+  const { url, server, file, mime, fields, accepted, unsure: wasUnsure } = entry
   // written down first: the page may be closed at any moment from here on
   await setUnsure(entry, true)
   try {
+    // somebody else has logged in meanwhile, or the file was deleted: it fails as if there were no connection
     if (!isMine(entry) || !allEntries.has(entry.id)) throw new RequestFailed(url, -1)
     const onProgress = (share: number) => (entry.share = share)
     return await upload({ url, server, file, mime, fields, accepted, onProgress, signal })
   } catch (failure) {
-    // refused, or broken off on its way: this time it has left nothing on the server
-    if (whyNotSent(failure) || entry.share < 1) void setUnsure(entry, !!unsure)
+    // refused, or broken off on its way: this try has left nothing on the server, but an earlier one may have
+    const hasLeftNothing = !!whyNotSent(failure) || entry.share < 1
+    if (hasLeftNothing) void setUnsure(entry, !!wasUnsure)
     throw failure
   }
 }
@@ -112,11 +123,10 @@ function setUnsure(entry: Outgoing, unsure: boolean) {
   entry.unsure = unsure
   return changed(entry)
 }
-/** What deletes a file on the server that the user has deleted while it was on its way there, by the entry's id. */
-const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
+
 /**
  * Takes back a file that the user has deleted: it is not sent any more, and goes from the phone. Where it may have
- * reached the server, `undo` deletes it there; it is given what the server answered.
+ * reached the server, `undo` deletes it there, and is given what the server answered to the file.
  */
 export async function takeBack(file: string, undo?: (answer: UploadAnswer) => unknown) {
   const entry = entryOf(file)
@@ -133,7 +143,10 @@ async function undoStored(entry: Outgoing, undo: (answer: UploadAnswer) => unkno
   if (stored) await undo(stored)
 }
 
-/** What the server has of a file whose upload got no answer. Where it cannot say, twice is better than never. */
+/**
+ * What the server has of a file whose upload got no answer. Where the server cannot say, the file is sent again: twice
+ * is better than never.
+ */
 async function storedFile(entry: Outgoing) {
   if (!entry.unsure || !entry.listed || !isMine(entry)) return
   try {
@@ -142,17 +155,18 @@ async function storedFile(entry: Outgoing) {
     if (stopsAll(failure)) throw failure
   }
 }
-/** Gives the files that wait for this one what the server has answered; answers the one that now follows it, if any. */
-function handOn(entry: Outgoing, answer: UploadAnswer) {
-  const { next, recordIn, url, server, owner } = entry
+/** The server has opened a record for the first file of an owner: the owner's other files go to that record too. */
+function shareRecord({ recordIn, owner, account: sender }: Outgoing, answer: UploadAnswer) {
   const record = recordOpened(answer)
-  if (recordIn && record) {
-    for (const other of allEntries.values()) {
-      if (other.owner !== owner || other.account !== entry.account) continue
-      other.fields[recordIn] ||= record
-      void changed(other)
-    }
+  if (!recordIn || !record) return
+  for (const other of allEntries.values()) {
+    if (other.owner !== owner || other.account !== sender) continue
+    other.fields[recordIn] ||= record
+    void changed(other)
   }
+}
+/** Writes down the file that follows this one and needs its id: the cover of a clip. */
+function keepNext({ next, url, server, owner, account: sender }: Outgoing, answer: UploadAnswer) {
   if (!next) return undefined
   const id = idIn(answer)
   if (!id) {
@@ -161,8 +175,7 @@ function handOn(entry: Outgoing, answer: UploadAnswer) {
     return undefined
   }
   const fields = { ...next.fields, [next.idAs]: id }
-  const following = { file: next.file, url: next.url ?? url, server, owner, accepted: 'unrefused', fields } as const
-  return keepFile(following, entry.account)
+  return keepFile({ file: next.file, url: next.url ?? url, server, owner, accepted: 'unrefused', fields }, sender)
 }
 
 type Listener = (entry: Outgoing, answer: UploadAnswer) => void
@@ -178,7 +191,7 @@ function tellAccepted(entry: Outgoing, answer: UploadAnswer) {
 }
 
 export interface SendOptions {
-  /** Gives up the file that is being sent and those behind it; they stay here. */
+  /** Gives up the file that is being sent and those behind it; they stay in the outbox. */
   signal?: AbortSignal
   /** Told about each file before it is sent. */
   step?: (entry: Outgoing) => void
@@ -192,15 +205,16 @@ export interface SendOptions {
   lost?: () => void
 }
 /**
- * Sends the files that wait or have failed, one after the other: those of one record, or all that the user has. Answers
- * how many still wait. Stops at the first that cannot reach the server, and when the user changes.
+ * Sends the files that wait or have failed, one after the other: those of one record, or all that the user has. Stops
+ * at the first that cannot reach the server, and when the user changes. Returns how many still wait.
  */
 export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const sender = account()
   const waiting = () =>
     [...allEntries.values()].filter(entry => entry.account === sender && (!owner || entry.owner === owner))
-  /** A file that went ahead of its record and got no answer waits until its own record sends it; see `ahead`. */
-  const isDue = (entry: Outgoing) => (owner || !entry.ahead || !entry.unsure) && (how.only?.(entry) ?? true)
+  // whether a file that went ahead of its record has arrived, only that record can tell: a run for all leaves it out
+  const waitsForRecord = (entry: Outgoing) => !owner && !!entry.ahead && !!entry.unsure
+  const isDue = (entry: Outgoing) => !waitsForRecord(entry) && (how.only?.(entry) ?? true)
   await inTurn(async () => {
     for (const entry of waiting().filter(isDue)) {
       if (how.signal?.aborted || !isMine(entry)) break
@@ -210,15 +224,19 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   }, how.signal)
   return waiting().length
 }
-/** False when the files behind it have to wait. */
-async function sendNext(entry: Outgoing, how: SendOptions) {
-  // a tap on "send again" and the return of the connection may come together
+/** Sends one file of a run. False when the files behind it have to wait. */
+async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
+  // a tap on "send again" and the return of the connection may come together: another run is sending this file
   const sending = underway.get(entry.id)
   if (sending) await Promise.race([sending.catch(() => {}), aborted(how.signal)])
   if (sending || !allEntries.has(entry.id)) return true
-  // the record that this file belongs to is just being opened by another one
+  // another run is sending the first photo of the same tower, whose answer names the record that this one goes to
   const lacksRecord = entry.recordIn && !entry.fields[entry.recordIn]
-  if (lacksRecord && waitingFor(entry.owner).some(other => other.state === 'sending')) return true
+  const first = lacksRecord && waitingFor(entry.owner).find(other => underway.has(other.id))
+  if (first) {
+    await Promise.race([underway.get(first.id)!.catch(() => {}), aborted(how.signal)])
+    return how.signal?.aborted || sendNext(entry, how)
+  }
   how.step?.(entry)
   try {
     await asUnderway(entry, deliver(entry, how.signal))
@@ -230,6 +248,6 @@ async function sendNext(entry: Outgoing, how: SendOptions) {
   }
 }
 
-/** Why a record's files did not all go up, for the user; the network is named where no file has a reason of its own. */
+/** Tells the user why a record's files have not all gone up: with `network`, where no file has a reason of its own. */
 export const whyWaiting = (owner: string, network = '网络不稳定，请重新上传!') =>
   waitingFor(owner).find(entry => entry.reason)?.reason ?? network

@@ -22,7 +22,7 @@ export const isMine = (entry: Outgoing) => entry.account === account()
  * sent again, and goes up by itself when the connection is back or the client is started again.
  */
 export const outbox = {
-  /** What waits of the user who is logged in. */
+  /** The entries of the user who is logged in. */
   get entries(): Outgoing[] {
     return [...allEntries.values()].filter(isMine)
   },
@@ -30,14 +30,22 @@ export const outbox = {
 export const waitingFor = (owner: string) => outbox.entries.filter(entry => entry.owner === owner)
 export const entryOf = (file: string) => outbox.entries.find(entry => entry.file === file)
 
-/** The ids of the entries that this page has made, changed or struck off, and not written into the store yet. */
+/** The ids of the entries that this page has made, changed or removed, and not written into the store yet. */
 const unwritten = new Set<string>()
-/** The store is read and written by turns, so that nothing read is older than what was written. */
-let lastAsked: Promise<unknown> = Promise.resolve()
-const inOrder = <T>(work: () => Promise<T>) => (lastAsked = lastAsked.then(work, work)) as Promise<T>
+let lastAccess: Promise<unknown> = Promise.resolve()
+/** The store is read and written one after the other, so that nothing read is older than what was written. */
+function inOrder<T>(work: () => Promise<T>) {
+  const access = lastAccess.then(work, work)
+  lastAccess = access
+  return access
+}
+/** A copy that the store and other pages can take: they refuse what Vue has made reactive. */
 export const plain = <T>(value: T): T => value && JSON.parse(JSON.stringify(value))
 
-/** True once the store has all entries of this page. On a full phone they stay in the page, and are sent from there. */
+/**
+ * Writes what this page has changed into the store. False on a full phone: the entries then stay in the page, and are
+ * sent from there.
+ */
 export const written = () =>
   inOrder(async () => {
     const changes = new Map([...unwritten].map(id => [id, plain(allEntries.get(id))]))
@@ -53,22 +61,28 @@ export const written = () =>
     outboxStore.tell({})
     return true
   })
-/** What changes in one go is written in one transaction. */
+/** Has the entry written. Entries that change in one go are written in one transaction. */
 export function changed({ id }: Outgoing) {
   unwritten.add(id)
   return written()
 }
+/** Removes the entry; its file stays on the phone. */
 export function forget(entry: Outgoing) {
   allEntries.delete(entry.id)
   return changed(entry)
 }
 
-/** Reads what the client's other pages have written. What this page has changed and not written yet stays as it is. */
+/**
+ * Reads what the client's other pages have written. Entries that this page has changed and not written stay as they
+ * are.
+ */
 export const refresh = () =>
   inOrder(async () => {
     const stored = await outboxStore.read()
-    const ids = new Set(stored.map(entry => entry.id))
-    for (const id of allEntries.keys()) if (!ids.has(id) && !unwritten.has(id)) allEntries.delete(id)
+    const storedIds = new Set(stored.map(entry => entry.id))
+    for (const id of allEntries.keys()) {
+      if (!storedIds.has(id) && !unwritten.has(id)) allEntries.delete(id)
+    }
     for (const entry of stored.filter(({ id }) => !unwritten.has(id))) {
       const known = allEntries.get(entry.id)
       if (!known) allEntries.set(entry.id, { ...entry, state: 'waiting', share: 0 })
@@ -97,7 +111,7 @@ async function takeOverFormer() {
   if (await written()) locals.remove('outbox')
 }
 
-/** Ids sort as the files were kept, and no two pages make the same. */
+/** Ids sort by the time at which the files were written down, and no two pages make the same. */
 const page = Math.random().toString(36).slice(2, 8)
 let count = 0
 const newId = () => `${Date.now()}-${String(++count).padStart(6, '0')}-${page}`
@@ -108,8 +122,10 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   if (known) {
     const { recordIn = '', fields } = known
     const mayHaveArrived = known.state === 'sending' || known.unsure
-    // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record
+    // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record. Only the record
+    // that the server has opened for the first photo stays
     if (!mayHaveArrived) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
+    // without `ahead` it is written down again when its record has arrived
     known.ahead &&= what.ahead
     void changed(known)
     return known
@@ -124,7 +140,7 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   return entry
 }
 
-/** Takes a file off the list without deleting it; false when it may have reached the server already. */
+/** Takes a file out of the outbox without deleting it; false when it may have reached the server already. */
 export function letGo(file: string) {
   const entry = entryOf(file)
   if (entry && (entry.state === 'sending' || entry.unsure)) return false
@@ -132,8 +148,9 @@ export function letGo(file: string) {
   return true
 }
 
+/** The id that the server has given a file of this phone. */
 export const idOfSent = (file: string) => storedList('sentFiles').find(sent => sent.file === file)?.id
-/** Only drafts ask, and only of their own few files: the latest are enough. */
+/** Notes the id for `idOfSent`. Only drafts ask, each for its own few files: the latest 200 are enough. */
 export function noteSent(file: string, id?: string) {
   try {
     locals.setObject('sentFiles', [...storedList('sentFiles').slice(-199), { file, id }])

@@ -7,52 +7,54 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
   fields: Params
   /** The record the file belongs to, by its id. */
   owner: string
-  /** What the server's yes looks like; else the new file's id. */
+  /** What the answer to an accepted file looks like. Without this it has to hold the new file's id. */
   accepted?: Accepted
   /** The file is the user's own (a document, a flight's photo): it is sent, and never deleted. */
   keep?: boolean
   /**
-   * Follows once this file is there, with the id that the server gave it in the field `idAs`: the cover of a clip. It
-   * goes to the same address, unless it has its own.
+   * The cover of a clip: it is sent after the clip, and its field `idAs` takes the id that the server has given the
+   * clip. It goes to the same address, unless it has its own.
    */
   next?: { file: string; fields: Params; idAs: string; url?: string }
-  /** The first accepted file of this owner has a record opened for all; its id goes into this field of the others. */
+  /** The server opens a record for the first file of an owner: the field in which the others name that record. */
   recordIn?: string
-  /** A request whose answer names the files that the record has: it tells whether one came whose answer got lost. */
+  /** A request whose answer names the files that the record has. It is asked where an upload got no answer. */
   listed?: Request
   /**
-   * It goes up before its record is saved. When its answer gets lost, no request can tell yet whether it has arrived: it
-   * then waits until the record is there, or until the user taps "send again".
+   * The file goes up before its record is saved. If the answer gets lost, no request can tell yet whether the file has
+   * arrived: it waits until the record is there, or until the user taps "send again".
    */
   ahead?: boolean
-  /** The user may delete it after it has gone up: `idOfSent` knows its id then, also when its form was closed. */
+  /** The user may delete the file on the server later: its id there is noted, for `idOfSent`. */
   deletable?: boolean
 }
 export interface Outgoing extends NewOutgoing {
   id: string
   /** Only this user sees and sends it, and only on this deployment. */
   account: string
-  /** It has set out, and no answer came back: the server may have it. */
+  /** The file has been sent, and no answer came back: the server may have it. */
   unsure?: boolean
-  /** Why it was not taken the last time; a lost connection is no reason. */
+  /** Why the server did not take the file the last time, in words for the user. None for a lost connection. */
   reason?: string
-  /** The reason lies with this file, which may never be taken: the user may delete it. */
+  /** The reason lies with this file, which may never be taken: the user is offered to delete it. */
   refused?: boolean
   state: 'waiting' | 'sending' | 'failed'
   /** How much of it has gone up, from 0 to 1. */
   share: number
 }
 
-/** What one page of the client tells the others: that entries have changed, or that a file has been accepted. */
+/** What one page of the client tells the others: that a file has been accepted, else that entries have changed. */
 interface News {
   accepted?: [entry: Outgoing, answer: UploadAnswer]
 }
 /** Where the outbox lies, one entry at a time. All open pages of the client share it; tests put their own in. */
 export interface OutboxStore {
   read(): Promise<Outgoing[]>
-  /** Writes entries by their ids and strikes off those given as nothing: all of it, or none. */
+  /** Writes entries by their ids, and removes those that are undefined: all of it, or nothing. */
   write(changes: Map<string, Outgoing | undefined>): Promise<void>
-  /** Waits until no other page sends. It is then this page's turn, until it calls what was answered, or is closed. */
+  /**
+   * Settles when no other page sends. This page then has its turn, until it calls the function it got, or is closed.
+   */
   turn(): Promise<() => void>
   tell(news: News): void
   listen(hear: (news: News) => void): void
@@ -77,7 +79,7 @@ export const outboxStore: OutboxStore = {
     }),
   turn: () =>
     new Promise(granted => {
-      // a page without HTTPS has no locks, but neither has it a camera
+      // without HTTPS a page has no locks. It has no camera either, and little to send
       if (!navigator.locks) return granted(() => {})
       void navigator.locks.request('outbox', () => new Promise<void>(release => granted(release)))
     }),

@@ -3,15 +3,15 @@ import { type Component, shallowReactive } from 'vue'
 export type ScreenParams = Record<string, unknown>
 type Page = { default: Component }
 export interface ScreenState {
-  /** The screen's page, which is fetched when it is first opened, or is there from the start. */
+  /** Brings the screen's page: fetches it when the screen is first opened, or has it from the start. */
   load: () => Promise<Page> | Page
-  /** Fixed parameters, so that several states can share one screen. */
+  /** Fixed parameters, so that several states can share one page. */
   params: ScreenParams
   /** Homes and the login lie at the bottom of the stack. */
   root?: boolean
   /** True for the few screens that can be seen without a login. */
   open?: boolean
-  /** It works without a network: whoever goes on from it is not reminded that there is none. */
+  /** True where the screen works without a network: whoever goes on from it is not told that there is none. */
   offline?: boolean
 }
 export type ScreenTable = Record<string, ScreenState>
@@ -27,31 +27,32 @@ export function addScreens(table: ScreenTable) {
   if (twice.length) throw new Error(`states given twice: ${twice.join(', ')}`)
   Object.assign(states, table)
 }
-/** Puts another table in place of the features' own; tests open screens that do not exist yet. */
+/** For tests: puts another table in place of all others. */
 export function replaceTable(table: ScreenTable) {
   states = table
 }
 
-/** Loads the features' own tables. */
 let loadTables: (() => Promise<unknown>) | undefined
-let loading: Promise<unknown> | undefined
-let areLoaded = false
+/** `load` brings the features' own tables. */
 export function setTableLoader(load: () => Promise<unknown>) {
   loadTables = load
 }
+let loading: Promise<void> | undefined
+let areLoaded = false
 /** Settles when the features' tables are there; they are loaded once, when the first of their screens is opened. */
 export function screensReady() {
-  loading ??= loadTables?.()
-  // a failed load (the connection broke) is tried again by the next screen
-  return loading?.catch(failure => {
+  loading ??= loadFeatures()
+  return loading
+}
+async function loadFeatures() {
+  try {
+    await loadTables?.()
+    areLoaded = true
+  } catch (failure) {
+    // the connection broke: the next screen that is opened tries again
     loading = undefined
     throw failure
-  })
+  }
 }
-/** The tables for a screen that cannot be opened without them; nothing when it could wait for them in vain. */
-export function missingTables() {
-  if (!loadTables || areLoaded) return undefined
-  return screensReady()!.then(() => {
-    areLoaded = true
-  })
-}
+/** For a name that is in no table yet: the features' tables, while they are still to come. */
+export const tablesToCome = () => (loadTables && !areLoaded ? screensReady() : undefined)

@@ -1,13 +1,14 @@
 import { type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { closeSheets, showToastTop } from './feedback'
-import { hasState, missingTables, type ScreenParams, type ScreenState, stateOf } from './screenTable'
+import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
 
 // The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows the
 // one below as it was left. Opening a home or the login empties the stack first.
 
 /**
  * One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`.
- * The page is not checked here: pages open each other, and every table would depend on itself.
+ * `load` may be any function here. Pages name the states that they open: if this asked for the type of the page, every
+ * table would depend on itself.
  */
 export const screen = <Load extends () => any, const Fixed extends object = {}>(
   load: Load,
@@ -22,9 +23,10 @@ export type StateName = keyof States
 type PageParams<Row> = Row extends { load: () => infer Loaded }
   ? Awaited<Loaded> extends { default: new () => { $props: { params: infer Params } } }
     ? Params
-    : { item?: never }
+    : // a page without parameters: with `{}` it would pass for one that takes an `item`
+      { item?: never }
   : never
-/** What a row of a table is opened with: what its page takes, less what the row fixes. */
+/** What a row of a table is opened with: the parameters of its page. Those that the row fixes may be left out. */
 export type RowParams<Row> = Row extends { params: infer Fixed }
   ? Omit<PageParams<Row>, keyof Fixed> & Partial<PageParams<Row>>
   : never
@@ -36,7 +38,7 @@ export type StateTaking<Params = {}> = {
   [Name in StateName]: Params extends ParamsOf<Name> ? Name : never
 }[StateName]
 
-/** Among the parameters of a screen that `ask` can open: `answer` hands the result over and closes the screen. */
+/** For the parameters of a screen that `ask` can open: `answer` hands the result over and closes the screen. */
 export interface Answers<Result> {
   answer?: (result: Result) => void
 }
@@ -58,11 +60,11 @@ export interface OpenScreen {
   name: string
   params: ScreenParams
   life: Life
-  /** The table's row; absent while the tables are still loading. */
+  /** Its row in the table of screens. */
   state: ScreenState
-  /** True when it has to be built anew before it is shown again. */
+  /** True when the screen has to be built anew before it is shown again. */
   stale?: boolean
-  /** Told when it has left the stack. */
+  /** Called when the screen has left the stack. */
   closed?: () => void
 }
 
@@ -100,13 +102,14 @@ function show(name: string, params: ScreenParams) {
   tellChange()
 }
 
-/** Opens a state whose name came from a server (a menu, a message). A name that no state carries says so. */
+/** Opens a state whose name came from a server (a menu, a message). The user is told when no state has that name. */
 export function gotoNamed(name: string, params: ScreenParams = {}) {
   if (hasState(name)) {
     if (guard(name)) show(name, params)
     return
   }
-  const tables = missingTables()
+  // the features' tables are loaded with the first of their screens: the name may stand in one of them
+  const tables = tablesToCome()
   if (!tables) return showToastTop('该功能暂未开放')
   const from = stack.at(-1)
   void tables.then(
@@ -119,13 +122,16 @@ export function gotoNamed(name: string, params: ScreenParams = {}) {
 }
 /** Opens a state with its parameters. */
 export const goto = gotoNamed as Opens
-/** The same for the many screens whose one parameter is `item`. */
+/** Opens one of the many states whose only parameter is `item`. */
 export const gotoDetail = <Name extends StateName>(
   name: Name,
   item: ParamsOf<Name> extends { item?: infer Item } ? Item : never,
 ) => gotoNamed(name, { item })
 
-/** Opens a screen that answers the one below it (a picker, a signature); nothing when the user left it. */
+/**
+ * Opens a screen that answers the one below it: a picker, a signature. Settles with the answer, or with nothing when
+ * the user has left that screen.
+ */
 export function ask<Name extends StateName>(name: Name, ...[params]: Given<ParamsOf<Name>>) {
   return new Promise<AnswerOf<Name> | undefined>(resolve => {
     const below = stack.at(-1)
@@ -136,12 +142,16 @@ export function ask<Name extends StateName>(name: Name, ...[params]: Given<Param
     }
     gotoNamed(name, { ...(params as ScreenParams), answer })
     const opened = stack.at(-1)
+    // no screen has opened if the guard forbade it, or if no state has that name yet
     if (opened && opened !== below) opened.closed = () => resolve(undefined)
     else resolve(undefined)
   })
 }
 
-/** Opens a state in place of the shown one, as tabs do: the way back does not lead through all that were looked at. */
+/**
+ * Opens a state in place of the shown one, as tabs do: the way back does not lead through all that were looked at. A
+ * home is not replaced: it stays below.
+ */
 export function switchToNamed(name: string, params: ScreenParams = {}) {
   if (!hasState(name)) return void showToastTop('该功能暂未开放')
   if (!guard(name)) return
@@ -154,7 +164,7 @@ export const switchTo = switchToNamed as Opens
 export function back() {
   if (stack.length > 1) backTo(stack.length - 2)
 }
-/** Asks about what the user would lose with that screen; false when he stays in it. */
+/** Asks the user about what he would lose with that screen; false when he wants to stay in it. */
 async function mayClose({ life }: OpenScreen) {
   for (const hold of life.holds) {
     const answer = hold()
@@ -169,8 +179,8 @@ export async function leave(go: () => unknown = back) {
   if (stack.at(-1) === top) await go()
 }
 /**
- * Asks about the forms below before all screens are closed. True when the user wants to keep what he has entered in one:
- * he is then back in it.
+ * Asks about the forms below before all screens are closed. True when the user wants to keep what he has entered in
+ * one: he is then back in it.
  */
 export async function staysInForm() {
   const top = stack.at(-1)
@@ -188,19 +198,18 @@ const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenPara
 }
 /** Goes back to the latest screen of that name, or opens it when there is none. */
 export const backOrGoto = returning(gotoNamed) as Opens
-/** The way back to a certain screen: to where it lies below, or in place of the shown one. */
+/** Goes back to the latest screen of that name; when there is none, opens it in place of the shown one. */
 export const returnTo = returning(switchToNamed) as Opens
-/**
- * The same, but the screen is built anew: a tab or a search left there could hide the record that has just been made.
- */
+/** As `returnTo`, but builds the screen anew: a tab or a search left there could hide the record just made. */
 export const returnAnew = ((name: string, params?: ScreenParams) => {
   const below = stack.findLast(screen => screen.name === name)
   if (below) below.stale = true
   returning(switchToNamed)(name, params)
 }) as Opens
-/** Opens anew the home that the user came from: a manager's is his board. */
+/** Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. */
 export function goHome() {
   const [lowest] = stack
+  // the login can lie lowest too, and is no home
   gotoNamed(lowest?.state.root && lowest.name.startsWith('index') ? lowest.name : 'index')
 }
 /** Shows the screen at that place of the stack, and closes those above it. */
@@ -208,10 +217,14 @@ export function backTo(index: number) {
   if (index >= stack.length - 1 || !guard(stack[index].name)) return
   closeSheets()
   closeFrom(index + 1)
-  const { life, stale } = stack[index]
-  if (stale) stack[index] = { ...stack[index], id: ++lastId, life: newLife(), stale: false }
-  life.shown.value = true
-  if (!stale) for (const tell of life.returned) tell()
+  const open = stack[index]
+  if (open.stale) {
+    // under another id the page is set up anew
+    stack[index] = { ...open, id: ++lastId, life: newLife(), stale: false }
+  } else {
+    open.life.shown.value = true
+    for (const tell of open.life.returned) tell()
+  }
   tellChange()
 }
 
@@ -222,6 +235,10 @@ export function clearCache() {
 
 // ---- what screens and their parts use -------------------------------------------------------------------------
 
+/**
+ * The life of the screen that is being set up. What lies over all screens, such as a popup, belongs to none, and gets a
+ * life of its own that is always shown.
+ */
 const life = () => inject(lifeKey, newLife, true)
 
 /** True while a form lies below whose entries would be lost if all screens were closed. */
@@ -234,21 +251,24 @@ export function onShown(tell: () => void) {
   onScopeDispose(() => returned.delete(tell))
 }
 export const useShown = () => life().shown
-/** For an answer that was awaited without an overlay: false once the user has left, or has another screen in front. */
+/**
+ * For what follows an answer that was awaited without an overlay. Returns a function that is false once the user has
+ * left the screen, or has another one in front.
+ */
 export function stillHere() {
   const { shown } = life()
   let open = true
   onScopeDispose(() => (open = false))
   return () => open && shown.value
 }
-/** `hold` is asked when the user goes back, by the arrow or the back key; not when the screen itself says `back`. */
+/** `hold` is asked when the user goes back by the arrow or the back key; not when the screen itself calls `back`. */
 export function beforeLeaving(hold: () => true | Promise<boolean>) {
   const { holds } = life()
   holds.add(hold)
   onScopeDispose(() => holds.delete(hold))
 }
 
-/** Something that happens to the phone, a new position say, and is told to the screens in front that want to know. */
+/** Something that happens to the phone, such as a new position. Only listeners whose screen is in front are told. */
 export function screenEvent<Args extends unknown[]>() {
   const listeners = new Map<(...args: Args) => unknown, Life>()
   const inFront = () => [...listeners].filter(([, { shown }]) => shown.value).map(([tell]) => tell)
@@ -257,6 +277,7 @@ export function screenEvent<Args extends unknown[]>() {
       listeners.set(tell, life())
       onScopeDispose(() => listeners.delete(tell))
     },
+    /** True while a screen in front listens. */
     wanted: () => inFront().length > 0,
     tell: (...args: Args) => inFront().forEach(tell => tell(...args)),
   }

@@ -18,7 +18,7 @@ interface Filed extends Pick<RecordTarget<unknown>, 'owner' | 'when'> {
 }
 interface PhotoRules extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
   /** The camera opens only where the phone knows its position. */
-  fixFirst?: boolean
+  needsPosition?: boolean
   /** False where only fresh photos count. */
   gallery?: boolean
   /** What the server files them as: pictures of the problem as reported, or of its handling. */
@@ -72,7 +72,7 @@ export function riskPhotos(options: PhotoRules) {
   }
   const list: PhotoListOf = photoList({
     mark,
-    mayShoot: filed.fixFirst ? placeKnown : undefined,
+    mayShoot: filed.needsPosition ? placeKnown : undefined,
     keep: filed.keep,
     gallery: gallery === false ? false : undefined,
     camera: bridge ? 'bridge' : 'dangerOptions',

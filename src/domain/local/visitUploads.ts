@@ -1,27 +1,37 @@
 import { qavdb, type Statement } from '@/core/database'
 import { deleteFileByPath } from '@/core/helpers'
 import { dayTasks, planTowers } from './plans'
-import { type LocalVisit, myVisits, unsentVisits, type VisitFile, visitFiles, visits } from './visits'
+import {
+  type LocalVisit,
+  myVisits,
+  planOf,
+  towerInPlan,
+  unsentVisits,
+  type VisitFile,
+  visitFiles,
+  visits,
+} from './visits'
 
-// How visits leave the phone. A file is deleted only when no row names it any more.
+// How visits leave the phone. Rows go first, then their files: a row never names a file that is gone.
 
-/** The user's finished visits that no upload has posted, as part of a condition. */
+/** The user's finished visits whose record the server does not have, as part of a condition. */
 export const waitingVisits = () => ({ ...unsentVisits(), posted: null })
-/** Those made as spot photos, also the posted ones whose files have not all gone up. */
+/** His spot photo visits of which the server lacks something: the record, or only some files. */
 export const waitingSpotVisits = () => ({ ...unsentVisits(), sspflag: '1' })
 
-/** How many visits have been checked out of and wait, and how many photos with them. */
+/** What waits to go up: the visits of towers, their photos, and the visits of channels, which have no check-out. */
 export async function countWaiting() {
   const waiting = await visits.all(waitingVisits())
-  const out = waiting.filter(visit => visit.outtime)
+  const checkedOut = waiting.filter(visit => visit.outtime)
   let photos = 0
-  for (const { opid, opuserid } of out) photos += await visitFiles.count({ opid, user_id: opuserid })
-  return { records: out.length, photos, channels: waiting.length - out.length }
+  for (const { opid, opuserid } of checkedOut) photos += await visitFiles.count({ opid, user_id: opuserid })
+  return { records: checkedOut.length, photos, channels: waiting.length - checkedOut.length }
 }
 
 const deleteFiles = async (paths: (string | undefined)[]) => {
   for (const path of paths) if (path) await deleteFileByPath(path)
 }
+/** Of a clip also its cover. */
 const pathsOf = (files: VisitFile[]) => files.flatMap(file => [file.filepath, file.sltid])
 
 export const markVisitFileSent = (id: string, video_id?: string) =>
@@ -32,7 +42,7 @@ export async function removeVisitFile(file: VisitFile) {
 }
 export const markVisitPosted = (opid: string, posted: '1' | '2') =>
   qavdb.transaction([visits.update({ opid }, { posted })])
-/** Deletes a spot photo visit, whose record went up before its files, once the last of these has gone. */
+/** The record of a spot photo visit goes up before its files. Deletes the visit if none of these is left. */
 export const removeVisitIfThrough = (opid: string) =>
   qavdb.run(
     `DELETE FROM ${visits.name}
@@ -45,21 +55,12 @@ export async function discardVisit(opid: string) {
   await deleteFiles(pathsOf(files))
 }
 
-/** The visit's day plan. A task's tower lies in the same table, and is no plan. */
-const ofPlan = ({ day_task_id, opuserid }: LocalVisit) => ({
-  where: `WHERE id = ? AND user_id = ? AND plan_type <> ''`,
-  params: [day_task_id, opuserid],
-})
-const towerInPlan = ({ day_task_id, opobjid, opuserid }: LocalVisit) => ({
-  day_task_id,
-  tower_id: opobjid,
-  user_id: opuserid,
-})
+/** Takes the visit's tower out of its day plan, and the plan off the phone with its last tower. */
 function outOfPlan(visit: LocalVisit): Statement[] {
-  const { where, params } = ofPlan(visit)
-  const left = `SELECT count(1) FROM ${planTowers.name} tower
+  const { where, params } = planOf(visit)
+  const towersLeft = `SELECT count(1) FROM ${planTowers.name} tower
     WHERE tower.day_task_id = ${dayTasks.name}.id AND tower.user_id = ${dayTasks.name}.user_id`
-  const counts = `plan_tower_num = (${left}), c_tower_num = (${left} AND tower.status = '2')`
+  const counts = `plan_tower_num = (${towersLeft}), c_tower_num = (${towersLeft} AND tower.status = '2')`
   return [
     planTowers.remove(towerInPlan(visit)),
     { sql: `UPDATE ${dayTasks.name} SET ${counts} ${where}`, params },
@@ -67,26 +68,29 @@ function outOfPlan(visit: LocalVisit): Statement[] {
   ]
 }
 
-/** The server has the visit and its files: it stays as history, and its tower leaves the plan. */
+/** For a visit that the server has with its files. The visit stays as history, its tower leaves the day plan. */
 export async function closeVisit(visit: LocalVisit) {
   const { opid } = visit
-  const own = await visitFiles.all({ opid })
+  const files = await visitFiles.all({ opid })
   await qavdb.transaction([visits.update({ opid }, { remark: '1' }), visitFiles.remove({ opid }), ...outOfPlan(visit)])
-  await deleteFiles(pathsOf(own))
+  await deleteFiles(pathsOf(files))
 }
 
-/** Takes a visit back, so that its tower is patrolled anew; its files stay. True when its plan is still here. */
+/**
+ * Deletes a visit, so that its tower is patrolled anew. Its photos stay on the phone. Returns true when its day plan is
+ * still here.
+ */
 export async function reopenVisit(visit: LocalVisit) {
   const { opid } = visit
   if (!(await visits.count({ ...myVisits(), opid }))) return false
-  const { where, params } = ofPlan(visit)
-  const reopened = `c_tower_num = max(0, coalesce(c_tower_num, 0) - 1),
+  const { where, params } = planOf(visit)
+  const oneLess = `c_tower_num = max(0, coalesce(c_tower_num, 0) - 1),
     status = CASE WHEN status = '2' THEN '1' ELSE status END`
   await qavdb.transaction([
     visitFiles.remove({ opid }),
     visits.remove({ opid }),
     planTowers.update(towerInPlan(visit), { status: null }),
-    { sql: `UPDATE ${dayTasks.name} SET ${reopened} ${where}`, params },
+    { sql: `UPDATE ${dayTasks.name} SET ${oneLess} ${where}`, params },
   ])
   return (await dayTasks.select(where, params)).length > 0
 }

@@ -26,6 +26,7 @@ export const visits = table(
     sspflag: 'text',
     /** "1" professional, "2" specialised. */
     major: 'text',
+    /** "0" without a task, "1" for a task, a day plan or a channel, "2" for a special day plan. */
     op_type: 'text',
     lixian: 'integer',
     /** "1" checked in, "2" checked out. */
@@ -42,7 +43,7 @@ export const visits = table(
     isoperated: 'text',
     /** "1" once the server has it. */
     remark: 'text',
-    /** Of a spot photo visit: "1" the server has its record, "2" and has been asked to make problems of its photos. */
+    /** Of a spot photo visit: "1" the server has its record, "2" it was also asked to make problems of the photos. */
     posted: 'text',
 
     // only of a day plan's tower
@@ -50,8 +51,9 @@ export const visits = table(
     line_id: 'text',
     line_name: 'text',
     ttsh_flag: 'text',
-    /** The patrol's way ("1" the tower, "2" the corridor) and, of a special one, its type. */
+    /** What is patrolled: "1" the tower, "2" the corridor. */
     daota: 'text',
+    /** Of a special day plan, its type, whatever the name says. */
     from_opid: 'text',
     /** "1" after a check of the tower's position, and that position; GPS, whatever the names say. */
     in_sheng: 'text',
@@ -69,6 +71,7 @@ export const visitFiles = table(
     id: 'id',
     /** Empty on the photo of a position check, until the check-in. */
     opid: 'text',
+    /** The tower's id; in a day plan, that of its row in `planTowers`. */
     itemid: 'text',
     filepath: 'text',
     /** "签到", "签退", "Tamsel" (taken on the patrol), "视频" or "杆塔校验". */
@@ -82,16 +85,17 @@ export const visitFiles = table(
     type_id: 'text',
     /** "0" from the camera of one unit, "1" from the checklist camera, "tdfile" of a channel. */
     tableid: 'text',
-    /** "1" shows something abnormal: `filedesc` says what, `buiid` is the patrol content. */
+    /** "1" shows something abnormal, and `filedesc` says what. */
     isdanger: 'text',
     filedesc: 'text',
-    /** On the photo of a position check, the tower. */
+    /** Of an abnormal photo, the patrol content; of a position check, the tower. */
     buiid: 'text',
     /** A clip's name and its cover. */
     fileid: 'text',
     sltid: 'text',
-    /** "1" once the server has it, and the id that it gave a clip: the cover follows under that. */
+    /** "1" once the server has it. */
     sent: 'text',
+    /** The id that the server gave a clip: its cover is sent under that. */
     video_id: 'text',
   },
   { indexes: [['id'], ['opid'], ['buiid']] },
@@ -101,7 +105,7 @@ export const fileTypes = { photo: '1', clip: '8', towerCheck: '99' } as const
 
 /** The visits of whoever is logged in, as part of a condition. */
 export const myVisits = () => ({ account: account() })
-/** Those of them that are finished and that the server does not have. */
+/** His finished visits that the server does not have. */
 export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
 
 /** How many of the user's task towers of today have no visit yet, or one that is still open. */
@@ -115,8 +119,9 @@ export const openTaskCount = () =>
   )
 
 /**
- * The user's daily visits of one patrol kind and day, and all that are under way and that no day plan leads to: one
- * whose plan has been cleared from the phone must still be ended, or it never goes up.
+ * The user's visits of one kind (`major`) for the daily list: those of that day without a task, and all that are still
+ * open. An open one whose tower stands in a day plan on the phone is left out, as it is ended from there. Once that
+ * plan has been cleared, only this list leads to it.
  */
 export const visitsAtHand = (major: string, day: string) =>
   visits.select(
@@ -127,13 +132,18 @@ export const visitsAtHand = (major: string, day: string) =>
       ) ORDER BY rowid`,
     [account(), major, day],
   )
-/** The user's visit that a check-in with these columns would double: the open one, or any of the same task or plan. */
-export async function visitLike({ opobjid, day_task_id, sspflag }: Partial<LocalVisit>) {
+
+/**
+ * The visit that the page of a tower goes on with, in place of a second one: the latest for the same task or day plan,
+ * ended or not; without either, the open one.
+ */
+export async function visitToContinue({ opobjid, day_task_id, sspflag }: Partial<LocalVisit>) {
   const ofTower = await visits.all({ ...myVisits(), opobjid, sspflag })
   return ofTower.findLast(visit =>
     day_task_id ? visit.day_task_id === day_task_id : !visit.day_task_id && visit.opstatus === '1',
   )
 }
+
 export interface VisitDay {
   /** The day, and how many visits the user has made on it. */
   intime: string
@@ -150,11 +160,11 @@ export const visitDays = () =>
 function newVisit() {
   const { id, empName, office } = context.user
   const now = getNowFormatDate()
-  const who = { ...myVisits(), opuserid: id, opusername: empName, groupid: office?.id }
+  const who = { account: account(), opuserid: id, opusername: empName, groupid: office?.id }
   return { ...who, opid: utils.getUUID(), lixian: 1, opstatus: '1', optime: now, intime: now }
 }
-/** What the row of every photo of a visit has. */
-const newVisitPhoto = (opid: string | undefined, filepath: string, fileremarkname: string) => ({
+/** The row of a photo. */
+const photoRow = (opid: string | undefined, filepath: string, fileremarkname: string) => ({
   id: utils.getUUID(),
   opid,
   filepath,
@@ -164,13 +174,13 @@ const newVisitPhoto = (opid: string | undefined, filepath: string, fileremarknam
   user_id: context.user.id,
 })
 
-/** A file as its row has it, less what is the same for all. Without another name it was taken on the patrol. */
+/** What the row of a file has of its own. Without a `fileremarkname` it was taken on the patrol. */
 export type NewVisitFile = Partial<VisitFile> & { filepath: string }
 const insertFiles = (opid: string, files: readonly NewVisitFile[]) =>
-  visitFiles.insert(files.map(file => ({ ...newVisitPhoto(opid, file.filepath, 'Tamsel'), ...file })))
+  visitFiles.insert(files.map(file => ({ ...photoRow(opid, file.filepath, 'Tamsel'), ...file })))
 export const addVisitFiles = (opid: string, files: readonly NewVisitFile[]) =>
   qavdb.transaction([insertFiles(opid, files)])
-/** The row of a clip names no user. */
+/** A clip's row names no user: by that, `countWaiting` leaves it out of the photos. */
 export const clipFile = (clip: { fullPath: string; name: string; picPath?: string }): NewVisitFile => ({
   filepath: clip.fullPath,
   fileid: clip.name,
@@ -185,21 +195,32 @@ export function markVisitPhoto(opid: string, filepath: string, abnormal?: Pick<V
   const marks = abnormal ? { isdanger: 1, ...abnormal } : { isdanger: 0, filedesc: '正常', buiid: null }
   return qavdb.transaction([visitFiles.update({ opid, filepath }, marks)])
 }
-/** A photo is known by its file's name. The file stays on the phone. */
+/**
+ * Finds the photo by its file's name with the "/" before it, as "1.jpg" alone would also remove "21.jpg". The file
+ * stays on the phone.
+ */
 export const removeVisitPhoto = (opid: string, filepath: string) =>
   qavdb.run(`DELETE FROM ${visitFiles.name} WHERE opid = ? AND instr(filepath, ?) > 0`, [
     opid,
     filepath.slice(Math.max(0, filepath.lastIndexOf('/'))),
   ])
 
-/** The visit's tower in its day plan; no row at all where the visit has no plan. */
-const inPlan = ({ day_task_id, opobjid }: Partial<LocalVisit>) => ({
+/** Finds the visit's day plan. `dayTasks` also holds the towers of tasks, which have no `plan_type`. */
+export const planOf = ({ day_task_id, opuserid }: LocalVisit) => ({
+  where: `WHERE id = ? AND user_id = ? AND plan_type <> ''`,
+  params: [day_task_id, opuserid],
+})
+/** Finds the visit's tower in its day plan; without a plan it finds nothing, and an update changes nothing. */
+export const towerInPlan = ({ day_task_id, opobjid, opuserid = context.user.id }: Partial<LocalVisit>) => ({
   day_task_id,
   tower_id: opobjid,
-  user_id: context.user.id,
+  user_id: opuserid,
 })
 
-/** The photo of the user's check of a tower's position, while no visit has taken it. */
+/**
+ * What the photo of a position check has in its row until a check-in takes it into a visit: to write that row, and to
+ * find it.
+ */
 const looseCheckPhoto = (buiid?: string) => ({
   type: fileTypes.towerCheck,
   buiid,
@@ -215,12 +236,12 @@ export async function checkTowerPosition(
 ) {
   const { id: itemid, tower_id, day_task_id } = tower
   const earlier = await visitFiles.one(looseCheckPhoto(tower_id))
-  const photo = { ...newVisitPhoto(undefined, filepath, '杆塔校验'), ...looseCheckPhoto(tower_id) }
+  const photo = { ...photoRow(undefined, filepath, '杆塔校验'), ...looseCheckPhoto(tower_id) }
   await qavdb.transaction([
     earlier
       ? visitFiles.update({ id: earlier.id }, { filepath, scsj: photo.scsj })
       : visitFiles.insert({ ...photo, itemid, filedesc: '杆号牌' }),
-    planTowers.update(inPlan({ day_task_id, opobjid: tower_id }), { ...place, status: '3' }),
+    planTowers.update(towerInPlan({ day_task_id, opobjid: tower_id }), { ...place, status: '3' }),
   ])
 }
 
@@ -236,19 +257,20 @@ export async function checkIn(columns: Partial<LocalVisit>, at: Point, files: re
     visits.insert(visit),
     ...(visit.in_sheng === '1' ? [visitFiles.update(looseCheckPhoto(opobjid), { opid })] : []),
     insertFiles(opid, files),
-    planTowers.update(inPlan(visit), { status: '1' }),
+    planTowers.update(towerInPlan(visit), { status: '1' }),
   ])
   return visit
 }
 
-/** One tower more is done; with its last one the plan is finished. A task's tower is no plan, and stays as it is. */
-const oneMoreDone = (planId?: string): Statement => ({
-  sql: `UPDATE ${dayTasks.name}
-    SET status = CASE WHEN coalesce(c_tower_num, 0) + 1 = plan_tower_num + 0 THEN '2' ELSE status END,
-      c_tower_num = coalesce(c_tower_num, 0) + 1
-    WHERE id = ? AND user_id = ? AND plan_type <> ''`,
-  params: [planId, context.user.id],
-})
+/** Counts one tower more of the visit's day plan as done; with the last one the plan is finished. */
+function countAsDone(visit: LocalVisit): Statement {
+  const { where, params } = planOf(visit)
+  const done = 'coalesce(c_tower_num, 0) + 1'
+  // "+ 0" makes it a number: a shell may have made the column a text
+  const isLast = `${done} = plan_tower_num + 0`
+  const changes = `c_tower_num = ${done}, status = CASE WHEN ${isLast} THEN '2' ELSE status END`
+  return { sql: `UPDATE ${dayTasks.name} SET ${changes} ${where}`, params }
+}
 
 export interface Leaving {
   time?: string
@@ -271,8 +293,8 @@ export async function checkOut(visit: LocalVisit, at: Point, leaving: Leaving = 
   await qavdb.transaction([
     visits.update({ opid: visit.opid }, changes),
     insertFiles(visit.opid, photo ? [{ filepath: photo, fileremarkname: '签退' }] : []),
-    planTowers.update(inPlan(visit), { status: '2' }),
-    oneMoreDone(visit.day_task_id),
+    planTowers.update(towerInPlan(visit), { status: '2' }),
+    countAsDone(visit),
   ])
   return { ...visit, ...changes }
 }

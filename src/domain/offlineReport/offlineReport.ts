@@ -51,7 +51,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const draft = recordDraft({ name: `offlineReport_${name}_${openedAt?.id ?? ''}`, fresh, photos: () => photos })
   // the client may have been closed between storing the report and dropping its draft: the files belong to the report
   const ready = draft.ready().then(async () => {
-    if (draft.resumed && (await dangerRecords.count({ id: draft.id }))) draft.renew()
+    if (draft.resumed && (await dangerRecords.count({ id: draft.id }))) draft.beginNext()
   })
   const state = reactive({
     view: 'report' as 'report' | 'defects',
@@ -127,7 +127,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     const library = !!edition.upgraded && (await haveLibrary())
     if (!passes(edition.checks({ ...draft.form, photos: photos.photos.length, library }), edition.told)) return
     await busy('风险提交中...', 60_000, write)
-    draft.renew({ ...draft.form, recordRemarks: '' })
+    draft.beginNext({ ...draft.form, recordRemarks: '' })
     showToastTop('上报成功！')
     if (!(await confirm('风险上报', '是否继续上报？', { ok: '确认' }))) back()
   })

@@ -15,8 +15,8 @@ import {
   myVisits,
   type VisitFile,
   visitFiles,
-  visitLike,
   visits,
+  visitToContinue,
 } from '@/domain/local/visits'
 import { type KeptDanger, keptDangersAt } from '@/domain/offlineReport/keptDangers'
 import { chooseCompanions } from '@/domain/visit/companions'
@@ -33,33 +33,40 @@ import { mustCheckIn, type PhotoRules, visitPhotos } from './visitPhotos'
 
 /** Where a visit is made, and what differs between a tower, a tower of a day plan and a channel. */
 interface OfflineRules {
+  /** The tower or the channel. */
   towerId: string
-  /** Its name on the page, and in watermarks. */
+  /** The heading of the page. */
   title: string
+  /** What it is called in watermarks, and in the row of the visit. */
   name: string
-  /** What the distance is measured to, and how that is called. */
+  /** Where the user has to go; the distance is measured to this point. */
   position(): Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
+  /** What that point is called. */
   point: '杆塔' | '签到点'
-  /** What can be done where it has no coordinates. */
+  /** What the user is told to do where the point has no coordinates. */
   placing?: string
   /** The visit that the list has found there. */
   opid?: string
-  /** From where on the user is told that he has arrived, and from where he may check in. */
+  /** How near the user has to be to be told that he has arrived. */
   arrival(): Promise<Reach>
+  /** How near he has to be for the check-in. */
   reach(): Promise<Reach>
   /** When the user is too far away, he is told the distance with all its decimals. */
   tellsDecimals?: boolean
   /** The arrival is tested for as soon as the page opens. */
   testsAtOnce?: boolean
+  /** Whether the check-in takes a photo. */
   withPhoto(): Promise<boolean>
-  /** What the rows of the visit and of its check-in photo have of their own. */
+  /** What the row of the visit has of its own. */
   columns(): Partial<LocalVisit>
+  /** The same of its check-in photo. */
   checkInPhoto?: Partial<VisitFile>
   photos: PhotoRules
   /** Without it the visit ends with its check-in, and photos can be added until it has gone up. */
   checkOut?: {
     /** The seconds that have to pass since the check-in. */
-    stay?(): Promise<number>
+    secondsToStay?(): Promise<number>
+    /** Why there can be no check-out yet: a photo is missing. `speak` is said aloud. */
     refusal(units: PhotoUnit[]): { title: string; text: string; speak?: string } | undefined
     /** Photos can still be taken afterwards. */
     laterPhotos?(): Promise<boolean>
@@ -67,9 +74,12 @@ interface OfflineRules {
 }
 
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
-/** Whether the user wants a vibration or a voice is asked of the server: without signal he would only see it fail. */
+/**
+ * Voice and vibration ask the server first whether the user wants them. Without signal he would only be told that this
+ * has failed.
+ */
 const hasSignal = () => context.internetStatus !== false
-/** Where the company has not set it, the check-out takes no photo. */
+/** "0" means no photo, and so does a setting that no company has. Any other value, also an empty one, means a photo. */
 const checkOutTakesPhoto = async () =>
   (await configItems('patrol_app_out')).length > 0 && (await companyConfig('patrol_app_out')) !== '0'
 
@@ -78,7 +88,7 @@ const checkOutTakesPhoto = async () =>
  * before the page shows it, so the visit goes on from there whenever it is opened again.
  */
 export function offlineVisit(rules: OfflineRules) {
-  const noPlace = `该${rules.point}没有坐标，${rules.placing ?? '无法签到！'}`
+  const noCoordinates = `该${rules.point}没有坐标，${rules.placing ?? '无法签到！'}`
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,
@@ -88,12 +98,13 @@ export function offlineVisit(rules: OfflineRules) {
     qiandaoPic: '',
     qiantuiPic: '',
     dangers: [] as KeptDanger[],
-    staySeconds: 0,
+    secondsToStay: 0,
+    /** Photos can still be taken after the check-out. */
     laterPhotos: false,
-    /** Said where the user can never be in range, as the place has no coordinates. */
+    /** What the user is told where he can never be in range, as the place has no coordinates. */
     get nowhere() {
       const { latitude_gps, longitude_gps } = rules.position()
-      return !this.visit && !(latitude_gps && longitude_gps) ? noPlace : ''
+      return !this.visit && !(latitude_gps && longitude_gps) ? noCoordinates : ''
     },
     get item() {
       return { towerName: rules.title, opId: this.visit?.opid }
@@ -102,26 +113,28 @@ export function offlineVisit(rules: OfflineRules) {
       return this.visit && { time: this.visit.intime }
     },
   })
-  const sent = () => state.visit?.remark === '1'
-  const finished = () => (rules.checkOut ? state.visit?.opstatus === '2' : sent())
-  /** What is added to a visit that has gone up would never reach the server. */
-  const readonly = () => finished() && (sent() || !state.laterPhotos)
+  const isOnServer = () => state.visit?.remark === '1'
+  const finished = () => (rules.checkOut ? state.visit?.opstatus === '2' : isOnServer())
+  /** What is added to a visit that the server has already would never be sent. */
+  const readonly = () => isOnServer() || (finished() && !state.laterPhotos)
   const { towerId, name } = rules
   const units = visitPhotos({ towerId, name, opid: () => state.visit?.opid, sealed: finished }, rules.photos)
   const stay = minimumStay(
     () => (finished() ? undefined : state.visit?.intime),
-    () => state.staySeconds,
+    () => state.secondsToStay,
   )
 
   const inFront = stillHere()
-  /** Nothing where the fix took so long that the user has gone on meanwhile. */
+  /** The user's position; nothing when he has opened another screen before it was found. */
   async function locate() {
     const at = await busy('正在定位...', 60_000, () => getPosition())
     return inFront() ? at : undefined
   }
 
   // ---- coming into range ----
+  /** In metres; NaN where the place has no coordinates. */
   const distance = (at: Position) => metresTo(at, rules.position())
+  /** True, or why not. */
   async function arrived(at: Position) {
     const metres = distance(at)
     if (metres < (await rules.arrival()).metres) return true
@@ -145,7 +158,7 @@ export function offlineVisit(rules: OfflineRules) {
     if (!at) return
     const metres = distance(at)
     const reach = await rules.reach()
-    if (Number.isNaN(metres)) return void alert('巡视', noPlace)
+    if (Number.isNaN(metres)) return void alert('巡视', noCoordinates)
     if (!(metres < reach.metres)) {
       const away = rules.tellsDecimals ? metres : Math.ceil(metres)
       const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${away}米！`
@@ -182,7 +195,7 @@ export function offlineVisit(rules: OfflineRules) {
     const photo = state.outWithPhoto ? await patrolCamera(mark) : undefined
     if (state.outWithPhoto && !photo) return
     const leaving = { ...companions, time, photo }
-    // the screen is covered: the database may be busy with a download, and `back` must not close another screen
+    // a download may keep the database busy. Covered, the user cannot open another screen, which `back` would close
     state.visit = await busy('正在保存...', 60_000, () => checkOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()
@@ -193,8 +206,8 @@ export function offlineVisit(rules: OfflineRules) {
     state.dangers = await keptDangersAt(towerId)
   }
   const loading = loadOnce(async () => {
-    // the row that opened this page may be older than the check-in: a list is renewed only when it has a position
-    const visit = await (rules.opid ? visits.one({ ...myVisits(), opid: rules.opid }) : visitLike(columns()))
+    // a list is renewed only once the phone knows its position: its row may not know of a visit that has begun since
+    const visit = await (rules.opid ? visits.one({ ...myVisits(), opid: rules.opid }) : visitToContinue(columns()))
     if (visit) stopPoll()
     const rows = visit && (await visitFiles.all({ opid: visit.opid }))
     const picture = (kind: string) => previewOf(rows?.find(row => row.fileremarkname === kind)?.filepath)
@@ -204,7 +217,7 @@ export function offlineVisit(rules: OfflineRules) {
       qiantuiPic: await picture('签退'),
       withPhoto: await rules.withPhoto(),
       outWithPhoto: await checkOutTakesPhoto(),
-      staySeconds: (await rules.checkOut?.stay?.()) ?? 0,
+      secondsToStay: (await rules.checkOut?.secondsToStay?.()) ?? 0,
       laterPhotos: (await rules.checkOut?.laterPhotos?.()) ?? false,
     })
     await queryDangers()

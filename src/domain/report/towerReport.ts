@@ -43,7 +43,7 @@ interface Options<Form> {
   item?: ReportTower
   /** The title of the question whether to go on reporting. */
   name?: string
-  draft: { form: Form; photos: { photos: Photo[] }; renew(form: Partial<Form>): void }
+  draft: { form: Form; photos: { photos: Photo[] }; beginNext(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
   countUrl?: string
   /** Which of the towers around him he can choose from. */
@@ -136,7 +136,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
       }
       if (item) return back()
       // what stays in the form for the next report does not make it an unfinished one
-      draft.renew({ ...draft.form, tower: undefined })
+      draft.beginNext({ ...draft.form, tower: undefined })
       await defects()
     },
   })

@@ -4,9 +4,11 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
 
-const picture = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
+/** How the files of a record are kept on the server, where not as those of the risks. */
 export interface FiledAt {
+  /** The request for the record, whose answer names its files. */
   detailAt: string
+  /** The request that deletes a photo. */
   deleteAt: string
   /** A voice note that the user deletes only leaves the phone. */
   staysOnServer: boolean
@@ -19,13 +21,20 @@ interface Options {
   repairMark: (record: DangerRecord) => string[]
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
-  fixFirst?: boolean
+  /** The camera for a repair opens only where the phone knows its position. */
+  needsPosition?: boolean
   /** Offers to draw on a photo that joins the report. */
   marking?: boolean
   filed?: FiledAt
 }
-/** Photos and voice notes of a danger record: those of its report, and those of its repair, earlier and new ones. */
-export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, filed }: Options) {
+
+const picture = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
+
+/**
+ * Photos and voice notes of a danger record: those of its report, and those of its repair, which the server knows by
+ * "gzpz" (photos) and "2" (voice notes). All are sent as soon as they are made.
+ */
+export function recordFiles({ record, repairMark, freshOnly, needsPosition, marking, filed }: Options) {
   const owner = () => record().id
   const reported = riskPhotos({ ...filed, owner, mark: () => [record().towerName ?? ''], when: 'now', marking })
   const repair = riskPhotos({
@@ -35,23 +44,24 @@ export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, 
     when: 'now',
     purpose: 'gzpz',
     gallery: !freshOnly,
-    fixFirst,
+    needsPosition,
   })
   const repairVoices = riskVoices({ ...filed, owner, fileType: '2', when: 'now' })
-  const [reportedVoices, earlierVoices] = [storedVoices(), storedVoices()]
+  const reportedVoices = storedVoices()
+  const storedRepairVoices = storedVoices()
   return {
     reported,
     reportedVoices,
     repair,
     repairVoices,
-    earlierVoices,
-    /** Shows the files that a record has on the server. */
+    storedRepairVoices,
+    /** Shows the files that a record has on the server; the page itself draws the photos of its repair (`gzpzList`). */
     show({ fxsbList, whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
       reported.show(asList(fxsbList).map(picture))
       reportedVoices.showFiles(asList(whAudioRecorderList))
-      earlierVoices.showFiles(asList(whAudioRecordergzList))
+      storedRepairVoices.showFiles(asList(whAudioRecordergzList))
     },
-    /** Clears the new files of the repair, before another record or the next step is shown. */
+    /** Takes the new files of the repair off the page, before another record or the next step is shown. */
     beginNext() {
       repair.clear()
       repairVoices.clear()

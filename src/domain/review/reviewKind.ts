@@ -45,7 +45,7 @@ export interface RecordKind {
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
   /** No photo of a repair is taken before the phone knows its position. */
-  fixFirst?: boolean
+  needsPosition?: boolean
   /** Where its files are listed and deleted, if not where those of the risks are. */
   filed?: FiledAt
   tracking?: Omit<TrackingOptions, 'saved'>

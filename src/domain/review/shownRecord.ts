@@ -58,7 +58,7 @@ export function shownRecord(
     record: () => state.record,
     repairMark: kind.mark,
     freshOnly: kind.freshOnly,
-    fixFirst: kind.fixFirst,
+    needsPosition: kind.needsPosition,
     marking: kind.corrects,
     filed: kind.filed,
   })

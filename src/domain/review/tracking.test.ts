@@ -126,6 +126,7 @@ test('each danger record has a tracking note of its own, which waits for its use
   await ctrl.tailRecordData({ id: 'r2' })
   expect(ctrl.draft).toMatchObject({ form: { remark: '' }, photos: { photos: [] } })
   await ctrl.tailRecordData({ id: 'r1' })
+  await ctrl.draft.ready()
   expect(ctrl.draft.form.remark).toBe('已加固')
   expect(ctrl.draft.photos.photos).toHaveLength(1)
 })

@@ -130,7 +130,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     if (!(await save())) return
     const { id } = draft
     // files that cannot go up now wait in the outbox, and the next note can be written
-    const waiting = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.renew())
+    const waiting = await busy('保存中...', 600_000, () => draft.sendFiles()).finally(() => draft.beginNext())
     if (waiting) showToastTop(`跟踪记录已保存，还有${waiting}个文件未上传，${whyWaiting(id, '联网后自动上传')}`)
   })
 

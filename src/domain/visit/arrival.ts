@@ -26,7 +26,10 @@ interface ArrivalParts {
 }
 
 /** How a visit begins: coming into range, and checking in there, by hand or, where the server wants it, by itself. */
-export function arrival({ state, units, ready, begin, finished }: TowerVisit, { patrol, retries }: ArrivalParts = {}) {
+export function arrival(
+  { state, units, whenLoaded, begin, finished }: TowerVisit,
+  { patrol, retries }: ArrivalParts = {},
+) {
   const { item } = state
   const object = (): Params => ({
     jianchaxunshi: item.jianchaxunshi ?? '',
@@ -82,7 +85,7 @@ export function arrival({ state, units, ready, begin, finished }: TowerVisit, { 
   })
   async function qiandao(auto = false) {
     if (item.opId || checkIn.running) return
-    await ready()
+    await whenLoaded()
     if (item.opId || finished()) return
     // an automatic check-in takes no photo, and neither does a further attempt by hand after it has failed
     if (auto) state.withPhoto = false

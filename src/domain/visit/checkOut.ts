@@ -56,7 +56,7 @@ export function missingPhoto({ loading, units }: TowerVisit, words?: NotYet): No
  * seconds that remain are counted down.
  */
 export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, done }: CheckOutParts) {
-  const { units, stay, loading: opening, ready, readonly } = visit
+  const { units, stay, loading: opening, whenLoaded, readonly } = visit
   const { item } = visit.state
   const state = reactive({ running: false, secondsLeft: 0 })
   const inFront = stillHere()
@@ -93,7 +93,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   }
   async function attempt() {
     if (unanswered && (await busy(wait, 60_000, () => isOver(item)))) return end()
-    await loading(() => ready().then(qiantuiInitSet))
+    await loading(() => whenLoaded().then(qiantuiInitSet))
     const refusals = whyNotYet()
     for (const { title = '巡视', text, speak } of refusals) {
       if (speak) playVoice(speak).catch(() => {})

@@ -6,7 +6,7 @@ import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue
 export const isCorridorPlan = (planType?: string | number) => ['5', '6'].includes(String(planType))
 export const isTowerBodyPlan = (planType?: string | number) => ['1', '4'].includes(String(planType))
 
-/** The seconds that the company wants its people to stay at a tower of such a plan; none where it has not said. */
+/** The seconds that the company wants its people to stay at a tower of such a plan; 0 where it has set none. */
 export async function configuredStay(planType?: string | number) {
   const minutes = await companyConfig(isCorridorPlan(planType) ? 'qiantui_langdao_show_time' : 'qiantui_show_time')
   return Math.max(0, Number(minutes) || 0) * 60
@@ -22,10 +22,11 @@ export function minimumStay(since: MaybeRefOrGetter<string | undefined>, seconds
   function count() {
     clearTimeout(timer)
     const began = readDate(toValue(since))
-    const ms = began ? began.getTime() + toValue(seconds) * 1000 - Date.now() : 0
+    const msLeft = began ? began.getTime() + toValue(seconds) * 1000 - Date.now() : 0
     // a check-in time that lies ahead of this phone's clock does not make the stay longer than it is
-    left.value = Math.min(Math.max(0, Math.ceil(ms / 1000)), Math.ceil(toValue(seconds)))
-    if (left.value) timer = setTimeout(count, ms % 1000 || 1000)
+    left.value = Math.min(Math.max(0, Math.ceil(msLeft / 1000)), Math.ceil(toValue(seconds)))
+    // again when the next whole second is over
+    if (left.value) timer = setTimeout(count, msLeft % 1000 || 1000)
   }
   watch(() => [toValue(since), toValue(seconds)], count, { immediate: true, flush: 'sync' })
   onScopeDispose(() => clearTimeout(timer))

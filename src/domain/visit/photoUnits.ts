@@ -18,22 +18,25 @@ import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
 
 export type { PhotoUnit, UnitPhoto } from './unitList'
 
-/** What a page has for the photos, beside the cameras. */
+/** How a page takes and sends the photos of a visit, and what can be done with them. */
 export interface PhotoParts extends ActionRules {
-  /** Some units can be photographed before the check-in: their photos stay on the phone until the record exists. */
+  /** Some units can be photographed before the check-in. Their photos stay on the phone until the record exists. */
   onTheWay?: boolean
-  /** The user's choice between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
+  /** The user chooses between full size and thumbnails. Without it the phone's own camera opens, as it is set up. */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
   named?: boolean
 }
 
-/** `loaded` waits until the visit has its units; false where they cannot be had. */
+/**
+ * The units of a tower that are photographed on a visit, with their photos. `whenLoaded` waits until the visit has its
+ * units, and returns false where they cannot be had.
+ */
 export function photoUnits(
   item: CheckInTarget,
   address: () => string | undefined,
-  has: PhotoParts,
-  loaded: () => Promise<boolean>,
+  rules: PhotoParts,
+  whenLoaded: () => Promise<boolean>,
 ) {
   const units = ref<PhotoUnit[]>([])
   const early = earlyPhotos(item.id)
@@ -45,38 +48,40 @@ export function photoUnits(
   /** Photos of the record that were not taken on this phone: no server says which unit they show. */
   const others = ref<RecordFile[]>([])
 
-  /** Takes the units over, with their photos; `stored` are those that the server names. */
-  async function load(from: VisitUnit[], stored: RecordFile[] = []) {
-    units.value = from.map(unit => ({ ...unit, photoList: [] }))
+  /** Shows these units with their photos; `stored` are the photos that the server has of the record. */
+  async function load(asked: VisitUnit[], stored: RecordFile[] = []) {
+    units.value = asked.map(unit => ({ ...unit, photoList: [] }))
     if (item.opId) restore(stored)
     else for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function restore(stored: RecordFile[]) {
-    // photos taken on the way go into the user's own running patrol only
+    // photos taken on the way go only into a patrol that is under way, and the user's own
     if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
-    const unnamed = new Set(stored)
+    const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
-      const name = photo.imageURI.split('/').pop()!
-      const file = stored.find(({ fileid, filepath }) => String(fileid) === photo.id || filepath?.endsWith(name))
+      const fileName = photo.imageURI.split('/').pop()!
+      const file = stored.find(({ fileid, filepath }) => String(fileid) === photo.id || filepath?.endsWith(fileName))
       const unit = unitOf(typeId)
-      const waits = entryOf(photo)
+      const isWaiting = !!entryOf(photo)
+      const hasArrived = !!photo.id || !!file
       // a photo that neither waits nor is known to have arrived does not count for its unit
-      if (!unit || !(waits || photo.id || file)) continue
-      if (file) unnamed.delete(file)
-      const onServerSide = waits ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
-      unit.photoList.push({ ...photo, path: '', ...onServerSide })
+      if (!unit || !(isWaiting || hasArrived)) continue
+      if (file) unmatched.delete(file)
+      const fromServer = isWaiting ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
+      unit.photoList.push({ ...photo, path: '', ...fromServer })
     }
-    others.value = [...unnamed]
+    others.value = [...unmatched]
   }
 
   // ---- taking ----
+  /** The lines at the foot of a photo. */
   const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, address() ?? '']
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
   }
-  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!has.onTheWay && unit.beforeQiandao === '1')
+  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!rules.onTheWay && unit.beforeQiandao === '1')
   const mustCheckIn = () => alert('巡视', '请先签到再进行操作')
   let cameraOpen = false
   async function withCamera<T>(work: () => Promise<T>) {
@@ -93,48 +98,51 @@ export function photoUnits(
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
     // on a weak signal the button is there before the units are
-    if (!units.value.length && !(await loaded())) return
+    if (!units.value.length && !(await whenLoaded())) return
     const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
     if (!asked.length) return showToastTop('没有需要拍照的部位')
-    const shots = (await withCamera(() => photographUnits(asked, bottom, has.quality?.rate))) ?? []
-    const known = shots.flatMap(({ code, filePath }) => {
+    const shots = (await withCamera(() => photographUnits(asked, bottom, rules.quality?.rate))) ?? []
+    const photos = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
     })
     // all are written down before the first is sent: closing the page loses none
-    for (const { unit, filePath } of known) write(unit, filePath, { newPzFlag: 1 })
-    for (const { unit, filePath } of known) await add(unit, filePath)
+    for (const { unit, filePath } of photos) write(unit, filePath, { newPzFlag: 1 })
+    for (const { unit, filePath } of photos) await add(unit, filePath)
     await send()
   }
   /** One shot of one unit. */
   async function takePhotoForBefore(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()
     const mark = watermark(...bottom(unit))
-    const file = await withCamera(() => (has.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
+    const file = await withCamera(() => (rules.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
     if (!file) return
     item.pztype = unit.value
     if (item.opId) write(unit, file)
-    // a check-in that came meanwhile has renewed the units
+    // a check-in while the camera was open has made the units anew
     await add(unitOf(unit.value) ?? unit, file)
     if (item.opId) return send({ single: true })
     early.keep(units.value)
   }
 
   // ---- sending ----
+  /** Hands a photo to the outbox, and notes which unit it shows. */
   function write(unit: Pick<PhotoUnit, 'value' | 'label'>, file: string, more: Params = {}) {
-    const fields = { towerId: item.id, ...more, ...(has.named && { filedesc: unit.label }) }
+    const fields = { towerId: item.id, ...more, ...(rules.named && { filedesc: unit.label }) }
     kept().notePhoto(photoIn(keepFile(unitPhoto(item, unit.value, file, fields))))
   }
-  /** What was taken on the way belongs to the record that now exists. */
+  /** Puts the photos that were taken before the check-in into the record that exists now. */
   function handOver() {
     for (const unit of early.units()) {
       for (const { imageURI, isdanger, contentId, bxid, filedesc } of unit.photoList) {
         write(unit, imageURI, { isdanger, contentId, bxid, filedesc })
       }
     }
-    void written().then(safe => safe && early.forget())
+    void written().then(isSafe => {
+      if (isSafe) early.forget()
+    })
   }
-  /** One after the other; what fails or is put off stays on the phone, is shown as such and can be sent again. */
+  /** Sends the record's photos one after the other. One that fails stays on the phone, and can be sent again. */
   async function send({ single = false } = {}) {
     const total = waitingFor(item.opId!).length
     if (!total) return
@@ -147,17 +155,21 @@ export function photoUnits(
       ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: true }),
       () => stop.abort(),
     )
-    if (!left) return has.simple && single ? undefined : showToastTop('巡视图片上传成功')
+    if (!left) {
+      if (!rules.simple || !single) showToastTop('巡视图片上传成功')
+      return
+    }
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
-    if (has.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
+    if (rules.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
     await alert(
       '巡视',
       whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'),
     )
   }
+  /** Sends the photos that were taken before the check-in. */
   async function uploadPicForBeforeQianDao() {
-    // the record may be one that was begun before
+    // the record may be one that was begun before, and have photos already
     await load(units.value)
     await send()
   }
@@ -171,19 +183,19 @@ export function photoUnits(
   return reactive({
     units,
     others,
-    onTheWay: has.onTheWay,
+    onTheWay: rules.onTheWay,
     load,
     gotoTakePhoto,
     takePhotoForBefore,
-    /** Before the check-in only what can be seen on the way is photographed. */
+    /** Whether a unit can be photographed now: before the check-in only those that can be seen on the way. */
     mayTake,
-    closeBox: photoActions(item, has, { unitOf, keepEarly: () => early.keep(units.value) }),
+    closeBox: photoActions(item, rules, { unitOf, keepEarly: () => early.keep(units.value) }),
     uploadPicForBeforeQianDao,
-    /** "early" waits for the check-in. */
+    /** Where a photo is on its way to the server; "early": it waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),
     /** The first unit that must have a photo and has none. */
     lacking: () => units.value.find(unit => unit.value !== '-1' && unit.required === '1' && !unit.photoList.length),
-    /** Photos that name an abnormal item: the server turns each into a risk record. */
+    /** How many photos name something abnormal: the server turns each into a risk record. */
     abnormal: () => allPhotos().filter(photo => photo.contentId).length,
   })
 }

@@ -10,8 +10,9 @@ import type { CheckInTarget, TowerDanger, StoredRecord } from './target'
 import type { CatalogueUnit } from './unitList'
 
 export type { RecordFile, StoredRecord } from './target'
-export const filesOfType = (record: StoredRecord | undefined, type: '0' | '1' | '2') =>
-  asList(record?.fileList).filter(file => String(file.filetype) === type)
+const fileTypes = { checkIn: '0', photo: '1', clip: '2' }
+export const filesOfType = (record: StoredRecord | undefined, type: keyof typeof fileTypes) =>
+  asList(record?.fileList).filter(file => String(file.filetype) === fileTypes[type])
 
 /** All that can be photographed at a tower; nothing when the server does not say. */
 export async function unitCatalogue() {

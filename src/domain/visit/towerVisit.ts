@@ -19,18 +19,18 @@ interface VisitParts extends PhotoParts {
   /** The units that are photographed, where they are not simply those that the company has chosen. */
   choose?: typeof chooseUnits
   /** The seconds that have to pass between check-in and check-out. */
-  stay?: () => Promise<number>
+  secondsToStay?: () => Promise<number>
 }
 
 /**
  * One visit of one tower: its record, its units with their photos, and the remark. A page adds how it begins and ends,
  * `arrival` and `checkOut`; `modules/patrol/visit/qianDao.ts` has all of it.
  */
-export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: staySeconds, ...photos }: VisitParts) {
-  // before the check-in the remark is kept under user, tower and day, as there is no record yet
-  const onTheWay = keptVisit(`${context.user.id}/${item.id}/${getNowDate()}`)
-  const kept = () => (item.opId ? keptVisit(item.opId) : onTheWay)
-  const keptRemark = () => kept().read().remark ?? onTheWay.read().remark ?? ''
+export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsToStay, ...photos }: VisitParts) {
+  // what is typed before the check-in has no record yet: until `begin` it lies under user, tower and day
+  const beforeCheckIn = keptVisit(`${context.user.id}/${item.id}/${getNowDate()}`)
+  const kept = () => (item.opId ? keptVisit(item.opId) : beforeCheckIn)
+  const keptRemark = () => kept().read().remark ?? beforeCheckIn.read().remark ?? ''
   const state = reactive({
     item,
     currentPosition: undefined as Position | undefined,
@@ -40,9 +40,9 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     /** A check-in by hand takes a photo. */
     withPhoto: true,
     inRange: false,
-    /** Why he is not in range, once that has been asked. */
+    /** Why the user is not in range, once that has been tested. */
     outside: '',
-    staySeconds: 0,
+    secondsToStay: 0,
     /** The check-out takes a photo; nothing until the server has said. */
     outWithPhoto: undefined as boolean | undefined,
     /** The clips that the record had when the page opened. */
@@ -54,21 +54,22 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
   const finished = () => isFinished(state.item)
   /** A patrol that is over, or a colleague's, is only looked at. */
   const readonly = () => finished() || (!!state.item.opId && String(state.item.ismyflag) === '0')
-  const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, ready)
+  const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, whenLoaded)
   const stay = minimumStay(
     () => state.qiandaoPosition?.time,
-    () => state.staySeconds,
+    () => state.secondsToStay,
   )
 
-  /** The check-in has opened a record, or found the one that was begun before. */
+  /** For the check-in, when it has opened a record or found the one that was begun before. */
   async function begin(record: Pick<CheckInTarget, 'opId' | 'intime' | 'major'>, at: Position, dayTaskId: string) {
-    // the list that the user returns to shows this very record: it has to say that the patrol is his
+    // `item` is the row of the list that opened this page: the list then shows that the patrol is under way, and whose
     Object.assign(state.item, { ...record, opstatus: '1', ismyflag: '1' })
     state.currentPosition = at
     state.remark ||= keptRemark()
     // from now on the remark belongs to this record, and to no other visit of the same tower
-    onTheWay.forget()
+    beforeCheckIn.forget()
     kept().change({ addr: at.addr, dayTaskId, remark: state.remark })
+    // the photos that were taken before the check-in
     await units.uploadPicForBeforeQianDao()
   }
   // the remark is kept when the page is closed, until the check-out has sent it
@@ -76,9 +77,10 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     () => state.remark,
     remark => kept().change({ remark }),
   )
+  /** For the check-out, when the server has it. */
   function end() {
     kept().forget()
-    onTheWay.forget()
+    beforeCheckIn.forget()
     state.item.opstatus = '2'
   }
 
@@ -88,26 +90,28 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     const record = await towerRecord(item.opId)
     state.lacks.record = !record
     state.item.intime ??= record?.intime
-    state.qiandaoPosition ??= { addr: record?.inXxdz ?? kept().read().addr, time: item.intime }
-    state.qiandaoPic ||= onServer(filesOfType(record, '0')[0]?.filepath)
-    state.clips = filesOfType(record, '2')
+    state.qiandaoPosition ??= { addr: record?.inXxdz ?? kept().read().addr, time: state.item.intime }
+    state.qiandaoPic ||= onServer(filesOfType(record, 'checkIn')[0]?.filepath)
+    state.clips = filesOfType(record, 'clip')
     return record
   }
   const loading = loadOnce(async () => {
     const [catalogue, configured, record] = await Promise.all([unitCatalogue(), haveBaseData(), loadRecord()])
     state.lacks.baseData = !configured
-    if (configured) state.withPhoto &&= !['0', ''].includes((await companyConfig('patrol_app_in')) ?? '1')
-    state.staySeconds = (await staySeconds?.()) ?? 0
-    // the server's refusal is a failure like any other here: the page offers to try again
+    // a company can turn the photo of the check-in off; where it has set nothing, it is taken
+    const photoSetting = configured ? await companyConfig('patrol_app_in') : undefined
+    if (photoSetting === '0' || photoSetting === '') state.withPhoto = false
+    state.secondsToStay = (await secondsToStay?.()) ?? 0
+    // refused: the page then offers "重试", as after a lost connection
     if (!catalogue) throw new RequestFailed('/xunshi/getPzlistForSimple', 200)
-    await units.load(choose(catalogue, configured ? await companyUnits() : {}), filesOfType(record, '1'))
+    await units.load(choose(catalogue, configured ? await companyUnits() : {}), filesOfType(record, 'photo'))
   })
-  /** What could not be had at the opening is asked for again. */
-  async function ready(): Promise<boolean> {
+  /** For a tap that needs what the opening loads: waits for it, or asks again. False where it cannot be had. */
+  async function whenLoaded(): Promise<boolean> {
     if (!loading.ready) await busy('加载中...', 60_000, loading.again).catch(() => {})
     return loading.ready
   }
-  // the photos name an address; for a visit that is continued no range test brings a position
+  // photos show the address: a new visit has it from the test of the range, one that is gone on with has to ask for it
   if (item.opId && !readonly()) {
     getPosition(true).then(
       at => (state.currentPosition = at),
@@ -115,6 +119,6 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     )
   }
 
-  return { state, units, stay, loading, ready, begin, end, finished, readonly }
+  return { state, units, stay, loading, whenLoaded, begin, end, finished, readonly }
 }
 export type TowerVisit = ReturnType<typeof towerVisit>

@@ -15,9 +15,12 @@ export const axisChart = (chart: AxisChart, page = 0): Drawing =>
 
 // ---- what both have in common ----------------------------------------------------------------------------------
 
+/** The sign after rates; none where they are shown as the server sent them. */
 const signOf = ({ asCame }: Pick<Series, 'asCame'>) => (asCame ? '' : '%')
+/** `rate` says what is divided by what: "到达率（已巡视/全部）". */
 const inLegend = ({ name, rate }: Series) => (rate ? `${name}（${rate}）` : name)
-const percent = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
+/** An axis of percentages ends at 100, or above it where a figure does. Where there are no figures `max` is NaN. */
+const percentAxis = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
 
 type Figures = ReturnType<typeof figuresOf>
 /** One series of the chart, with its figures as numbers. */
@@ -33,37 +36,40 @@ function figuresOf(chart: AxisChart) {
     rates: series.filter(dataset => dataset.rate),
   }
 }
-const written = (value: number | undefined, unit: string) => (value === undefined ? '' : `${value}${unit}`)
+/** A figure with its decimals; "-" where there is none. */
 const exact = ({ data, decimals }: Dataset, at: number) => (decimals ? data[at]?.toFixed(decimals) : data[at]) ?? '-'
 
-/** The axis of the figures, and beside it that of the rates; `placed` says where the name of the rates stands. */
-function valueAxes({ unit = '', axes = {} }: AxisChart, { rates }: Figures, placed: 'start' | 'end') {
-  const figures = {
-    type: 'value',
-    name: axes.values,
-    nameGap: 8,
-    splitNumber: 3,
-    minInterval: 1,
-    ...(unit === '%' && percent),
-    axisLabel: { formatter: `{value}${unit}`, hideOverlap: true },
+const valueAxis = ({ unit = '', axes = {} }: AxisChart) => ({
+  type: 'value',
+  name: axes.values,
+  nameGap: 8,
+  splitNumber: 3,
+  minInterval: 1,
+  ...(unit === '%' && percentAxis),
+  axisLabel: { formatter: `{value}${unit}`, hideOverlap: true },
+})
+
+/**
+ * The figures that are written at a bar or a point. Where those of several series stand together they are one text,
+ * "3 / 5", at the last series of them.
+ */
+function figureLabel(dataset: Dataset, together: Dataset[], { unit = '' }: AxisChart) {
+  const group = together.includes(dataset) ? together : [dataset]
+  const textOf = (value?: number) => (value === undefined ? '' : `${value}${unit}`)
+  return {
+    fontSize: 14,
+    color: '#14202b',
+    textBorderColor: '#fff',
+    textBorderWidth: 3,
+    show: dataset === group.at(-1),
+    formatter: ({ dataIndex }: { dataIndex: number }) => group.map(({ data }) => textOf(data[dataIndex])).join(' / '),
   }
-  const shares = rates.slice(0, 1).map(dataset => ({
-    type: 'value',
-    name: axes.rates,
-    nameLocation: placed,
-    nameTextStyle: { verticalAlign: 'bottom', padding: [0, 8] },
-    nameGap: 8,
-    ...(dataset.asCame ? { splitNumber: 2 } : percent),
-    splitLine: { show: false },
-    axisLabel: { formatter: `{value}${signOf(dataset)}`, hideOverlap: true },
-  }))
-  return [figures, ...shares]
 }
 
 interface Layout {
   xAxis: object
   yAxis: object
-  /** How high the names and their figures are, with all that stands around them. */
+  /** The height of the part in which the figures are drawn, with its axes. */
   height: number
   /** Room for the figures at the right. */
   right: number
@@ -77,11 +83,14 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
   const listed = series.filter(dataset => !dataset.unlisted)
   const top = headingHeight(chart)
   const plotTop = top + legendHeight(listed.map(inLegend)) + (rates.some(dataset => dataset.average) ? 40 : 22)
-  const told = ([{ dataIndex }]: { dataIndex: number }[]) =>
-    tip!(
-      names[dataIndex],
-      series.map(dataset => [dataset.name, exact(dataset, dataIndex)]),
-    )
+  /** What a tap on a name says, where the chart has words of its own for it. */
+  const tapText =
+    tip &&
+    (([{ dataIndex }]: { dataIndex: number }[]) =>
+      tip(
+        names[dataIndex],
+        series.map(dataset => [dataset.name, exact(dataset, dataIndex)]),
+      ))
   return {
     source: tools && { ...chart, names },
     empty: !names.length,
@@ -96,9 +105,9 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
         left: 0,
         textStyle: { fontSize: 14 },
       },
-      tooltip: { ...tooltip, trigger: 'axis', axisPointer: { type: layout.pointer }, formatter: tip && told },
+      tooltip: { ...tooltip, trigger: 'axis', axisPointer: { type: layout.pointer }, formatter: tapText },
       grid: {
-        // short names leave no room for the name of the rates above them
+        // the name of the rates' axis stands above the names, and would be cut off where they are short
         left: axes.rates ? 20 : 4,
         right: layout.right,
         top: plotTop,
@@ -114,7 +123,7 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
         stack: stacked && bars.includes(dataset) ? 'all' : undefined,
         barMaxWidth: 20,
         barGap: '10%',
-        // a line of rates runs behind the bars and their figures, and leaves them the word
+        // a line of rates is thin and runs behind the bars, so that their figures can be read
         z: dataset.rate ? 1 : 2,
         lineStyle: dataset.rate && bars.length ? { width: 1.5, opacity: 0.5 } : undefined,
         areaStyle: dataset.shape === 'area' ? { opacity: 0.4 } : undefined,
@@ -132,68 +141,53 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
     },
   }
 }
-const label = { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3 }
-/** The end of a stack carries its figures, and so must be there. */
-const orEmpty = (value: number | undefined, isStacked: boolean) => value ?? (isStacked ? 0 : null)
 
 // ---- days or months, from left to right ------------------------------------------------------------------------
 
 function alongTime(chart: AxisChart): Drawing {
-  const { stacked, unit = '' } = chart
   const figures = figuresOf(chart)
-  const { names, bars } = figures
-  /** The figures of a stack stand together at its end. */
-  const together = stacked ? bars : []
-  function own(dataset: Dataset) {
-    const group = together.includes(dataset) ? together : [dataset]
-    const text = (at: number) => group.map(({ data }) => written(data[at], unit)).join(' / ')
-    return {
-      data: dataset.data.map(value => orEmpty(value, !!stacked && bars.includes(dataset))),
-      yAxisIndex: dataset.rate ? 1 : 0,
-      label: {
-        ...label,
-        show: dataset === group.at(-1),
-        position: 'top',
-        formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
-      },
-      labelLayout: { hideOverlap: true },
-    }
-  }
+  const { names } = figures
   // the months of a year are all named; of more points the library names as many as fit
   const allNamed = names.length > 4 && names.length <= 13 && { interval: 0, rotate: 45 }
   return drawn(chart, figures, {
     xAxis: {
       type: 'category',
       data: names,
-      inverse: false,
       triggerEvent: true,
       axisTick: { show: false },
       axisLabel: { fontSize: 13, ...allNamed },
     },
-    yAxis: valueAxes(chart, figures, 'end'),
+    yAxis: valueAxis(chart),
     height: 220,
     right: 24,
     pointer: 'line',
-    own,
+    own: dataset => ({
+      data: dataset.data.map(value => value ?? null),
+      label: { ...figureLabel(dataset, [], chart), position: 'top' },
+      labelLayout: { hideOverlap: true },
+    }),
   })
 }
 
 // ---- teams, lines or people, one below the other ----------------------------------------------------------------
 
-/** So many characters of a name stand in one line. */
-const nameWidth = 7
 const namesOnPage = 50
-const wrapped = (name: string) => name.match(new RegExp(`.{1,${nameWidth}}`, 'gu')) ?? ['']
+/** A name in lines of seven characters. */
+const wrapped = (name: string) => name.match(/.{1,7}/gu) ?? ['']
 
 function belowEachOther(chart: AxisChart, page: number): Drawing {
   const { stacked, unit = '', axes = {} } = chart
   const figures = figuresOf(chart)
   const { names, series, bars, rates } = figures
+  const [rate] = rates
   const pageCount = Math.ceil(names.length / namesOnPage)
   const first = page * namesOnPage
   const shown = names.slice(first, first + namesOnPage)
 
-  /** The figures of a stack stand together at its end, as do those of lines that cross: none has room for its own. */
+  /**
+   * The series whose figures are written as one text: the parts of a stack; and, in a chart without bars, the lines, which
+   * cross and leave no room at their points.
+   */
   const together = datasetsTogether()
   function datasetsTogether() {
     if (stacked) return bars
@@ -204,35 +198,34 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
     ...wrapped(names[at]),
     ...rates.flatMap(dataset => (dataset.data[at] === undefined ? [] : `${exact(dataset, at)}${signOf(dataset)}`)),
   ]
-  function figuresBeside(dataset: Dataset) {
-    if (dataset.rate) return { show: false }
-    const group = together.includes(dataset) ? together : [dataset]
-    const text = (at: number) => group.map(({ data }) => written(data[at], unit)).join(' / ')
-    return {
-      show: dataset === group.at(-1),
-      position: 'right',
-      formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
-    }
-  }
   function own(dataset: Dataset) {
-    // the other pages' bars would be made though never seen: only an average needs their figures
+    // the library would make a bar for each name of the other pages too: their figures are only needed for an average
     const isNeeded = (at: number) => dataset.average || (at >= first && at < first + shown.length)
-    const isStacked = !!stacked && bars.includes(dataset)
+    // a missing figure is a gap. In a stack it is 0: the text at its last part has the figures of all, and a gap gets none
+    const missing = stacked && bars.includes(dataset) ? 0 : null
     return {
-      data: dataset.data.map((value, at) => (isNeeded(at) ? orEmpty(value, isStacked) : null)),
+      data: dataset.data.map((value, at) => (isNeeded(at) ? (value ?? missing) : null)),
       xAxisIndex: dataset.rate ? 1 : 0,
-      label: { ...label, ...figuresBeside(dataset) },
-      // a line would run through figures that stand at their bars or points
-      labelLayout:
-        rates.length || !bars.length
-          ? { x: '100%', dx: -6, align: 'right', verticalAlign: 'middle' }
-          : { hideOverlap: undefined },
+      label: dataset.rate ? { show: false } : { ...figureLabel(dataset, together, chart), position: 'right' },
+      // where a line would run through the figures, they stand in a column at the right edge
+      labelLayout: rate || !bars.length ? { x: '100%', dx: -6, align: 'right', verticalAlign: 'middle' } : undefined,
     }
   }
-  const lines = shown.reduce((most, _, at) => Math.max(most, nameLines(first + at).length), 1)
-  const rowHeight = Math.max(44, 17 * lines + 10, (stacked ? 1 : bars.length) * 20 + 16)
+  const rateAxis = rate && {
+    type: 'value',
+    name: axes.rates,
+    nameLocation: 'start',
+    nameTextStyle: { verticalAlign: 'bottom', padding: [0, 8] },
+    nameGap: 8,
+    ...(rate.asCame ? { splitNumber: 2 } : percentAxis),
+    splitLine: { show: false },
+    axisLabel: { formatter: `{value}${signOf(rate)}`, hideOverlap: true },
+  }
+  const mostTextLines = Math.max(1, ...shown.map((_, at) => nameLines(first + at).length))
+  // room for a finger, for the name with its rates, and for the bars
+  const rowHeight = Math.max(44, 17 * mostTextLines + 10, (stacked ? 1 : bars.length) * 20 + 16)
   const drawing = drawn(chart, figures, {
-    xAxis: valueAxes(chart, figures, 'start'),
+    xAxis: rateAxis ? [valueAxis(chart), rateAxis] : valueAxis(chart),
     yAxis: {
       type: 'category',
       data: names,
@@ -248,10 +241,11 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
         interval: 0,
         fontSize: 14,
         lineHeight: 17,
+        // the library counts from the first name that is shown
         formatter: (_: string, at: number) => nameLines(first + at).join('\n'),
       },
     },
-    height: shown.length * rowHeight + (rates.length ? 56 : 32),
+    height: shown.length * rowHeight + (rate ? 56 : 32),
     right: together.length > 1 ? 36 * together.length + 16 * unit.length : 52,
     pointer: 'shadow',
     own,

@@ -1,12 +1,12 @@
 import type { EChartsCoreOption } from 'echarts/core'
 
-/** What `Chart.vue` takes. */
+/** What `Chart.vue` shows. */
 export interface Drawing {
   option: EChartsCoreOption
   height: number
-  /** There is nothing to draw, and that is said in its place. */
+  /** There is nothing to draw: the user is told so instead. */
   empty?: boolean
-  /** The chart as it was asked for, when it has tools: they draw it anew. */
+  /** For a chart with tools: what it was made from, so that they can draw it anew. */
   source?: AxisChart
   /** A chart of many names is drawn a part at a time: a phone has no canvas of that height. */
   pages?: { count: number; draw: (page: number) => Drawing }
@@ -14,7 +14,7 @@ export interface Drawing {
 /** The figures to read and to change, a switch between lines and bars, a reset, and saving as a picture. */
 export type Tool = 'data' | 'shape' | 'restore' | 'save'
 
-/** A figure of a server, as a number or as a text that begins with one; nothing where there is none. */
+/** The number in a server's figure, which may be a text that begins with it: "85.5%". */
 export function figure(value: unknown) {
   const number = parseFloat(String(value))
   return Number.isFinite(number) ? number : undefined
@@ -34,9 +34,9 @@ export const heading = ({ title, subtitle }: Heading) => ({
   textStyle: { fontSize: 17 },
   subtextStyle: { fontSize: 14, color: '#51606e' },
 })
-// names from the server stay text
+// as rich text, since a name from the server must not be taken for HTML
 export const tooltip = { confine: true, renderMode: 'richText' }
-/** The legend's lines on a narrow phone. */
+/** The height of the lines that the legend takes on a narrow phone. */
 export const legendHeight = (names: string[]) =>
   26 * Math.ceil(names.reduce((width, name) => width + 44 + 14 * name.length, 0) / 300)
 
@@ -45,15 +45,18 @@ export interface Series {
   /** One figure for each name. */
   data: readonly unknown[] | undefined
   color?: string
-  /** An area is a line over a filled one. Unless it says, a rate is a line and all else are bars. */
+  /** An area is a line over a filled ground. Without a shape a rate is a line, and anything else is bars. */
   shape?: 'bar' | 'line' | 'area'
-  /** Percentages beside counts, and what they are the share of: "到位/总数". They have an axis of their own, and stand under the names. */
+  /**
+   * For percentages beside counts: what is divided by what, "到位/总数". They have an axis of their own, and are written under
+   * the names.
+   */
   rate?: string
-  /** Nobody knows whether the server means 0.87 or 87 %: its rates are written as they came, without a sign. */
+  /** Rates of which nobody knows whether 0.87 or 87 is sent for 87 %: they are written as they came, without a sign. */
   asCame?: boolean
-  /** A line marks its average, under this name: "平均值". */
+  /** What the line is called that marks its average: "平均值". Without a name there is none. */
   average?: string
-  /** Its figures are written with so many decimals. */
+  /** With how many decimals its figures are written. */
   decimals?: number
   /** The legend does not name it. */
   unlisted?: boolean
@@ -63,13 +66,16 @@ export interface AxisChart extends Heading {
   series: Series[]
   /** The bars of one name lie end to end. */
   stacked?: boolean
-  /** The names are days or months, and run along the bottom. Others stand one below the other, whatever their length. */
+  /**
+   * The names are days or months, and run along the bottom; such a chart is not `stacked`, and has no `rate`. Other names
+   * stand one below the other, whatever their length.
+   */
   time?: boolean
   unit?: string
-  /** What stands at the axis of the names, of the figures and of the rates. */
+  /** What the axes of the names, of the figures and of the rates are called. */
   axes?: { names?: string; values?: string; rates?: string }
-  /** What a tap on a name says, where the usual list of its figures will not do. */
+  /** Returns what a tap on a name says, in place of the usual list of its figures. */
   tip?: (name: string, figures: [series: string, value: number | string][]) => string
-  /** All of them, or some. */
+  /** The tools above the chart: all of them, or those named. */
   tools?: true | readonly Tool[]
 }

@@ -27,6 +27,14 @@ test.each([
   expect({ turned: strip.time, next: next() }).toEqual({ turned: forth, next: '2024-6' })
 })
 
+test('a strip turns from its own year, whatever another was turned to since it was opened', () => {
+  Object.assign(context, { time_year: 2024, time_month: 3 })
+  const [strip, other] = [monthStrip(undefined, { remembersHalf: true }), monthStrip()]
+  for (let turn = 0; turn < 4; turn++) other.TurnRight()
+  strip.TurnRight()
+  expect(strip.time).toBe('2023-9')
+})
+
 test('a strip opens on the month that another was turned to, not on one that was only looked at', () => {
   Object.assign(context, { time_year: 2024, time_month: 3 })
   const changed = vi.fn()

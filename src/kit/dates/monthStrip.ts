@@ -17,7 +17,9 @@ export function turned(year: number, month: number, halves: 1 | -1) {
 }
 
 export interface MonthOptions {
-  /** After a turn the next strip to be opened begins on June or December, not on the month that is selected here. */
+  /**
+   * What a turn leaves to the next strip is the half-year's last month, June or December, not the one selected here.
+   */
   remembersHalf?: boolean
   /** A turn from March selects July, which is next to the half-year that was left, and not September. */
   turnsToEdge?: boolean
@@ -39,8 +41,7 @@ export function monthStrip(
   context.time_year ??= now.getFullYear()
   context.time_month ??= now.getMonth() + 1
   const turn = (halves: 1 | -1) => {
-    const from = remembersHalf ? Number(context.time_year ?? strip.year) : strip.year
-    Object.assign(strip, turned(from, strip.month, halves), { tapped: !!turnsToEdge })
+    Object.assign(strip, turned(strip.year, strip.month, halves), { tapped: false })
     if (turnsToEdge) strip.month = strip.months[halves > 0 ? 0 : 5]
     Object.assign(context, { time_year: strip.year, time_month: remembersHalf ? strip.months[5] : strip.month })
     return tell('turn')
@@ -56,7 +57,7 @@ export function monthStrip(
     get time(): string {
       return `${strip.year}-${strip.month}`
     },
-    /** The same with it: "2019-09". */
+    /** The selected month with a leading zero: "2019-09". */
     get yearMonth(): string {
       return `${strip.year}-${String(strip.month).padStart(2, '0')}`
     },
@@ -70,8 +71,9 @@ export function monthStrip(
       if (remembersTap) Object.assign(context, { time_year: strip.year, time_month: month })
       return tell()
     },
-    /** To the earlier half-year, as a swipe to the right does. */
+    /** To the earlier half-year, as a swipe to the right does, or the arrow on the left. */
     TurnRight: () => turn(-1),
+    /** To the later half-year. */
     TurnLeft: () => turn(1),
   })
   return strip

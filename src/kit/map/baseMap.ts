@@ -36,7 +36,7 @@ async function describe(address: string): Promise<ServiceDescription> {
 }
 
 /** The layer of a map service: its ready tiles where it has them, else pictures that it draws for us. */
-async function baseLayer(address: string, noBase: (missing: boolean) => void) {
+async function baseLayer(address: string, tellMissing: (isMissing: boolean) => void) {
   const url = address.replace(/\/+$/, '')
   // a service that does not describe itself to other sites may still draw
   const description = await describe(url).catch((): ServiceDescription => ({}))
@@ -47,18 +47,18 @@ async function baseLayer(address: string, noBase: (missing: boolean) => void) {
   let came = false
   source.on('tileloadend', () => {
     came = true
-    noBase(false)
+    tellMissing(false)
   })
   // one tile may be missing at the edge of what the service has
-  source.on('tileloaderror', () => came || noBase(true))
+  source.on('tileloaderror', () => came || tellMissing(true))
   return new TileLayer({ source })
 }
 
 /**
- * Keeps the map service that `service` names, if any, beneath all that a map draws. `noBase` is told whether nothing of
- * it could be had. Answers how to end it.
+ * Keeps the map service whose address `service` returns, if any, beneath all that a map draws. `tellMissing` is told
+ * whether its tiles could not be had. Returns a function that ends this.
  */
-export const layBase = (chart: OlMap, service: () => string, noBase?: (missing: boolean) => void) =>
+export const layBase = (chart: OlMap, service: () => string, tellMissing?: (isMissing: boolean) => void) =>
   watch(
     service,
     async (address, _, onCleanup) => {
@@ -68,9 +68,9 @@ export const layBase = (chart: OlMap, service: () => string, noBase?: (missing: 
         current = false
         if (layer) chart.removeLayer(layer)
       })
-      noBase?.(false)
+      tellMissing?.(false)
       if (!address) return
-      layer = await baseLayer(address, missing => current && noBase?.(missing))
+      layer = await baseLayer(address, isMissing => current && tellMissing?.(isMissing))
       layer.setZIndex(-1)
       if (current) chart.addLayer(layer)
     },

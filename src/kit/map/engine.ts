@@ -23,7 +23,8 @@ import type { Pixel } from 'ol/pixel'
 import type Projection from 'ol/proj/Projection'
 import type { FieldMap, MapItem, MapLayer, Mark, Point, Touched } from './map'
 
-export interface Places {
+/** The elements of MapView.vue that the library draws into; `info` is the open window. */
+interface Elements {
   ground: HTMLElement
   info: HTMLElement
   scale: HTMLElement
@@ -32,12 +33,15 @@ const project = (at: Point) => fromLonLat(at as [number, number])
 const toMercator = getTransform('EPSG:4326', 'EPSG:3857')!
 const degrees = (at: number[]) => toLonLat(at) as unknown as Point
 
-/** Draws a map into its place on the page, over the map service where there is one. Answers how to end it. */
+/**
+ * Draws a map into its elements on the page. Beneath it lies the map service whose address `service` returns, if any;
+ * `tellMissing` is told whether its tiles could not be had. Returns a function that ends the map.
+ */
 export function draw(
   map: FieldMap,
-  { ground, info, scale }: Places,
+  { ground, info, scale }: Elements,
   service: () => string,
-  noBase: (missing: boolean) => void,
+  tellMissing: (isMissing: boolean) => void,
 ) {
   const padding = () => [map.covered.top, 0, map.covered.bottom, 0]
   const view = new View({
@@ -63,8 +67,11 @@ export function draw(
   function layerFor(layer: MapLayer) {
     const known = drawn.get(layer.id)
     if (known) return known
-    const style = (feature: { get(key: string): any }, resolution: number) =>
-      styleOf(feature.get('item'), view.getZoomForResolution(resolution)! > layer.labelsFrom - 0.01)
+    function style(feature: { get(key: string): any }, resolution: number) {
+      // reckoned from the resolution, zoom 14 may come out as 13.9999
+      const zoom = view.getZoomForResolution(resolution)! + 0.01
+      return styleOf(feature.get('item'), zoom > layer.labelsFrom)
+    }
     const added = new VectorLayer({
       source: new ThinnedSource(view),
       style,
@@ -80,7 +87,7 @@ export function draw(
   }
   const source = (layer: MapLayer) => layerFor(layer).getSource()!
 
-  /** The map is moving because the client has moved it, not the user's hand. */
+  /** Whether the client itself moves the map, and not the user's hand: at first it is being drawn. */
   let isOwnMove = true
   let lastOrder = 0
   map.attach({
@@ -99,14 +106,8 @@ export function draw(
       }
       into.addFeatures(added)
     },
-    remove(layer, ids) {
-      const from = source(layer)
-      if (ids.length === from.getFeatures().length) return from.clear(true)
-      for (const id of ids) {
-        const feature = from.getFeatureById(id)
-        if (feature) from.removeFeature(feature as Feature)
-      }
-    },
+    // `true` spares an event for each item
+    clear: layer => source(layer).clear(true),
     show: layer => layerFor(layer).setVisible(layer.visible),
     move(center, zoom) {
       isOwnMove = true
@@ -115,17 +116,17 @@ export function draw(
     },
   })
 
-  const standing = () => [view.getCenter(), view.getZoom()].join()
-  let stood = standing()
+  const position = () => [view.getCenter(), view.getZoom()].join()
+  let lastPosition = position()
   chart.on('moveend', () => {
-    // a panel that opens beside the map changes its size, which ends as a move does: no hand was in that
-    const moved = stood !== standing()
-    stood = standing()
-    map.rested(degrees(view.getCenter()!), view.getZoom()!, moved && !isOwnMove)
+    // also sent when only the size of the map has changed, as by a panel that opens beside it: the user has not moved it
+    const hasMoved = position() !== lastPosition
+    lastPosition = position()
+    map.rested(degrees(view.getCenter()!), view.getZoom()!, hasMoved && !isOwnMove)
     isOwnMove = false
   })
-  /** What lies under a finger, the nearest first. */
-  function under(pixel: Pixel, hitTolerance: number) {
+  /** The items under a finger, the nearest first. */
+  function itemsUnder(pixel: Pixel, hitTolerance: number) {
     const found: Touched[] = []
     chart.forEachFeatureAtPixel(
       pixel,
@@ -137,52 +138,54 @@ export function draw(
     return found
   }
   function tap(pixel: Pixel, coordinate: number[]) {
-    const exact = under(pixel, 0).filter(({ item }) => 'at' in item)
-    // a gloved finger is wide, and means the tower rather than the line that it hangs on
-    const found = exact.length ? exact : under(pixel, 14).sort((a, b) => rank(a.item) - rank(b.item))
+    const marks = itemsUnder(pixel, 0).filter(({ item }) => 'at' in item)
+    // a gloved finger is wide: what lies near it counts too, and a tower is meant rather than its line
+    const found = marks.length ? marks : itemsUnder(pixel, 14).sort((a, b) => rank(a.item) - rank(b.item))
     const reach = cell * view.getResolution()!
-    const alike = found.filter(({ item }) => apart(item, found[0].item) < reach)
-    void map.touched(alike, degrees(coordinate))
+    const onOneSpot = found.filter(({ item }) => distance(item, found[0].item) < reach)
+    void map.touched(onOneSpot, degrees(coordinate))
   }
   chart.on('click', ({ pixel, coordinate }) => {
-    // the browser's own click follows a touch, and would hit whatever has been opened by then
+    // the library reports a tap before the browser sends its own click, which would hit whatever the tap has opened. So
+    // the tap counts only when that click has come
     ground.addEventListener('click', () => tap(pixel, coordinate), { once: true })
   })
   chart.on('change:size', () => {
     const [width, height] = chart.getSize() ?? []
     if (width && height) map.size = [width, height]
   })
-  /** Moves the map as far as the open window sticks out of what controls and panels leave free. */
-  function showWhole() {
-    if (view.getAnimating()) return void chart.once('moveend', showWhole)
+  /** Moves the map until the whole open window lies in what controls and panels leave free. */
+  function showWholeInfo() {
+    if (view.getAnimating()) return void chart.once('moveend', showWholeInfo)
     if (!map.info) return
-    const [window, place] = [info, ground].map(one => one.getBoundingClientRect())
+    const [infoBox, mapBox] = [info, ground].map(element => element.getBoundingClientRect())
     const { top, bottom } = map.covered
-    const right = outside(window.left, window.right, place.left, place.right)
-    const down = outside(window.top, window.bottom, place.top + top, place.bottom - bottom)
+    const right = shiftInto(infoBox.left, infoBox.right, mapBox.left, mapBox.right)
+    const down = shiftInto(infoBox.top, infoBox.bottom, mapBox.top + top, mapBox.bottom - bottom)
     if (!right && !down) return
     isOwnMove = true
-    const [[x, y], pixel] = [view.getCenter()!, view.getResolution()!]
-    view.animate({ center: [x + right * pixel, y - down * pixel], duration: 250 })
+    const [x, y] = view.getCenter()!
+    const unitsPerPixel = view.getResolution()!
+    view.animate({ center: [x + right * unitsPerPixel, y - down * unitsPerPixel], duration: 250 })
   }
   const stops = [
-    layBase(chart, service, noBase),
+    layBase(chart, service, tellMissing),
     watch(
       () => map.info,
-      window => {
-        overlay.setPosition(window && project(window.at))
-        showWhole()
+      opened => {
+        overlay.setPosition(opened && project(opened.at))
+        showWholeInfo()
       },
       { immediate: true, flush: 'post' },
     ),
     watch(
       () => map.covered,
       () => {
-        // the map stays where it is, but its middle is another one
+        // the ground does not move, but the middle of what the panels leave free is another point
         view.padding = padding()
         map.center = degrees(view.getCenter()!)
       },
-      // a move that follows at once already goes to the new middle
+      // at once, so that a `moveTo` in the next line already aims at the new middle
       { flush: 'sync' },
     ),
   ]
@@ -194,9 +197,16 @@ export function draw(
   }
 }
 
-/** How far one span sticks out of another that has a little space at its ends; where both ends do, the first counts. */
-const outside = (from: number, to: number, start: number, end: number) =>
-  Math.min(from - start - 10, Math.max(0, to - end + 10))
+/**
+ * By how many pixels the view has to move, so that a window from `from` to `to` lies between `start` and `end`, 10 clear
+ * of both: less than 0 to the left or upwards. A window that is too long for that begins at `start`.
+ */
+function shiftInto(from: number, to: number, start: number, end: number) {
+  const spaceBefore = from - start - 10
+  const overhang = to - end + 10
+  if (spaceBefore < 0) return spaceBefore
+  return Math.min(spaceBefore, Math.max(0, overhang))
+}
 
 /** At one spot a mark is meant rather than a line, and a line rather than an area. */
 function rank(item: MapItem) {
@@ -204,7 +214,7 @@ function rank(item: MapItem) {
   return 'ring' in item ? 2 : 1
 }
 /** Map units between two marks. A line or an area counts as near to nothing but itself. */
-function apart(one: MapItem, other: MapItem) {
+function distance(one: MapItem, other: MapItem) {
   if (one === other) return 0
   if (!('at' in one && 'at' in other)) return Infinity
   const [[x, y], [x2, y2]] = [project(one.at), project(other.at)]
@@ -213,7 +223,7 @@ function apart(one: MapItem, other: MapItem) {
 
 /** Marks in view beyond this number are thinned where they cover each other. */
 const crowd = 300
-/** So many pixels apart they can be told from each other. */
+/** Marks that are so many pixels apart can be told from each other. */
 const cell = 20
 class ThinnedSource extends VectorSource {
   constructor(private view: View) {
@@ -224,20 +234,23 @@ class ThinnedSource extends VectorSource {
     const found = super.getFeaturesInExtent(extent, projection)
     if (found.length < crowd) return found
     const side = cell * this.view.getResolution()!
-    const kept = new Map<string | number, Feature>()
+    /** Lines, areas and marks in front are all drawn. */
+    const unthinned: Feature[] = []
+    /** Of all other marks the first one in each cell of a grid, by the cell's number. */
+    const firstInCell = new Map<number, Feature>()
     for (const feature of found) {
       const item = feature.get('item') as MapItem
       if (item.hidden === true) continue
       if (!('at' in item) || item.front) {
-        kept.set(item.id, feature)
+        unthinned.push(feature)
         continue
       }
       const [x, y] = (feature.getGeometry() as PointGeometry).getFlatCoordinates()
-      const place = Math.floor(x / side) * 1e7 + Math.floor(y / side)
-      const other = kept.get(place)
-      if (!other || feature.get('order') < other.get('order')) kept.set(place, feature)
+      const cellNumber = Math.floor(x / side) * 1e7 + Math.floor(y / side)
+      const first = firstInCell.get(cellNumber)
+      if (!first || feature.get('order') < first.get('order')) firstInCell.set(cellNumber, feature)
     }
-    return [...kept.values()]
+    return [...unthinned, ...firstInCell.values()]
   }
 }
 
@@ -254,8 +267,8 @@ function pictureStyle({ picture, turn = 0, front }: Mark) {
   const key = `${url} ${width} ${height} ${turn} ${front}`
   if (!pictures.has(key)) {
     const rotation = (turn * Math.PI) / 180
-    // a colour makes the library keep the drawn picture as pixels, three times as quick as drawing it anew each time
     const anchor = [0.5, standing ? 1 : 0.5]
+    // a colour makes the library keep the drawn picture as pixels, three times as quick as drawing it anew each time
     const image = new Icon({ src: url, width, height, rotation, anchor, color: '#fff', declutterMode: 'obstacle' })
     pictures.set(key, new Style({ image, zIndex: front ? 1 : 0 }))
   }
@@ -265,7 +278,8 @@ function pictureStyle({ picture, turn = 0, front }: Mark) {
 function styleOf(item: MapItem, labelled: boolean) {
   if (item.hidden === true) return
   const label = item.label && labelled ? [labelStyle(item)] : []
-  return item.hidden ? label : ['at' in item ? pictureStyle(item) : shapeStyle(item), ...label]
+  if (item.hidden === 'picture') return label
+  return ['at' in item ? pictureStyle(item) : shapeStyle(item), ...label]
 }
 function shapeStyle(item: Exclude<MapItem, Mark>) {
   return new Style({
@@ -273,7 +287,7 @@ function shapeStyle(item: Exclude<MapItem, Mark>) {
     fill: 'fill' in item ? new Fill({ color: item.fill }) : undefined,
   })
 }
-// every frame of a pan asks again; an item that changes is a new one
+/** Each made once, though every frame needs them: a layer never changes an item, but puts a new one in its place. */
 const labels = new WeakMap<MapItem, Style>()
 function labelStyle(item: MapItem) {
   if (!labels.has(item)) labels.set(item, newLabelStyle(item))
@@ -291,7 +305,7 @@ function newLabelStyle(item: MapItem) {
       // light letters on imagery and on the plain ground alike
       stroke: new Stroke({ color: '#14202b', width: 4 }),
       overflow: true,
-      // placed first, it keeps its place, and the others give way
+      // the label of a mark in front keeps its place, and the others give way
       declutterMode: item.front ? 'obstacle' : 'declutter',
     }),
   })

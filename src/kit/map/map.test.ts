@@ -46,7 +46,7 @@ test('what was put on it before it is drawn is drawn, and later changes follow',
   const layer = map.layer('towers')
   layer.put([{ id: '1', at: [117, 36], picture, label: '#1' }])
   layer.show(false)
-  const view: Drawing = { put: vi.fn(), remove: vi.fn(), show: vi.fn(), move: vi.fn() }
+  const view: Drawing = { put: vi.fn(), clear: vi.fn(), show: vi.fn(), move: vi.fn() }
   map.attach(view)
   expect(view.put).toHaveBeenLastCalledWith(layer, [expect.objectContaining({ id: '1' })])
   expect(view.show).toHaveBeenCalledWith(expect.objectContaining({ visible: false }))
@@ -55,7 +55,8 @@ test('what was put on it before it is drawn is drawn, and later changes follow',
   layer.change('none', { label: '#3' })
   expect(layer.items.size).toBe(1)
   layer.clear()
-  expect(view.remove).toHaveBeenLastCalledWith(layer, ['1'])
+  expect(view.clear).toHaveBeenLastCalledWith(layer)
+  expect(layer.items.size).toBe(0)
 })
 
 test('of marks on one spot the user says which is meant', async () => {

@@ -4,7 +4,7 @@ import { pick } from '@/core/feedback'
 
 /**
  * The map that controllers work on. They put marks, lines and areas on its layers, move it, open its window, and are
- * told of taps; MapView.vue draws it. Without a view it answers all the same, so that tests read what lies on it:
+ * told of taps; MapView.vue draws it. It works without being drawn too, so that tests can read what lies on it:
  *
  *     const map = createMap({ tapped: item => item && open(item.id) })
  *     map.layer('towers').put([{ id: '1', at: point(lng, lat)!, picture: pictures.tower, label: '#001' }])
@@ -39,7 +39,7 @@ interface Drawn {
   /** A short text below the mark, or below the middle of a line. */
   label?: string
   labelColor?: string
-  /** "picture" leaves the label to be seen. */
+  /** "picture" hides the picture alone, not its label. */
   hidden?: boolean | 'picture'
   /** Drawn above its neighbours, however crowded the place is. */
   front?: boolean
@@ -91,10 +91,10 @@ export interface Switch {
   tap: () => unknown
 }
 
-/** What draws a map; it is told of every change, and reports back through `rested` and `tapped`. */
+/** What draws a map. It is told of every change, and reports back through the map's `rested` and `touched`. */
 export interface Drawing {
   put(layer: MapLayer, items: readonly MapItem[]): void
-  remove(layer: MapLayer, ids: readonly string[]): void
+  clear(layer: MapLayer): void
   show(layer: MapLayer): void
   move(center: Point, zoom: number): void
 }
@@ -133,11 +133,10 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
       const item = items.get(id)
       if (item) layer.put([{ ...item, ...part }])
     },
-    remove(ids: readonly string[]) {
-      for (const id of ids) items.delete(id)
-      drawing()?.remove(layer, ids)
+    clear() {
+      items.clear()
+      drawing()?.clear(layer)
     },
-    clear: () => layer.remove([...items.keys()]),
     show(visible: boolean) {
       if (layer.visible === visible) return
       layer.visible = visible
@@ -150,14 +149,15 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
 export type FieldMap = ReturnType<typeof createMap>
 export function createMap(options: MapOptions = {}) {
   const layers = new Map<string, MapLayer>()
-  const unplaced = new Set<string>()
+  /** The keys of records that name no place. */
+  const placeless = new Set<string>()
   let drawing: Drawing | undefined
   const map = shallowReactive({
     /** Where the map rests. */
     center: options.center ?? ([117.05, 36.66] as Point),
     zoom: options.zoom ?? 14,
     info: undefined as MapInfo | undefined,
-    /** Pixels that controls and panels cover above and below: the map's middle is that of the rest. */
+    /** Pixels that controls and panels cover at the top and at the bottom. `center` is the middle of what they leave. */
     covered: { top: 0, bottom: 0 },
     /** While set, the map keeps the user in its middle; a move by hand ends it. */
     following: false,
@@ -174,6 +174,7 @@ export function createMap(options: MapOptions = {}) {
       if (!layer) {
         layer = makeLayer(id, labelsFrom, () => drawing)
         layers.set(id, layer)
+        // drawn while it is still empty: layers lie above each other in the order in which they were first drawn
         drawing?.show(layer)
       }
       return layer
@@ -181,9 +182,9 @@ export function createMap(options: MapOptions = {}) {
     /** The `point` of a record. One that has none is counted, once for each key, and the user is told the count. */
     place(key: string, longitude: unknown, latitude: unknown) {
       const at = point(longitude, latitude)
-      if (at) unplaced.delete(key)
-      else unplaced.add(key)
-      map.unplaced = unplaced.size
+      if (at) placeless.delete(key)
+      else placeless.add(key)
+      map.unplaced = placeless.size
       return at
     },
     moveTo,
@@ -195,10 +196,13 @@ export function createMap(options: MapOptions = {}) {
       const { center, zoom } = frame(points, width - 2 * margin, Math.max(height - top - bottom - 2 * margin, 100))
       moveTo(center, zoom)
     },
-    // what the view reports, and a test in its place
+    // reported by what draws the map, or by a test in its place
     rested,
     tapped,
-    /** Marks on one spot (two circuits on the same towers, a lineman at his tower): the user says which one is meant. */
+    /**
+     * The items under a finger; none on the bare ground. Where several marks lie on one spot (two circuits on the same
+     * towers, a lineman at his tower) the user says which one is meant, and that one is `tapped`.
+     */
     async touched(items: readonly Touched[], at: Point) {
       const nameOf = ({ item }: Touched) => item.name ?? item.label ?? ''
       const meant = items.length > 1 ? await pick('请选择', items, nameOf) : items[0]
@@ -229,22 +233,24 @@ export function createMap(options: MapOptions = {}) {
 
 /** At zoom 0 the world is one tile wide; each level doubles it. */
 const tile = 256
-const north = (latitude: number) => (Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) * 180) / Math.PI
-const latitudeOf = (y: number) => (Math.atan(Math.exp((y * Math.PI) / 180)) * 360) / Math.PI - 90
-const closest = 17
-/** Where a map of this size has to stand to show the points. */
+/** How far north a latitude lies on the map, in degrees of its equator; and back. */
+const northOf = (latitude: number) => (Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) * 180) / Math.PI
+const latitudeAt = (y: number) => (Math.atan(Math.exp((y * Math.PI) / 180)) * 360) / Math.PI - 90
+/** Points that lie close together, or one alone, are not shown nearer than this. */
+const closestZoom = 17
+/** The middle and the zoom at which a map of this size shows all the points. */
 export function frame(points: readonly Point[], width: number, height: number) {
-  let [west, south, east, top] = [Infinity, Infinity, -Infinity, -Infinity]
+  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity]
   for (const [lng, lat] of points) {
-    const y = north(lat)
+    const y = northOf(lat)
     west = Math.min(west, lng)
     east = Math.max(east, lng)
     south = Math.min(south, y)
-    top = Math.max(top, y)
+    north = Math.max(north, y)
   }
-  const share = Math.max((east - west) / width, (top - south) / height)
+  const degreesPerPixel = Math.max((east - west) / width, (north - south) / height)
   return {
-    center: [(west + east) / 2, latitudeOf((south + top) / 2)] as Point,
-    zoom: Math.min(closest, Math.log2(360 / tile / share)),
+    center: [(west + east) / 2, latitudeAt((south + north) / 2)] as Point,
+    zoom: Math.min(closestZoom, Math.log2(360 / tile / degreesPerPixel)),
   }
 }

@@ -15,7 +15,7 @@ import {
 import { idIn, listedFile, type Upload, type UploadAnswer, UploadRefused } from '@/core/upload'
 import { onScopeDispose, watch } from 'vue'
 import { type Attachment, deleteFiles, isFresh } from './attachment'
-import { attended, type Sending, type Target } from './attended'
+import { formUploads, type Sending, type Target } from './formUploads'
 
 /** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
 export interface Destination<T> {
@@ -166,7 +166,7 @@ export const toMember =
       if (!path(answer)) throw new UploadRefused(answer)
       return { path: path(answer) }
     }
-    const uploads = attended(list, { accepted: 'unrefused', ...target }, took)
+    const uploads = formUploads(list, { accepted: 'unrefused', ...target }, took)
     const goAhead = async () => ((await uploads.send()) ? uploads.why() : undefined)
     return { ...uploads, goAhead, named: true, removed: dropFresh, dropped: dropFresh }
   }
@@ -188,7 +188,7 @@ export const onPhone =
     state: () => undefined,
     send: async () => list().filter(isFresh).length,
     why: (network = '') => network,
-    ...(target && attended(list, target, answer => ({ id: idIn(answer) }))),
+    ...(target && formUploads(list, target, answer => ({ id: idIn(answer) }))),
     added: async () => true,
     async removed(attachment) {
       const id = attachment.id ?? (remove && (await idOnServer(attachment, target?.listed)))

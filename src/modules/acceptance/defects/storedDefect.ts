@@ -77,7 +77,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   function beginAnew() {
     draft.recordFiled()
     void draft.sendFiles()
-    draft.renew()
+    draft.beginNext()
   }
   /** A draft of an earlier step may be of use in this one, or not: only the user knows. */
   function checkStep() {

@@ -57,7 +57,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     if (!loading.ready || !(await editor.checked(true))) return
     await busy('缺陷提交中...', 60_000, addDanger)
     allFiles = undefined
-    draft.renew(draft.form)
+    draft.beginNext(draft.form)
     showToastTop('修改成功！')
     returnTo('myDangerRecord_offline')
   })

@@ -22,7 +22,7 @@ export function ysdangerReport_offlineCtrl({ item }: { item?: LocalTower }) {
     if (!(await editor.checked(type === '2'))) return
     await busy('缺陷提交中...', 60_000, () => addDanger(type))
     const { tower, defectType, defectTypeStr } = draft.form
-    draft.renew(defectForm({ defectType, defectTypeStr }, tower))
+    draft.beginNext(defectForm({ defectType, defectTypeStr }, tower))
     showToastTop('上报成功！')
     if (!(await confirm('缺陷上报', '是否继续上报？', { ok: '确认' }))) returnTo('myDangerRecord_offline')
   })

@@ -113,7 +113,7 @@ export function faultPatrolCtrl(params: FaultParams) {
   const next = once(async (type: SaveType) => {
     if (type === '2' && !isComplete()) return
     if (!(await save(type))) return
-    draft.renew()
+    draft.beginNext()
     toast(params.offline && type === '2' ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
     returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
   })

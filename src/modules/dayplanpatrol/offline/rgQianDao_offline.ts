@@ -92,7 +92,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
       marks: false,
     },
     checkOut: {
-      stay: () => configuredStay(planType),
+      secondsToStay: () => configuredStay(planType),
       refusal: units =>
         units.some(unit => unit.required === '1' && !unit.photoList.length)
           ? { title: '温馨提示', text: '您还有部件未进行拍照！' }

@@ -33,7 +33,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
       const parts = catalogue.filter(unit => String(unit.value) !== '-1')
       return chooseUnits(parts, choice).map(unit => ({ ...unit, required: everyUnit ? '1' : '0' }))
     },
-    stay: () => configuredStay(plan.planType),
+    secondsToStay: () => configuredStay(plan.planType),
   })
   const { state } = visit
   const tower = state.item as PlanTower

@@ -93,7 +93,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const losesPhotos = photoKeys.some(key => before[key] && unchanged.includes(key))
     const entries = without(unchanged, entriesOf(record()))
     loaded = (await load()) ?? loaded
-    draft.renew()
+    draft.beginNext()
     failedRecord = undefined
     await enterAgain(record(), entries, () => fields).followed
     if (losesPhotos) showToastTop('请核对内容和照片后提交')

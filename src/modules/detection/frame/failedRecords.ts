@@ -55,7 +55,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     }
     memory.attempts = attempts
     const imgUrls = photoKeys.length ? imgUrlsOf(record, photoKeys) : undefined
-    const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, attempt: memory, neither })
+    const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, memory, neither })
     // the sheet also closes when a message that was tapped opens another screen
     if (!goOn || !inFront()) return
     forget(record)

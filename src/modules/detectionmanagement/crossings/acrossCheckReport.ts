@@ -84,7 +84,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
   function goOnWithNext() {
     draft.recordFiled()
     void draft.sendFiles()
-    draft.renew()
+    draft.beginNext()
     toast('上次提交的交跨排查已保存成功', 'middle')
   }
 

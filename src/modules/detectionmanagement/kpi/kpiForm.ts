@@ -114,7 +114,7 @@ export function kpiForm(kind: KpiFormKind) {
     void alert('提示', '上次提交的记录已经保存。')
     if (!kind.called) return leave()
     void uploadFiles(draft.id)
-    draft.renew()
+    draft.beginNext()
   }
 
   const signPhotoNow = () => draft.photos.photos.at(-1)

@@ -114,7 +114,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const signed = await signIn(place)
     if (!signed || signed === true) return
     Object.assign(visit, signed)
-    draft.renew()
+    draft.beginNext()
     showToastTop('签到成功！')
   })
 

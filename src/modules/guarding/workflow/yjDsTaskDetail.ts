@@ -49,7 +49,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const state = loadOnce(async () => {
     detail.value = await yjDsTaskDetail(id)
     if (!detail.value) return false
-    if (!isHandled) return draft.renew()
+    if (!isHandled) return draft.beginNext()
     draft.open(`guardingStep_${id}`)
     await draft.ready()
     if (draft.resumed && draft.form.passed !== passed()) await draft.discard()

@@ -32,15 +32,15 @@ export interface LedgerFormParams {
 }
 
 /**
- * What an application changes in the form it is opened in: values that go into the record, and changes that are only
- * shown beside it. Its applicant goes on with the proposed values; whoever else opens it sees the record as it was,
- * and what would become of it. An addition or a replacement is itself the record that the form opens with.
+ * What an application for a modification brings into the form that it is opened in: values that go into the record, and
+ * changes that are only shown beside it. The applicant goes on with the values that he has proposed; an approver sees the
+ * record as it was, and beside it what would change.
  */
 function proposal(application: Application | undefined, show: Mode) {
-  if (String(application?.operateType) !== mode.modify) return { values: {}, changes: {} }
+  if (String(application?.operateType) !== mode.modify) return { intoRecord: {}, beside: {} }
   const after = valuesOf(application?.hzdJson)
-  if (show === mode.modify) return { values: after, changes: {} }
-  return { values: valuesOf(application?.qzdJson), changes: after }
+  if (show === mode.modify) return { intoRecord: after, beside: {} }
+  return { intoRecord: valuesOf(application?.qzdJson), beside: after }
 }
 
 /**
@@ -74,8 +74,8 @@ export function applicationReview(
   const { createName = '', operateType = '', applyTypeName = '' } = application ?? {}
   return {
     application,
-    /** The record of an addition or a replacement that waits for a decision: the ledger does not have it yet. */
-    proposed: dsjTzApply && !id ? { ...valuesOf(dsjTzApply.hzdJson), id } : undefined,
+    /** The whole record of an addition or a replacement that waits for a decision: the ledger does not have it yet. */
+    newRecord: dsjTzApply && !id ? { ...valuesOf(dsjTzApply.hzdJson), id } : undefined,
     history: asList(histoicFlowList),
     /** True when it is the user's turn to decide. */
     decides: !!application && show === mode.view && tzListType === listTypes.toDecide,

@@ -42,41 +42,37 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   const params = { userId: context.user.id, id, lineId, beforeId }
   const review = applicationReview(item_detail, tzListType)
   const record = reactive<TowerRecord>({ dsjTower: {} })
+  /** What an application would change, shown beside the record. */
   const proposed = reactive<Partial<TowerRecord>>({})
   const models = towerModels(params)
   const beforeSb = ref<FormAnswer['beforeSb']>()
   const grades = shallowRef<DictItem[]>([])
+  /** The PMS id of a tower that is in the ledger already. */
   let openedPmsId: string | undefined
 
   async function ask() {
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
     const answer = await http<FormAnswer>(what)
-    return ok(answer, '0') ? (answer.t ?? {}) : void alert('提示', answer.flag ?? '')
-  }
-  /** The tower as the ledger has it now, with what an earlier application proposes. */
-  async function load() {
-    const tower = (await ask())?.basCTower
-    if (!tower) return
-    const now = { ...tower, dsjTower: { ...tower.dsjTower } }
-    merge(now, review.proposal().values)
-    return now
+    if (ok(answer, '0')) return answer.t ?? {}
+    void alert('提示', answer.flag ?? '')
   }
   const state = loadOnce(async () => {
     const answer = await ask()
     if (!answer) return false
     const { basCTower: stored } = answer
-    // sent from an empty form, it would apply for a second tower
+    // the ledger no longer has the tower: its form would be empty, and apply for a new one
     if (id && !beforeId && !stored) return false
-    const tower: Partial<TowerRecord> = review.proposed ?? stored ?? {}
+    const tower: Partial<TowerRecord> = review.newRecord ?? stored ?? {}
     Object.assign(record, tower)
     if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
     record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
     beforeSb.value = answer.beforeSb
     grades.value = asList(answer.voltageGrades)
-    openedPmsId = beforeSb.value || !record.id ? undefined : record.dsjTower.pmsId
-    const { values, changes } = review.proposal()
-    merge(record, values)
-    merge(proposed, changes)
+    const isStored = !!record.id && !beforeSb.value
+    if (isStored) openedPmsId = record.dsjTower.pmsId
+    const { intoRecord, beside } = review.proposal()
+    merge(record, intoRecord)
+    merge(proposed, beside)
     if (stored?.pylonModel) models.remember({ id: stored.dsjTower?.pylonModelId ?? '', name: stored.pylonModel })
     if (review.application) void nameProposals()
   })
@@ -86,12 +82,12 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   /** An application holds codes and ids; whoever decides on it reads their names. */
   async function nameProposals() {
     for (const { dsjTower } of [record, proposed]) void models.findName(dsjTower?.pylonModelId)
-    // these two are chosen from one dictionary, and named by another when they change
+    // in the form these two are chosen from `yes_no`; as changes beside it another dictionary names them
     const switches = (['status', 'lockStatus'] as const).filter(key => key in proposed)
     const items = switches.length ? await getDict('JCGL_IS_TTSH') : []
     for (const key of switches) {
-      proposed[key] =
-        items?.find(item => String(item.value) === String(proposed[key]))?.label ?? String(proposed[key] ?? '')
+      const code = String(proposed[key] ?? '')
+      proposed[key] = items?.find(({ value }) => String(value) === code)?.label ?? code
     }
   }
 
@@ -134,6 +130,14 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
 
   const changes = ledgerChanges()
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
+  /** The tower as the ledger has it by now, with what its application has proposed. */
+  async function loadLatest() {
+    const tower = (await ask())?.basCTower
+    if (!tower) return
+    const latest = { ...tower, dsjTower: { ...tower.dsjTower } }
+    merge(latest, review.proposal().intoRecord)
+    return latest
+  }
   return {
     title: computed(() => (beforeSb.value ? '杆塔设备更换' : (titles[show] ?? '杆塔新增'))),
     readonly: show === mode.view,
@@ -146,11 +150,12 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     saveSh: once(async () => {
       // without the server's record there is nothing that could be changed
       if (!state.ready) return
+      // no other field is required
       if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
       const fields = () => sections.value.flatMap((section): readonly Field<any>[] => section.fields)
-      if (show === mode.modify && !(await renew(record, { load, fields }))) return
+      if (show === mode.modify && !(await renew(record, { load: loadLatest, fields }))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',
         record: beforeId ? { ...record, beforeId } : record,

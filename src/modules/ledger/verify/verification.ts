@@ -74,7 +74,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     if (!check.photo) return alert(title, '请拍摄照片？')
     if (!(await save())) return
     void uploadFile()
-    draft.renew()
+    draft.beginNext()
     guard.saved()
     showToastTop('杆塔校验成功')
     await saved()

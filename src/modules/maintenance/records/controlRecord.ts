@@ -148,7 +148,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     const id = await saveOnce()
     if (typeof id !== 'string') return
     loaded.value = { ...loaded.value, ...withPhotos(record.value), id }
-    draft.renew()
+    draft.beginNext()
     item.value = { id }
     draft.open(draftName())
     return id

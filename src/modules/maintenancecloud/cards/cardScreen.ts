@@ -8,7 +8,7 @@ import { byId, step } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { enterAgain, renew } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
-import { enterInto, entriesOf, rowNamed } from '@/kit/form/entries'
+import { enterInto, entriesOf, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -38,10 +38,10 @@ export interface Save {
   status?: string
 }
 
-/** All in which the cards differ. A detail is a kind without `form`. */
+/** What one kind of card has of its own. Without `form` the screen is the card's detail, in which it is only signed. */
 export interface CardKind {
   title: string
-  /** Its list, and its requests. */
+  /** The list of these cards, and their requests. */
   list: keyof typeof lists
   detail: string
   save: string
@@ -66,12 +66,14 @@ export interface CardKind {
 }
 export const noTask = (card: Card): Check => [!card.groupTaskId, '请选择工作任务!']
 export const unsigned = (lacks: boolean): Check => [lacks, '请先进行签名!']
-/** Without them nobody could sign, and the card would only look empty. */
+/** The people of the chosen task could not be loaded. Without them nobody could sign the card. */
 export const noPeople = () => showToastTop('未取得任务的人员，请重新选择工作任务!')
 export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] as const
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
-/** The form or the detail of a card; `kindOf` is told where to find the card that is shown. */
+/**
+ * The form or the detail of a card. `kindOf` is given a function, as loading puts another card in place of the first.
+ */
 export function cardScreen(item: Card | null | undefined, kindOf: (card: () => Card) => CardKind) {
   const shown = reactive({ card: { ...item } as Card })
   const card = () => shown.card
@@ -82,8 +84,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await cloudRead<Card>(kind.detail, { id }, 'status')
+    // a signer has no `id`: by this name his signature finds him again
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
-      rowNamed(signer, signer.userId)
+      nameRow(signer, signer.userId)
     return stored
   }
   const state = loadOnce(async () => {
@@ -97,7 +100,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   })
   guardUnsaved(card, state)
   keepUntilLeft({
-    // each kind has lists of its own
+    // the first list of rows tells the kinds of card apart
     name: [form ? 'form' : 'detail', kind.rows[0].key, item?.id].join('_'),
     state,
     now: () => ({
@@ -107,7 +110,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       entries: entriesOf(card()),
     }),
     takeUp({ step: signedAt, own, entries }) {
-      // what was signed for one step is no word for the next
+      // a signature counts for its own step only
       if (signedAt !== stageOf(card())) return
       Object.assign(card(), own)
       enterAgain(card(), entries)
@@ -115,7 +118,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   })
   const editable = () => !!form && stageOf(card()) === '1'
 
-  /** What was signed for one task is no word for another. */
+  /** A signature counts for its own task only. */
   function removeSignatures() {
     for (const key of signatures) if (card()[key]) enterInto(card(), { [key]: '' })
     if (kind.signers) enterInto(card(), { [kind.signers.key]: [] })
@@ -146,25 +149,25 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
 
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   async function post(status?: string, id = card().id) {
-    // others sign it too: what they have given since stays
     async function load() {
       const stored = await storedCard(id)
       if (!stored) showToastTop('保存失败!')
       return stored
     }
+    // colleagues may have signed the stored card since: only what was entered here replaces what it has
     if (form && id && !(await renew(card(), { load, fields: () => kind.rows, step: 'status' }))) return false
     const next = { ...card(), id, status }
     return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
-  /** The card without an answer has another number than this one: only the user knows whether it is the same card. */
-  let hasOtherNumber = false
   const saveCard = saving({
-    get name() {
-      return hasOtherNumber ? kind.title : undefined
-    },
+    name: kind.title,
+    // after a restart a new card gets another number: only the user knows whether it is the card that got no answer
+    mayBeOther: stored => !item?.id && numberOf(stored) !== numberOf(card()),
     keptAs: item?.id ? undefined : kind.save,
     wait: '正在提交,请稍后...',
-    send: (status: string | undefined, _words: Card) => post(status),
+    // `remembered` is not sent: the look-up compares it with the cloud's cards
+    send: (status: string | undefined, _remembered: Card) => post(status),
+    // of a stored card: has its step been taken? Of a new one: has the cloud a card like it?
     lookUp: item?.id
       ? step({
           from: () => stageOf(card()),
@@ -176,11 +179,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
           leave: () => returnTo(kind.list),
         })
       : byId(
-          (sent: Card) => {
-            hasOtherNumber = numberOf(sent) !== numberOf(card())
-            return cardsLike(kind.list, sent)
-          },
-          (_status: string | undefined, words: Card) => words,
+          (sent: Card) => cardsLike(kind.list, sent),
+          (_status: string | undefined, remembered: Card) => remembered,
         ),
     change: ({ id }: Card, status) => post(status, id),
   })

@@ -146,7 +146,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     if (!passes(checks, 'notice')) return
     const result = await save()
     if (!result) return
-    draft.renew()
+    draft.beginNext()
     // true: it had arrived with an earlier try, whose answer got lost
     void notice(result === true ? '记录已上传' : result)
     toList()

@@ -12,7 +12,7 @@ import { findMaterialByType } from '@/domain/material/tree'
 import { allPages, byId, carrying, repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { renew } from '@/kit/form/again'
-import { enterInto, rowNamed } from '@/kit/form/entries'
+import { enterInto, nameRow } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -25,7 +25,7 @@ interface Stored {
 }
 function lineOf({ mId, materialName, specification, materialInfo, rNum, ...line }: ReceiptLine): MaterialLine {
   const materialDw = line.materialDw || materialInfo?.materialDw || materialInfo?.brand
-  return rowNamed({ mId, infoName: materialName ?? '', specification, materialDw, rNum }, mId)
+  return nameRow({ mId, infoName: materialName ?? '', specification, materialDw, rNum }, mId)
 }
 
 const headOf = (receipt?: Receipt) => ({

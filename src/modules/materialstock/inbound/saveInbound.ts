@@ -14,7 +14,7 @@ export interface Inbound {
   /** How many items the user has counted. */
   wuziNum: string
 }
-export const wait = '物资入库中...'
+export const bookingText = '物资入库中...'
 
 function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: string) {
   return {
@@ -65,7 +65,9 @@ export function saveRuku(inbound: Inbound, sId?: string) {
 async function follow(url: string, params: Params, failed: string) {
   async function hasSucceeded() {
     try {
-      return !refusedInWords(await busy(wait, 60_000, () => httpBare({ ...storeQuery(url, params), quiet: true })))
+      return !refusedInWords(
+        await busy(bookingText, 60_000, () => httpBare({ ...storeQuery(url, params), quiet: true })),
+      )
     } catch (failure) {
       if (failure instanceof RequestFailed) return false
       throw failure

@@ -8,8 +8,7 @@ import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { getSubMaterialInfo, type ReceiptLine, remaining, type SubMaterial, tooMany } from './requests'
-
-const wait = '物资入库中...'
+import { bookingText } from './saveInbound'
 
 /**
  * After a lost answer: while the stock is as it was, nothing has come in. When it is not, a colleague may have changed
@@ -27,7 +26,7 @@ export function subRkCtrl(line: ReceiptLine) {
   const form = reactive({ rkNum: '', saveCheck: true })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
   const topUp = saving({
-    wait,
+    wait: bookingText,
     keptAs: 'subRk',
     about: () => [line.rId, line.mId],
     async send(params: Params) {
@@ -90,7 +89,7 @@ export function subRkCtrl(line: ReceiptLine) {
       form.saveCheck = true
       if (!isIn) return
       // the sub-materials are in store, whatever becomes of this look-up
-      await busy(wait, 15_000, () => getSubMaterialInfo(params, true)).catch(() => {})
+      await busy(bookingText, 15_000, () => getSubMaterialInfo(params, true)).catch(() => {})
       await alert('入库成功', `当前库存数为:${Number(stock) + Number(sMNum)}`)
       returnTo('rksqdmx', { item: { id: line.rId } })
     }),

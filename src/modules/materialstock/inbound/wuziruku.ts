@@ -10,7 +10,7 @@ import { photoList, smallGallery } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
 import { findGysList, type InboundRow, type ReceiptLine, tooMany } from './requests'
-import { bindLabels, type Inbound, saveFujian, saveRuku, updateRkStatus, wait } from './saveInbound'
+import { bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
 
 export interface InboundParams {
   /** The type of the inbound; without it the user chooses one. */
@@ -23,7 +23,7 @@ export interface InboundParams {
   /** The repaired or scrapped items, which are listed by the numbers of their labels. */
   wzwxrkList?: readonly { mdName?: string }[]
   wzbfrkList?: readonly { mdName?: string }[]
-  /** The line of a purchase receipt; its `rNum` is what is left of it. */
+  /** The line of a purchase receipt. The receipt's list has put into `rNum` what is still to come in. */
   rksqInfo?: ReceiptLine
 }
 type Form = Gathered & Inbound & { gysName: string; attached: string[] }
@@ -51,6 +51,7 @@ const attachments = (set: (stored: string[]) => void) => {
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
     gallery: smallGallery,
     to: toMember({ url: '/Material/saveFile', fields: () => ({}), set: all => set(all.map(({ path }) => path)) }),
+    // the server answers an upload with "path,name"
     caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
     taken: () => toast('上传成功', 'bottom'),
     notSent: '上传文件',
@@ -64,7 +65,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
-  const added: Field<Form> = {
+  /** On no page: when the draft comes back, its `changed` asks the store about each item again. */
+  const rowsField: Field<Form> = {
     key: 'rows',
     label: '入库物资',
     changed: async ({ rows }) => void (await Promise.all(rows.map(lookUpAgain))),
@@ -72,7 +74,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   const draft = recordDraft<Form>({
     name,
     fresh: () => ({ rows: [], rkType: rkType ?? '03', gysId: '', gysName: '', wuziNum: '', attached: [] }),
-    fields: () => [added],
+    fields: () => [rowsField],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),
   })
   const form = (): Form => draft.form
@@ -99,16 +101,20 @@ export function wuzirukuCtrl(params: InboundParams) {
     { key: 'wuziNum', label: '物资数量', type: 'digit', required: true, unit: '件' },
   ]
 
-  /** Items without a label of their own are added by the name of their material. */
-  const byName = computed(() => (!!form().way && form().way !== 'scan') || !!form().held)
+  /** Whether the user names the material: unless he scans labelled items, and for a free label that he has scanned. */
+  const byName = computed(() => {
+    const { way, held } = form()
+    return way === 'label' || way === 'plain' || !!held
+  })
   const choice = materialChoice(line, gather.addByName)
 
   // ---- rows
   const ticked = computed(() => form().rows.filter(row => row.state))
   const selectAll = computed(() => !!ticked.value.length && ticked.value.length === form().rows.length)
+  const isSubMaterial = ({ materialNum }: InboundRow) => Number(materialNum) > 1
   async function place(rows: InboundRow[], subsRefusal: string) {
     // sub-materials go back into the item that they were taken from
-    if (form().rkType === '03' && rows.some(row => Number(row.materialNum) > 1)) return alert('提示', subsRefusal)
+    if (form().rkType === '03' && rows.some(isSubMaterial)) return alert('提示', subsRefusal)
     const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
     if (space) for (const row of rows) Object.assign(row, space, { placed: true })
   }
@@ -125,27 +131,28 @@ export function wuzirukuCtrl(params: InboundParams) {
   }
 
   const book = draft.saving({
-    wait,
+    wait: bookingText,
     note: (): Booked => ({ rows: form().rows, attached: form().attached }),
     async send() {
-      // this attempt is counted already
+      // this request counts as an attempt too: with more than one, an earlier save has got no answer
       const isAgain = draft.attempts.length > 1
       return (await bindLabels(form(), isAgain)) && saveRuku(form(), line?.rId)
     },
+    // a copy, as the form goes on with the same rows
     arrived: items => void enterInto(booked.form, JSON.parse(JSON.stringify(items))),
   })
 
   /** Back to the receipt with its other lines, or to the repair or scrap list; else home. */
   const backs = () => (line || sqdType === '01' || sqdType === '02' ? back() : goHome())
 
-  /** What follows a booked inbound. `stays` where the form holds what is still to be booked. */
+  /** What follows a booked inbound. With `stays` the form is not left, as more is to be booked in it. */
   async function finish(stays: boolean) {
     const { rows, attached } = booked.form
     if (attached.length) await saveFujian(rows, attached)
     booked.form.attached = []
     toast('入库成功！', 'bottom')
     if (sqdId) await updateRkStatus(sqdId, sqdType)
-    booked.renew()
+    booked.beginNext()
     if (!stays) backs()
   }
   // the app ended before this was done. Who has come from the menu wants to begin the next inbound, and stays
@@ -165,8 +172,10 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (line) return `${line.materialName ?? ''}：待入库 ${line.rNum}，已添加 ${sNum(rows)}`
       return awaited.length ? `待入库 ${awaited.length} 件，已添加 ${rows.length} 件` : ''
     }),
+    /** The way of this inbound, as the user reads it. */
     rkFs: computed(() => form().way && wayNames[form().way!]),
 
+    /** Lets the user choose the way of this inbound. */
     async show() {
       const ways = Object.keys(wayNames) as Way[]
       const buttons = ways.map(way => ({ text: wayNames[way] }))
@@ -214,11 +223,12 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
       if (!(await draft.photos.arrived()) || !(await book())) return
-      // when an earlier attempt has arrived, the items that were added since are still to be booked
+      // `booked` has the items that are in store now. Where an earlier save had arrived, its answer lost, those that were
+      // added since are not among them: they stay in the form, for the next inbound
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))
       const { way } = form()
       if (left.length) {
-        draft.renew()
+        draft.beginNext()
         enterInto(form(), { way, rows: left, wuziNum: String(left.length) }, { field: 'rows' })
       }
       await finish(left.length > 0)

@@ -59,7 +59,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   const isShown = ref(false)
   const ready = draft.ready().then(async () => {
     // the client may have been closed between storing the record and dropping its draft: the files belong to the record
-    if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.renew()
+    if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.beginNext()
     isShown.value = true
   })
   // the place belongs to what was made there, and goes with it
@@ -115,7 +115,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     await ready
     if (kind === 'text' ? !draft.form.content : !files().length) return alert('随手拍', kinds[kind].empty)
     await busy(kinds[kind].saving, 60_000, write)
-    draft.renew()
+    draft.beginNext()
     openWeekList('suiShouPai_offline')
   })
 

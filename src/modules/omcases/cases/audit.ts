@@ -54,7 +54,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   const mark = () => recordMark(record.value)
   const panel = reactive({
     opinion: '',
-    photos: riskPhotos({ owner, mark, when: 'now', purpose: 'gzpz', fixFirst: true, keep: true }),
+    photos: riskPhotos({ owner, mark, when: 'now', purpose: 'gzpz', needsPosition: true, keep: true }),
     voices: caseVoices({ owner, fileType: '2' }),
     groups,
     asks: computed(() => !!step.value?.asks.length),

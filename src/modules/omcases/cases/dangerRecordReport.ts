@@ -109,7 +109,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     })
     if (!(await save())) return
     safety.recordFiled()
-    for (const part of [safety, draft]) part.renew()
+    for (const part of [safety, draft]) part.beginNext()
     void getDangerCount()
     void page.defects()
     await notice('上报成功！')

@@ -80,7 +80,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
     // the record is sent even where a file cannot go up now: the outbox sends it later
     await busy('正在上传请稍等...', 60_000, () => draft.sendFiles())
     if (!(await save())) return
-    draft.renew()
+    draft.beginNext()
     state.folded = true
     showToastTop('保存成功！')
     saved()

@@ -121,7 +121,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       await draft.ready()
       if (!passes(defectGaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
       const { tower, more } = draft.form
-      draft.renew({ tower, more: { dangerCheckType: more.dangerCheckType } })
+      draft.beginNext({ tower, more: { dangerCheckType: more.dangerCheckType } })
       await notice('上报成功！')
       await page.askForMore()
     }),

@@ -126,7 +126,7 @@ export function defectsDetailYJCtrl({ item }: { item: Listed }) {
   const kind = olderKind(item.dangerRecordType)
   const tracking = { lacks: kind.tracking?.lacks, gallery: false }
   return {
-    ...shownRecord({ ...kind, freshOnly: true, fixFirst: true, tracking }, { item, readonly: true }),
+    ...shownRecord({ ...kind, freshOnly: true, needsPosition: true, tracking }, { item, readonly: true }),
     appName: `${kindName(item.dangerRecordType)}详情`,
   }
 }

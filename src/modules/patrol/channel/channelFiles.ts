@@ -61,8 +61,8 @@ export function channelFiles(opid: () => string | undefined, place: () => string
   /** Shows what the record has, and what an earlier visit has left on the phone. */
   async function show(record: ChannelRecord) {
     const known = ({ fileid, filepath }: RecordFile) => ({ id: fileid, preview: onServer(filepath) })
-    photos.show(filesOfType(record, '1').map(known))
-    clips.show(filesOfType(record, '2').map(file => ({ ...known(file), poster: onServer(file.fenmianPath) })))
+    photos.show(filesOfType(record, 'photo').map(known))
+    clips.show(filesOfType(record, 'clip').map(file => ({ ...known(file), poster: onServer(file.fenmianPath) })))
     await Promise.all([photos.restore(), clips.restore()])
   }
   return { photos, clips, takePhoto, video, show }

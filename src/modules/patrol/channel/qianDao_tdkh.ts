@@ -79,7 +79,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     if (!ttop) return false
     state.record = ttop
     state.active &&= String(ttop.canPaiZhao) !== '0' && ttop.opuserid === context.user.id
-    state.qiandaoPic = onServer(filesOfType(ttop, '0')[0]?.filepath)
+    state.qiandaoPic = onServer(filesOfType(ttop, 'checkIn')[0]?.filepath)
     state.qiandaoPosition = { addr: ttop.inXxdz, time: ttop.intime }
     await files.show(ttop)
   }

@@ -122,7 +122,7 @@ export function daoxianyjgkCtrl() {
     // the screen is covered until the last photo is sent, as the form is emptied then
     const left = await busy(wait, 600_000, () => draft.sendFiles())
     if (left) return showToastTop(`记录已保存，还有${left}张照片未上传，${draft.photos.why('联网后自动上传')}`)
-    draft.renew()
+    draft.beginNext()
     lineAt.value = undefined
     showToastTop('保存成功！')
   })

@@ -113,7 +113,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     const left = await busy('正在上传附件...', 600_000, () => draft.sendFiles())
     const why = whyWaiting(draft.id, '联网后自动上传')
     toast(left ? `保存成功！还有${left}个文件未上传，${why}` : '保存成功！', 'middle')
-    draft.renew()
+    draft.beginNext()
     if (here()) back()
   })
   async function fanyi() {

@@ -166,7 +166,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       if (!draft.form.tower) await loading(waitForNote)
       if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
       const { tower, more } = draft.form
-      draft.renew({ tower, more: Object.fromEntries((rules.goesOnWith ?? []).map(key => [key, more[key]])) })
+      draft.beginNext({ tower, more: Object.fromEntries((rules.goesOnWith ?? []).map(key => [key, more[key]])) })
       await notice('上报成功！')
       await page.defects()
     }),

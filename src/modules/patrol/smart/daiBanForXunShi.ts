@@ -116,7 +116,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
       expectChange()
       return report(row)
     },
-    gotoDefectsList: (row: ToDoRow) => openTowerRisks(row.id, false),
+    gotoDefectsList: (row: ToDoRow) => openTowerRisks(row.id, { om: false }),
     gotoDangerDetails: danger,
     gotoIndex: goHome,
   }

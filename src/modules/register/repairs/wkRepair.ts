@@ -121,7 +121,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     if (!(await save())) return
     for (const photoDraft of photographed) {
       photoDraft.recordFiled()
-      photoDraft.renew()
+      photoDraft.beginNext()
     }
     void notice('添加成功！')
     done?.(true)

@@ -130,7 +130,7 @@ export function reportCtrl(params: ReportParams) {
   /** The next report begins at the same tower. */
   function beginNext() {
     const { tower, span, hazardSources } = form()
-    draft.renew({ tower, content: '', span, hazardSources })
+    draft.beginNext({ tower, content: '', span, hazardSources })
     void own?.getMyCount()
   }
   /** Back to where the user came from; else to the list of his defects. His hazards are listed on this screen. */
@@ -138,7 +138,7 @@ export function reportCtrl(params: ReportParams) {
     if (maintenance) return returnTo('jxRecordStart', { item: maintenance })
     if (item) return back()
     const { span, hazardSources } = form()
-    draft.renew({ span, hazardSources })
+    draft.beginNext({ span, hazardSources })
     if (hazard) return
     context.myDefectType = '2'
     returnTo(server === 'cloud' ? 'provinceDefectMyList' : 'defectMyList')

@@ -109,7 +109,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     next: once(async () => {
       await draft.ready()
       if (!passes(gaps(), 'notice') || !(await save())) return
-      draft.renew()
+      draft.beginNext()
       back()
       await notice('上报成功...')
     }),

@@ -156,7 +156,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     if (lost || (left && stop.signal.aborted)) return showToastTop('上传失败，请检查网络是否连接！')
     if (left) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
     const { tower, dangerRecordType, category, fxdept, fxphone } = draft.form
-    draft.renew({ tower, dangerRecordType, category, fxdept, fxphone })
+    draft.beginNext({ tower, dangerRecordType, category, fxdept, fxphone })
     await page.askForMore()
   }
 

@@ -11,7 +11,7 @@ const own = () => ({ doListType: '5', current: context.user.id, yjshType: '1', o
 const history = { method: 'get', url: '/user/historyDangerList', success: '1' } as const
 
 /** Page by page, below a report form; `start` false leaves the first load to the screen. */
-export const ownReports = (start = true) =>
+export const ownReports = ({ start = true } = {}) =>
   pagedList(
     pageNo =>
       serverPage<DangerRecord>(pageNo, {

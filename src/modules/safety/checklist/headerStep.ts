@@ -178,7 +178,7 @@ export function headerStep(options: HeaderOptions) {
     before = await askBefore()
     const record = await save()
     if (!record || record === true) return
-    draft.renew()
+    draft.beginNext()
     await begun(record.id, nodes, record.lastNode || firstNode)
   })
 

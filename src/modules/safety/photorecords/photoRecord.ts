@@ -56,7 +56,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const stored = await getDetails(jobFamily, draft.form.id)
     if (stored && !isOpen(stored)) return goOnWithNext(draft, '记录')
     const isDeleted = !stored && !ok(await http(photosOfRecord(known())), '1')
-    if (isDeleted) draft.renew()
+    if (isDeleted) draft.beginNext()
   }
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
@@ -142,7 +142,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const at = await locate()
     const isSaved = await busy('保存中...', 60_000, () => post({ id, status: '2', remark }, at))
     if (!isSaved) return
-    draft.renew()
+    draft.beginNext()
     toList()
   })
 
@@ -150,7 +150,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   async function beginAnew() {
     if (!(await confirm('新增记录', '上次的记录会保留在列表中，确定新增一条记录吗？'))) return
     photos.clear()
-    draft.renew()
+    draft.beginNext()
   }
 
   return reactive({

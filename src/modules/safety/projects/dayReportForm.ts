@@ -163,7 +163,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const report = once(async () => {
     await draft.ready()
     if (!state.ready || !holds() || !(await save())) return
-    draft.renew()
+    draft.beginNext()
     toList()
   })
 

@@ -139,7 +139,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
     await draft.ready()
     const { dutyId } = draft.form
     if (!holds() || !(await saveScene())) return
-    draft.renew()
+    draft.beginNext()
     returnTo('olvuJobSenceList1', { item: dutyId })
   })
 

@@ -13,9 +13,9 @@ export const post = <T>(url: string, params?: Params) => httpBare<T>({ method: '
 /** Why a request was refused: in the server's words, or in the `usual` ones where it says no more than `res` "N". */
 export const refusalOf = (answer: Answer, usual: string) =>
   refusedInWords(answer) ?? (answer?.res === 'N' ? usual : undefined)
-/** A list as these requests send it, each entry followed by a mark: "a,b,". */
-export const followed = (entries: readonly unknown[], mark = ',') => entries.map(entry => `${entry}${mark}`).join('')
-export const idList = (rows: readonly { id: string }[]) => followed(rows.map(row => row.id))
+/** A list as these requests send it, with a comma after each entry: "a,b,". */
+export const commaList = (entries: readonly unknown[]) => entries.map(entry => `${entry},`).join('')
+export const idList = (rows: readonly { id: string }[]) => commaList(rows.map(row => row.id))
 
 /** A month's plan for some towers of a line. */
 export interface MonthlyPlan {

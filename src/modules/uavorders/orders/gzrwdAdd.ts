@@ -89,7 +89,7 @@ export function gzrwdAddCtrl(params: OfEdition) {
       fields.map(({ key, missing }): Check => [!textOf(form[key]), missing!]),
     )
     if (!passes(gaps, say) || !(await confirm('温馨提示', '确定提交吗?')) || !(await save())) return
-    draft.renew()
+    draft.beginNext()
     returnTo(list)
   })
   return { draft, sections, submit }

@@ -121,7 +121,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     sent = draft.photos.photos.map(({ file }) => file)
     underway.add(plan.id)
     if (!(await confirm(sent).finally(() => underway.delete(plan.id)))) return
-    draft.renew()
+    draft.beginNext()
     showToastTop('保存成功!')
     await leave()
   }

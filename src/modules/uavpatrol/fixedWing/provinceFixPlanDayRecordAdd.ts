@@ -138,7 +138,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     await draft.ready()
     if (!passes(checks(draft.form), text => notice(text, 1100))) return
     if (!(await confirm('温馨提示', '确定提交吗?')) || !(await upload())) return
-    draft.renew()
+    draft.beginNext()
     void alert('温馨提示', '保存成功')
     returnTo('provinceFixPlanDayRecord', { item: plan })
   })

@@ -12,8 +12,8 @@ import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { ticks } from '@/kit/ticks/ticks'
 import {
+  commaList,
   dispatching,
-  followed,
   get,
   getDatas,
   idOfLine,
@@ -38,6 +38,8 @@ export interface PlanTower {
 /** Until the user chooses the type of a special plan, it is one of crossings. */
 const ofCrossings = (plan: Plan) => (plan.jihualeixing ?? '1') === '1'
 const ofHazards = (plan: Plan) => !ofCrossings(plan)
+/** A plan of crossings is never of the grade "0". */
+const takesGrade = (plan: Plan, grade: unknown) => !ofCrossings(plan) || String(grade) !== '0'
 const planType: Field<Plan> = {
   key: 'jihualeixing',
   label: '计划类型',
@@ -49,8 +51,7 @@ const planType: Field<Plan> = {
   required: true,
   missing: '请选择计划类型？',
   changed(plan) {
-    const isOffered = !ofCrossings(plan) || String(plan.importantGrade) !== '0'
-    if (!isOffered) Object.assign(plan, { importantGrade: '', importantGradeLabel: '' })
+    if (!takesGrade(plan, plan.importantGrade)) Object.assign(plan, { importantGrade: '', importantGradeLabel: '' })
   },
 }
 const specialFields: Field<Plan>[] = [
@@ -64,6 +65,10 @@ const specialParams = (plan: Plan): Params =>
     ? { type: '2', leapOver: plan.bkyw, smallTower: plan.xhcgt, bigTower: plan.dhcgt }
     : { type: '3', inspectionKey: plan.xszd }
 
+/**
+ * A field to choose from `offers`. `missing` tells the user that it is empty; without a text it may stay so. Another choice
+ * here takes back those of `empties`.
+ */
 const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>['offers'], empties: Chosen[] = []) =>
   ({
     key,
@@ -79,7 +84,7 @@ const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>
 export function monthTaskXiaDaCtrl(special: boolean) {
   const plan = reactive<Plan>({})
   const dispatch = dispatching('计划制定')
-  /** A team's leader plans for his own; whoever stands above the teams chooses one. */
+  /** Whether the user chooses the team: its leader plans for his own. */
   const shouBanZu = ref(false)
   const state = loadOnce(async () => {
     shouBanZu.value = (await get('/sys/checkIsBzz', { id: context.user.id })) !== 'Y'
@@ -90,19 +95,20 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   const now = new Date()
   const years = [0, 1, 2, 3, 4].map(ahead => String(now.getFullYear() + ahead))
   const allMonths = Array.from({ length: 12 }, (_, index) => index + 1)
+  // without a year the plan is for what is left of this one
   const yuefenList = computed(() => allMonths.slice(plan.year ? 0 : now.getMonth()))
   const months = ticks(() => yuefenList.value, { key: month => month })
   watch(() => plan.year, months.clear)
 
-  /** Choices that depend on other fields: they are asked for anew whenever one of those changes. */
+  /** Choices that depend on other fields. They are asked for as soon as those are filled, before the user taps. */
   function dependingOn<T>(members: Chosen[], ask: () => Promise<T[]>) {
-    const offers = () => askedAhead(async () => (members.every(member => plan[member]) ? ask() : []))
-    let latest = offers()
+    const askNow = () => askedAhead(async () => (members.every(member => plan[member]) ? ask() : []))
+    let choices = askNow()
     watch(
       members.map(member => () => plan[member]),
-      () => (latest = offers()),
+      () => (choices = askNow()),
     )
-    return () => latest()
+    return () => choices()
   }
   const owners = dependingOn(['officeId'], async () => memberOffers(await membersOf(plan.officeId)))
   const lines = dependingOn(['officeId', 'voltageLevel'], async () => {
@@ -115,6 +121,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
       if (!officeId || !lineId || !manager) return []
       return asList(await post<PlanTower[]>('/task/getTowerForMonthTask', { type: 1, officeId, lineId, manager }))
     },
+    // the server says which towers are ticked from the start
     { renewed: rows => rows.filter(tower => String(tower.checked) === 'true').forEach(towers.tap) },
   )
   const towers = ticks(() => towerList.rows, { key: tower => tower.towerId })
@@ -128,15 +135,15 @@ export function monthTaskXiaDaCtrl(special: boolean) {
   )
 
   async function grades() {
-    const offered = asList((await lists()).importantGradeList)
-    return special && ofCrossings(plan) ? offered.filter(grade => String(grade.value) !== '0') : offered
+    const { importantGradeList } = await lists()
+    return asList(importantGradeList).filter(grade => !special || takesGrade(plan, grade.value))
   }
   const yearOffers = async () => [
     { value: '', label: '本年余下月份' },
     ...years.map(value => ({ value, label: `${value}年` })),
   ]
   const teams = async () => teamOffers((await lists()).officeList)
-  /** Above the months, between them and the towers, and below those. */
+  /** From the top of the page: `first`, the months, `line`, the towers, `last`. */
   const fields: Record<'first' | 'line' | 'last', Field<Plan>[]> = {
     first: [
       ...(special ? [planType] : []),
@@ -180,19 +187,21 @@ export function monthTaskXiaDaCtrl(special: boolean) {
       if (!passes(checks, text => alert('计划制定', text))) return
       const { officeId, voltageLevel, manager, lineId, inspectionCycle } = plan
       const done = await dispatch('/task/submitForMonthTask', {
-        month: followed(months.chosen.map(month => String(month).padStart(2, '0'))),
+        month: commaList(months.chosen.map(month => String(month).padStart(2, '0'))),
         officeId,
         voltageLevel,
         manager,
         lineId,
-        towerIds: followed(towers.chosen.map(tower => tower.towerId)),
+        towerIds: commaList(towers.chosen.map(tower => tower.towerId)),
         grade: plan.importantGrade,
         inspectionCycle,
         ...(special ? specialParams(plan) : { type: 1 }),
         name: plan.taskName || undefined,
+        // the year, whatever its name says
         monthStr: plan.year || years[0],
       })
       if (!done) return
+      // special plans are followed by the month's tasks, also where the form was opened from a menu
       if (special) returnTo('monthTask')
       else back()
     }),

@@ -6,7 +6,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { pagedList, type Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
-import { followed, idList } from '../requests'
+import { commaList, idList } from '../requests'
 
 /** A tower or a channel that can be ticked. */
 export interface Place {
@@ -155,7 +155,7 @@ export function taskForm(rules: TaskRules) {
       const filled: Filled = {
         ...entries,
         groups: chosen.filter(group => group.places.length),
-        selectedCanrurenIds: followed(unlisted()) + idList(participants.chosen),
+        selectedCanrurenIds: commaList(unlisted()) + idList(participants.chosen),
       }
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)

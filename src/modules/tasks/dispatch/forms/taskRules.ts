@@ -7,7 +7,6 @@ import type { Field } from '@/kit/form/fields'
 import { askedAhead } from '@/kit/load/askedAhead'
 import {
   dispatching,
-  followed,
   type FormLists,
   get,
   getDatas,
@@ -65,7 +64,7 @@ function linesOf({ lineList }: FormLists, channels = false): Group[] {
 }
 /** The server makes one task of each line: each of these lists has a part for every line. */
 function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
-  const forEachLine = (part: (line: Group) => string) => followed(groups.map(part), '----')
+  const forEachLine = (part: (line: Group) => string) => groups.map(line => `${part(line)}----`).join('')
   return {
     weekname: forEachLine(line => `${line.name}-${line.places.map(place => place.number).join('、')}`),
     towerIds: forEachLine(line => idList(line.places)),

@@ -8,7 +8,7 @@ import { saving } from '@/kit/draft/saving'
 import type { TaskDetails } from '../published/faBuDetail'
 import { backToPublished, daysOf } from '../published/published'
 import {
-  followed,
+  commaList,
   get,
   idList,
   isSpecial,
@@ -93,7 +93,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
         weekname: taskName(towers, '-'),
         id: task.id,
         towerIds: idList(towers),
-        selectedCanrurenIds: followed(people),
+        selectedCanrurenIds: commaList(people),
         startDateStr,
         endDateStr: startDateStr,
         remarks,

@@ -13,9 +13,9 @@ import { askedAhead } from '@/kit/load/askedAhead'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { pickLevel, pickLineOf } from '../areaMenu'
 import {
+  commaList,
   type FilterLists,
   filterLists,
-  followed,
   get,
   idList,
   idOfLine,
@@ -135,7 +135,7 @@ const lineScreen = (
       key: idOfLine,
       withoutAll: true,
       none: () => alert(kind, '请选择线路？'),
-      actions: ticked => arrange(followed(ticked.map(idOfLine))),
+      actions: ticked => arrange(commaList(ticked.map(idOfLine))),
     },
   })
 

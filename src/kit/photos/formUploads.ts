@@ -15,10 +15,10 @@ export interface Sending {
 }
 
 /**
- * Uploads that need their form open, as it is the form that takes the answer: `took` says what a file becomes by it.
- * `listed` is a request whose answer names the files that the record has.
+ * Sends the files of a form past the outbox, while the form is open. `took` returns what a file gets from the server's
+ * answer, its id or its path. `listed` is a request whose answer names the files that the record has.
  */
-export function attended<T extends Attachment>(
+export function formUploads<T extends Attachment>(
   list: () => T[],
   { fields, accepted = 'id', listed, ...where }: Target<T> & { listed?: Request },
   took: (answer: UploadAnswer) => Partial<Attachment>,
@@ -28,20 +28,24 @@ export function attended<T extends Attachment>(
   let isOpen = true
   onScopeDispose(() => (isOpen = false), true)
 
+  /** The server's answer to a file. One that has arrived, though its answer got lost, is not sent again. */
   async function answerFor(attachment: T, signal?: AbortSignal) {
     const { file, unsure } = attachment
     const stored = unsure && listed ? await storedFile(listed, file) : undefined
+    if (stored) return stored
+    // from here on the server may have it
     if (listed) attachment.unsure = true
     const place = list().indexOf(attachment)
-    if (stored) return stored
     return upload<UploadAnswer>({ ...where, accepted, signal, file, fields: fields(attachment, place) })
   }
-  /** False when it did not go up, and there is still a form that can say so. */
+  /**
+   * False when the file did not go up, and the form has to say so. A form that has been closed says nothing any more.
+   */
   async function transfer(attachment: T, signal?: AbortSignal) {
     failures.delete(attachment)
     try {
       const answer = await answerFor(attachment, signal)
-      // with the form closed nobody writes the answer down: the file stays for the draft that names it
+      // the form was closed, or has let go of the file: it stays on the phone, as a draft may name it
       if (!isOpen || !list().includes(attachment)) return true
       Object.assign(attachment, took(answer), { sent: true })
       await deleteFiles(attachment)
@@ -52,7 +56,7 @@ export function attended<T extends Attachment>(
       return false
     }
   }
-  function added(attachment: T, signal?: AbortSignal) {
+  function sendOne(attachment: T, signal?: AbortSignal) {
     const sending = underway.get(attachment) ?? transfer(attachment, signal).finally(() => underway.delete(attachment))
     underway.set(attachment, sending)
     return sending
@@ -63,15 +67,15 @@ export function attended<T extends Attachment>(
   }
   const fresh = () => list().filter(isFresh)
   return {
-    added,
+    added: sendOne,
     state,
-    /** One after the other, and no further than the first that fails. */
+    /** Sends one after the other, up to the first that fails; returns how many are still to be sent. */
     async send({ step, signal }: Sending = {}) {
       const due = fresh()
       for (const [index, attachment] of due.entries()) {
         if (!fresh().includes(attachment)) continue
         step?.(index + 1, due.length)
-        if (!(await added(attachment, signal))) break
+        if (!(await sendOne(attachment, signal))) break
       }
       return fresh().length
     },
@@ -86,6 +90,7 @@ async function storedFile(listed: Request, file: string) {
   try {
     return await listedFile(listed, file)
   } catch (failure) {
+    // without a connection or a login the file could not be sent either
     if (stopsAll(failure)) throw failure
   }
 }

@@ -159,16 +159,18 @@ async function siteFile(site: string, path: string) {
 const packed = new Map<string, Uint8Array>()
 function pack(body: string | Uint8Array, lasting?: string) {
   const known = lasting && packed.get(lasting)
-  // tests would wait for a better one
-  const zipped = known || gzipSync(body, { level: process.env.VITEST ? 1 : 6 })
+  const zipped = known || gzipSync(body)
   if (lasting) packed.set(lasting, zipped)
   return zipped
 }
 
 function send(reply: Reply, request: IncomingMessage, response: ServerResponse) {
   const lasting = reply.status === 200 && request.url?.startsWith('/assets/') ? request.url : undefined
+  // dozens of phones that test on one machine would wait for the packing, and gain nothing
   const zip =
-    /text|json|javascript|svg|wasm/.test(reply.type) && String(request.headers['accept-encoding']).includes('gzip')
+    !process.env.VITEST &&
+    /text|json|javascript|svg|wasm/.test(reply.type) &&
+    String(request.headers['accept-encoding']).includes('gzip')
   response.writeHead(reply.status, {
     'content-type': reply.type,
     'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',

@@ -9,6 +9,9 @@ import { completePosition, type Position } from './position'
 
 // Services that the client offers and that none of its own screens calls yet: they stay for those that will.
 
+/** The toast's second name, by which others know it. */
+export { showToastTop as showShortTop } from './feedback'
+
 // ---- places ---------------------------------------------------------------------------------------------------
 
 type Degrees = string | number

@@ -67,7 +67,8 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
      */
     async handOver(filed: FiledFiles) {
       const earlier = await lookedUpAll(filed)
-      const isLeft = (file: Attachment) => isFresh(file) && !entryOf(file.file)
+      // a file that is not on the phone any more has been sent by the outbox, and deleted
+      const isLeft = (file: Attachment) => isFresh(file) && !!file.preview && !entryOf(file.file)
       const [photosLeft, notesLeft] = [earlier.photos.filter(isLeft), earlier.notes.filter(isLeft)]
       if (!photosLeft.length && !notesLeft.length) return
       const { id } = draft

@@ -59,7 +59,9 @@ export function keepUntilWritten(name: string, filed: FiledFiles) {
   } catch {
     // the phone's store is full: the outbox alone has them
   }
-  void written().then(() => {
+  void written().then(isWritten => {
+    // on a full phone the outbox has them in its page alone
+    if (!isWritten) return
     if (others().length) locals.setObject(key, others())
     else locals.remove(key)
   })

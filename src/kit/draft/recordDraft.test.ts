@@ -272,6 +272,28 @@ test('photos of a record that arrived right before the client ended follow it; t
   expect(['d1', 'r1']).not.toContain(ctrl.id)
 })
 
+test('photos that the outbox has sent since are not handed to it again', async () => {
+  const sent = { filedAs: 'r1', photos: [{ file: 'file:///data/sent.jpg' }], notes: [] }
+  localStorage.setItem(`filed_${account()}_report`, JSON.stringify([sent]))
+  vi.spyOn(files, 'preview').mockRejectedValueOnce(new Error('File does not exist.'))
+  draftAt()
+  await settled()
+  expect(outbox.entries).toEqual([])
+  expect(localStorage.getItem(`filed_${account()}_report`)).toBeNull()
+})
+
+test('on a full phone the files of a saved record are kept, as the outbox could not write them down', async () => {
+  const { ctrl } = draftAt()
+  await ctrl.photos.take()
+  client.network = 'none'
+  const write = vi.spyOn(outboxStore, 'write').mockRejectedValue(new Error('SQLITE_FULL'))
+  ctrl.recordFiled('r1')
+  await settled()
+  write.mockRestore()
+  const [filed] = JSON.parse(localStorage.getItem(`filed_${account()}_report`)!)
+  expect(filed).toMatchObject({ filedAs: 'r1', photos: [{ file: expect.stringContaining('shot-') }] })
+})
+
 /** Ends the client after `work`, while the outbox's store has written nothing of it yet, and starts it again. */
 async function endedWhileWriting({ leave }: { leave: () => void }, work: () => unknown) {
   let end = () => {}

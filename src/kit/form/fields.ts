@@ -153,6 +153,9 @@ const empty = (value: unknown) => !textOf(value).trim()
 export const valueOf = <R>(field: Field<R>, record: R) =>
   textOf(field.computed ? field.computed(record) : record[field.key])
 export const rowsOf = <R>(field: Field<R>, record: R) => (record[field.key] ?? []) as Record<string, unknown>[]
+/** Whether a new value of the field is among those that wait for a decision. */
+export const isProposed = <R>({ key, labelKey }: Field<R>, changes: Partial<R> = {}) =>
+  key in changes || (!!labelKey && labelKey in changes)
 /** Whether there is anything to show of it. */
 export const isFilled = <R>(field: Field<R>, record: R) =>
   !empty(valueOf(field, record)) ||

@@ -241,8 +241,12 @@ export function clearCache() {
  */
 const life = () => inject(lifeKey, newLife, true)
 
-/** True while a form lies below whose entries would be lost if all screens were closed. */
-export const formBelow = () => stack.slice(0, -1).some(({ life }) => life.holds.size > 0)
+/**
+ * True while a form lies below whose entries would be lost if all screens were closed. The homes and the page of all
+ * menus (`index…`) are none: nothing can be opened from them while they are edited.
+ */
+export const formBelow = () =>
+  stack.slice(0, -1).some(({ name, life }) => !name.startsWith('index') && life.holds.size > 0)
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */
 export function onShown(tell: () => void) {

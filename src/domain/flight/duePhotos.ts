@@ -34,7 +34,8 @@ function photosOfRecord(photos: PhotoRow[], { full, card, onPhoneOnly }: Sizes):
     const path = full ? photo.filepath : photo.smallfile || photo.filepath
     const due = {
       photo,
-      isSent: photo.save_flag === save_flag,
+      // whoever has the full photo needs no thumbnail
+      isSent: photo.save_flag === '2' || photo.save_flag === save_flag,
       arrived: (refilename?: string) => [
         flightPhotos.update({ id: photo.id }, { refilename, save_flag }),
         flightDangerFiles.update({ opfileId: photo.id }, { refilename }),

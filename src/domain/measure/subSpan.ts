@@ -85,7 +85,8 @@ export function subSpanParts(record: SubSpans): Part<SubSpans>[] {
       unit: `m（${textOf(sDistance) ? `设计 ${sDistance}` : '无设计值'}）`,
       placeholder: '请输入实测值',
       missing: `请输入次档距${at + 1}的实测值！`,
-      warns: now => checkResultOne(now, at) === false,
+      // without its design a reading cannot be judged
+      warns: now => hasDesign(rowsOf(now)[at]) && checkResultOne(now, at) === false,
     }),
   )
   /** Stands there until a span is chosen. */

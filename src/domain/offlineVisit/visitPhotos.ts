@@ -108,7 +108,9 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     // a check-in may have stored some of them just before the client was closed
     const rows = await visitFiles.all({ filepath: photos.map(photo => photo.filepath) })
     const stored = new Set(rows.map(row => row.filepath))
-    return photos.filter(photo => !stored.has(photo.filepath))
+    // a unit that the configuration names twice has kept its photos twice
+    const byFile = new Map(photos.map(photo => [photo.filepath, photo]))
+    return [...byFile.values()].filter(({ filepath }) => !stored.has(filepath))
   }
 
   // ---- writing ----

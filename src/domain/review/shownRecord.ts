@@ -90,7 +90,8 @@ export function shownRecord(
     const { id } = state.record
     const details = await kind.load(id)
     if (!details?.id || id !== state.record.id) return
-    if (!undecided.value || kind.step(details) !== kind.step(state.record)) return show(details)
+    // who has nothing to decide here has begun nothing that could be lost
+    if (!state.isShow || kind.step(details) !== kind.step(state.record)) return show(details)
     await Promise.all([flowData(), tracking.tailRecordData()])
   }
   const loadTracking = () => Promise.all([tracking.tailRecordData(state.record), extra?.follow(state.record)])

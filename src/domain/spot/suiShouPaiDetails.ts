@@ -31,7 +31,10 @@ export function suiShouPaiDetailsCtrl(id: string) {
       async now() {
         const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')
         const record = 'refused' in answer ? undefined : answer.rows.at(0)
-        return record && { record, at: record.auditState, by: record.auditUser }
+        if (!record) return
+        // the server names the auditor by his id alone, which would tell the user nothing of a colleague
+        const isOwn = String(record.auditUser) === String(context.user.id)
+        return { record, at: record.auditState, by: isOwn ? context.user.id : undefined }
       },
       leave: () => openWeekList(),
     }),

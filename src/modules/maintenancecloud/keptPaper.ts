@@ -72,7 +72,8 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
       if (addresses.has(image)) continue
       addresses.set(image, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([image])))
     }
-    if (isLeft) {
+    // one that the end of the session has closed is kept, with this signature
+    if (isLeft && account() === owner) {
       await removePictures()
       return
     }

@@ -9,10 +9,13 @@ export const picturesIn = (paper: unknown): string[] => JSON.stringify(paper ?? 
 export const hasOwnSignature = (entered: unknown, opened: readonly string[], stored: unknown) =>
   picturesIn(entered).some(picture => !opened.includes(picture) && picturesIn(stored).includes(picture))
 
-/** A paper as it is remembered: its pictures would fill the phone's store, and their lengths tell them apart. */
-export const withoutPictures = <P extends object>(paper: P): P =>
-  JSON.parse(
-    JSON.stringify(paper, (_, value) =>
-      typeof value === 'string' && value.startsWith('data:') ? String(value.length) : value,
-    ),
-  )
+/**
+ * A paper as it is remembered. Its pictures would fill the phone's store, and their lengths tell them apart. The members
+ * are sorted: a paper that comes back after a restart has them in another order, and is the same all the same.
+ */
+export const withoutPictures = <P extends object>(paper: P): P => JSON.parse(JSON.stringify(paper, asRemembered))
+function asRemembered(_key: string, value: unknown) {
+  if (typeof value === 'string' && value.startsWith('data:')) return String(value.length)
+  if (typeof value !== 'object' || !value || Array.isArray(value)) return value
+  return Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))
+}

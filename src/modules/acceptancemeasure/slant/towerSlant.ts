@@ -12,7 +12,7 @@ import {
   slantOfTower,
   sumOffset,
 } from '@/domain/measure/slant'
-import { type Field, membersOf } from '@/kit/form/fields'
+import { type Field, membersOf, textOf } from '@/kit/form/fields'
 import { slantSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
@@ -26,7 +26,7 @@ export const towerSlantListCtrl = () =>
   measureList<StoredSlant>({
     kind: '2',
     title: '杆塔倾斜',
-    lines: row => [`总偏移量 ${row.totalOffset || '—'} mm`, `倾斜率 ${row.offsetRate || '—'}‰`],
+    lines: row => [`总偏移量 ${textOf(row.totalOffset) || '—'} mm`, `倾斜率 ${textOf(row.offsetRate) || '—'}‰`],
     stored,
   })
 

@@ -81,6 +81,8 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     now: () => (isBegun() ? { card, judged: judged.value, usedNumber: usedNumber.value } : undefined),
     // with its number, its time and its place: it is the card of that visit
     takeUp(before) {
+      // who has chosen a task or signed before the checklist came is writing another card
+      if (isBegun()) return
       Object.assign(card, before.card)
       judged.value = before.judged
       usedNumber.value = before.usedNumber

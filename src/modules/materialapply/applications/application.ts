@@ -127,9 +127,11 @@ export function application(kind: ApplicationKind) {
   const save = once(async () => {
     await draft.ready()
     const { form } = draft
-    if (unresolved.length) {
-      await addAgain(unresolved)
-      return showToastTop('已补全扫描的物资，请核对后提交')
+    // labels of a draft that the user has thrown away do not count
+    if (unresolved.some(label => form.scans?.includes(label))) {
+      await draft.fillAgain()
+      if (!unresolved.length) showToastTop('已补全扫描的物资，请核对后提交')
+      return
     }
     if (!form.lines.length) return alert('提示', kind.empty)
     if (!form.signature) return signFirst(form, kind.signs)

@@ -162,6 +162,7 @@ describe('an application', () => {
     void form.deleteOne(taken)
     await tapQuestion('确定')
     enterInto(form.draft.form, { signature, remark: '到期' })
+    enterInto(form.draft.form.lines[0], { remark: '表面裂纹' })
     await settled()
     answer('GET /Material/getWzMessage', (...request) =>
       request[0].cId === code(28).id ? silence() : found(...request),
@@ -173,8 +174,24 @@ describe('an application', () => {
     answer('GET /Material/getWzMessage', found)
     await again.save()
     expect(posted('saveJcSq')).toEqual([])
+    expect(again.draft.form.lines[0].remark).toBe('表面裂纹')
     await again.save()
     expect(posted('saveJcSq')[0].materialInfoList).toMatchObject([{ cId: code(28).id }, { cId: code(29).id }])
+  })
+
+  test('has no item of a draft that came back without signal and was thrown away', async () => {
+    const { 'GET /Material/getWzMessage': found } = client.answers
+    await scan(await opened('zhaolei', () => JcsqCtrl({})), 27)
+    await settled()
+    answer('GET /Material/getWzMessage', silence)
+    const next = await opened('zhaolei', () => JcsqCtrl({}))
+    await next.draft.ready()
+    answer('GET /Material/getWzMessage', found)
+    await next.draft.discard()
+    await scan(next, 28)
+    enterInto(next.draft.form, { signature, remark: '到期' })
+    await next.save()
+    expect(posted('saveJcSq')[0].materialInfoList).toMatchObject([{ cId: code(28).id }])
   })
 
   test('takes an item in again that was taken out, and says nothing of it when the draft comes back', async () => {

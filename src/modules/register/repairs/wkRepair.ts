@@ -98,7 +98,8 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       async now(sent) {
         const task = await getWorkTask(item.id)
         if (!task?.taskStatus) return
-        const isOwn = task.repairingRecord && equals(task.repairingRecord, sent)
+        // `send` may have taken over what the office has changed, after `sent` was noted
+        const isOwn = [sent, record()].some(own => task.repairingRecord && equals(task.repairingRecord, own))
         return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
       },
       leave: () => done?.(true),

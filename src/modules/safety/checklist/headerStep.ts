@@ -77,9 +77,11 @@ export function headerStep(options: HeaderOptions) {
   }
   /** True when the user goes on with the unfinished record. He is asked once, as he may have come for another job. */
   async function goesOnWithUnfinished(nodes: Node[]) {
+    // with another screen in front he is asked at the next step
+    if (!here()) return false
     const { id, lastNode = '0' } = unfinished ?? {}
     unfinished = undefined
-    if (!id || !nodes.some(node => node.id === lastNode) || !here()) return false
+    if (!id || !nodes.some(node => node.id === lastNode)) return false
     const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
     return goesOn && (await begun(id, nodes, lastNode)) !== false
   }

@@ -88,6 +88,11 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
       const stored = await storedNow()
       const towerIds = merged(stored.towers, opened.towers, idsOf(ticked))
       const towers = offered.filter(({ id }) => towerIds.includes(id))
+      // a colleague may have taken off the last tower that is still ticked
+      if (!towers.length) {
+        toast('其余杆塔已被移出该任务，请重新打开后再修改！')
+        return false
+      }
       const people = merged(stored.people, opened.people, idsIn(selectedCanrurenIds))
       const { res } = await get<Answer>('/task/update', {
         weekname: taskName(towers, '-'),

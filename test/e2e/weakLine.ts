@@ -51,7 +51,7 @@ export const watchMoves = `(() => {
     for (const one of screen.querySelectorAll('button, a, [role=button], [role=tab], .van-field, .tappable')) {
       const { top, height } = one.getBoundingClientRect()
       const text = (one.textContent || one.getAttribute('aria-label') || '').trim().slice(0, 60)
-      const isInSight = height && top > 50 && top < innerHeight - 20
+      const isInSight = height && top > 50 && top < innerHeight - 20 && one.checkVisibility({ visibilityProperty: true })
       // of two alike nobody can say which has moved
       if (isInSight && text) places.set(text, places.has(text) ? undefined : top)
     }

@@ -241,7 +241,7 @@ export function tellFailure(status: number) {
  * For the `catch` of a `quiet` request: tells its failure with `say`. An ended session offers the login instead, and
  * nothing is told when the user who asked has logged out since (status 0). Any other error is thrown on.
  */
-export function tellNothing(failure: unknown, say: () => unknown = () => alert('提示', '网络错误！')) {
+export function tellFailed(failure: unknown, say: () => unknown = () => alert('提示', '网络错误！')) {
   if (!(failure instanceof RequestFailed)) throw failure
   if (failure.status === 401) tellFailure(401)
   else if (failure.status) void say()

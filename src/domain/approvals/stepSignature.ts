@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
-import { http, ok, tellNothing } from '@/core/http'
+import { http, ok, tellFailed } from '@/core/http'
 import type { Answers } from '@/core/screens'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import type { Signing } from '@/kit/signature/signing'
 
 export interface StepSigning extends Answers<string> {
@@ -24,12 +24,12 @@ export async function storeSignature(base64Str: string, request?: SignatureReque
   // a picture takes its time where the signal is weak
   const what = { method: 'post', url, json, timeout: 120_000, quiet: true } as const
   const answer = await busy('保存中...', Infinity, () => http<string>(what)).catch(failure =>
-    tellNothing(failure, () => alert('保存签名失败！', '')),
+    tellFailed(failure, () => alert('保存签名失败！', '')),
   )
   if (answer === undefined) return
   if (request && answer.flag && !ok(answer, '0')) return void alert(answer.flag, '')
   const stored = ok(answer, '0') && (request || answer.t)
-  if (!stored) return void alert('保存签名失败！', wordsOf(answer))
+  if (!stored) return void alert('保存签名失败！', refusalText(answer))
   toast('签名成功！', 'middle')
   return request ? '' : answer.t
 }

@@ -7,7 +7,7 @@ import { type Photo, photoList, type PhotoListOf, type PhotoOptions, placeKnown 
 import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'
-import { type DangerRecord, taken } from './dangerRecord'
+import { type DangerRecord, isAccepted } from './dangerRecord'
 
 /** Under which record the files are kept. */
 interface Filed extends Pick<RecordTarget<unknown>, 'owner' | 'when'> {
@@ -33,7 +33,7 @@ interface PhotoRules extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
 
 /** A file that the server refuses to delete stays in its list: it is still part of the record. */
 export const remover = (url: string) => async (id: string) => {
-  if (!taken(await http({ method: 'post', url, params: { id } }))) throw new RequestFailed(url, 200)
+  if (!isAccepted(await http({ method: 'post', url, params: { id } }))) throw new RequestFailed(url, 200)
 }
 
 /** The request that names the files a record has on the server. */

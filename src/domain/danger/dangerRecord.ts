@@ -126,7 +126,7 @@ export const uriText = (text?: string) => encodeURI((text ?? '').replace(/\p{Sur
 export const componentText = (text = '') => encodeURIComponent(decodeURI(uriText(text)))
 
 /** Most requests that write a danger record have no known success code: only a refusal in words counts as one. */
-export function taken(answer: unknown) {
+export function isAccepted(answer: unknown) {
   const refusal = refusedInWords(answer)
   if (refusal) showToastTop(refusal)
   return !refusal

@@ -8,7 +8,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { batchIds, type BatchState, batchTicks } from './batch'
-import { awaitsRepair, type DangerRecord, kindName, stepOf, taken } from './dangerRecord'
+import { awaitsRepair, type DangerRecord, kindName, stepOf, isAccepted } from './dangerRecord'
 import { dangerPage } from './dangerRows'
 import { decided } from './events'
 import { reviewConditions } from './reviewConditions'
@@ -54,7 +54,7 @@ async function confirmRepairs(ids: string) {
   if (!(await confirm('批量处理', '确定处理？'))) return false
   const url = '/dangerUpgrades/updateBatchDangerRecord'
   const send = () => http({ method: 'get', url, params: { ids }, timeout: batchTimeout })
-  taken(await busy('正在处理，请稍后.....', batchTimeout, send).catch(() => {}))
+  isAccepted(await busy('正在处理，请稍后.....', batchTimeout, send).catch(() => {}))
   // also after a refusal or without an answer: some of the records may have gone through
   return true
 }

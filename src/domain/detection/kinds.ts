@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
 import { goto, gotoNamed } from '@/core/screens'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { newCrossingRecord } from './newCrossingRecord'
 import { blue, green, orange, passedOrNot, red, type ResultList, resultList, type ResultSlice } from './results'
 import { type PhotoKey, type StandardCode, type StandardFamily, standardKinds, type StandardRow } from './standardKinds'
@@ -50,7 +50,7 @@ const fetched = (url: string, show: (item: { id: string }) => void) => async (id
   const answer = await loading(() => http<{ id: string } | undefined>({ method: 'post', url, params: { id } }))
   // without a record these screens would begin a new one
   if (ok(answer, '0') && answer.t) show(answer.t)
-  else void alert('提示', wordsOf(answer) || '记录不存在')
+  else void alert('提示', refusalText(answer) || '记录不存在')
 }
 
 type Family = 'Jddzcl' | 'Jkjc' | 'Hwjc' | 'Xgjc' | StandardFamily
@@ -61,7 +61,7 @@ const standards = Object.fromEntries(
 ) as Record<StandardCode, DetectionKind>
 
 /** The kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */
-export const kinds: Record<KindCode, DetectionKind> = {
+export const detectionKinds: Record<KindCode, DetectionKind> = {
   GPJDDZCL: {
     name: '接地电阻测量',
     open: fetched('/olvuDetectionClresistance/formForClresistance', item =>
@@ -114,4 +114,5 @@ export const kinds: Record<KindCode, DetectionKind> = {
   ...standards,
 }
 /** The kind of a code from a server; nothing for any other text, such as the id of a KPI. */
-export const kindOf = (code = '') => (Object.hasOwn(kinds, code) ? kinds[code as KindCode] : undefined)
+export const kindOf = (code = '') =>
+  Object.hasOwn(detectionKinds, code) ? detectionKinds[code as KindCode] : undefined

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toneOf } from './results'
+import { resultTone } from './results'
 
 test.each([
   ['good', ['合格', '正常', '安全', '继续运行', '无缺陷', '未见异常']],
@@ -7,5 +7,5 @@ test.each([
   ['bad', ['不合格', '不正常', '不安全', '危急缺陷', 'Ⅲ级缺陷', '退出运行']],
   [undefined, ['', 'HC3']],
 ])('%s results', (tone, results) => {
-  expect(results.map(toneOf)).toEqual(results.map(() => tone))
+  expect(results.map(resultTone)).toEqual(results.map(() => tone))
 })

@@ -34,7 +34,7 @@ export const resultList = <Family extends string>(family: Family, ...fields: Res
 })
 
 /** How a result is coloured: by its words, as each dictionary has codes of its own. */
-export function toneOf(result = ''): 'good' | 'warn' | 'bad' | undefined {
+export function resultTone(result = ''): 'good' | 'warn' | 'bad' | undefined {
   if (/^(无|未见|未发现)/.test(result)) return 'good'
   if (/不(合格|正常|安全)|危|严重|退出|Ⅲ/.test(result)) return 'bad'
   if (/缺陷|异常|一般|可控|跟踪/.test(result)) return 'warn'

@@ -7,10 +7,10 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow } from '@/domain/local/flights'
 import { pagedList } from '@/kit/list/pagedList'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
-import { givenUp, phone } from '@/plugins/phone'
+import { unlessFault, phone } from '@/plugins/phone'
 import { clickBigPic, shownPhoto } from './photos'
 
 interface LibraryPart {
@@ -49,7 +49,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   async function findCard() {
     state.sdCardPath = await flight.photoFolder(record.id)
   }
-  if (province && needsDownload(record)) void findCard().catch(givenUp)
+  if (province && needsDownload(record)) void findCard().catch(unlessFault)
 
   const cutOff = () => offline && phone.cutOff()
   /** What the server has is not changed any more: true when the user has been told so. */
@@ -69,7 +69,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
         : { url: '/patrolRecord/findPartLibrary' }
     const params = { pageIndex, partName, towerId: record.opobjid }
     const answer = await http<LibraryPart[]>({ method: 'get', ...where, params })
-    if (!ok(answer, '1')) return { refused: wordsOf(answer) || '加载失败' }
+    if (!ok(answer, '1')) return { refused: refusalText(answer) || '加载失败' }
     const parts = asList(answer.t)
     return { rows: parts, more: parts.length > 0 }
   })

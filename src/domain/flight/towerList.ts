@@ -80,7 +80,7 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
   const screen: ListScreen<R> = listScreen({
     ...table,
     title: planTypeName(table.type),
-    row: (row, tab) => ({ ...table.row?.(row, tab), stays: showsTowers() || !openRecord }),
+    row: (row, tab) => ({ ...table.row?.(row, tab), opensNothing: showsTowers() || !openRecord }),
     tabs: { ...table.tabs, showsZero: true },
     key,
     // a check may have moved a tower

@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import type { Degrees } from '@/domain/towers/records'
 import { type FieldMap, type MapItem, point } from '@/kit/map/map'
-import { known, type Window } from './windows'
+import { textOr, type MapWindow } from './windows'
 
 export interface MapDanger {
   id?: string
@@ -24,14 +24,14 @@ export interface MapDanger {
 }
 /** What every map says of a hazard or defect, below its line and tower. */
 export const dangerFacts = (danger: MapDanger) => [
-  `所属班组:${known(danger.unitName, '')}`,
-  `基础单元:${known(danger.checkObjTypeStr)}`,
-  `风险描述:${known(danger.checkObjTypeDescStr)}`,
-  `发现人:${known(danger.empName, '')}`,
-  `发现时间:${known(danger.recordStartTimeStr, '')}`,
-  `发现地点:${known(danger.recordPosition)}`,
-  `发现天气:${known(danger.weather)}`,
-  `备注:${known(danger.recordRemarks)}`,
+  `所属班组:${textOr(danger.unitName, '')}`,
+  `基础单元:${textOr(danger.checkObjTypeStr)}`,
+  `风险描述:${textOr(danger.checkObjTypeDescStr)}`,
+  `发现人:${textOr(danger.empName, '')}`,
+  `发现时间:${textOr(danger.recordStartTimeStr, '')}`,
+  `发现地点:${textOr(danger.recordPosition)}`,
+  `发现天气:${textOr(danger.weather)}`,
+  `备注:${textOr(danger.recordRemarks)}`,
 ]
 export interface Placemark {
   id?: string
@@ -69,9 +69,9 @@ export function placemark(place: Placemark, id: string): Drawn | undefined {
   const isArea = String(place.type) === '1'
   const isRoute = String(place.type) === '2'
   if (!points.length || !(isArea || isRoute)) return
-  const data: Window = {
+  const data: MapWindow = {
     title: isArea ? areaName(place) : routeName(place),
-    lines: [`名称:${known(place.name, '')}`, `坐标:${known(place.pointNums, '')}个`],
+    lines: [`名称:${textOr(place.name, '')}`, `坐标:${textOr(place.pointNums, '')}个`],
   }
   const shared = { id, width: Number(place.lineStyleWidth) || 3, data }
   if (isRoute) return { layer: 'guiji_items', item: { ...shared, path: points, color: hex(place.lineStyleColor) } }

@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import type { Degrees, Line, MapTower } from '@/domain/towers/records'
 import type { FieldMap, Mark } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
-import type { Window } from './windows'
+import type { MapWindow } from './windows'
 
 interface TowerLine {
   id: string
@@ -75,7 +75,7 @@ export async function towersAround(longitudeBaidu: Degrees, latitudeBaidu: Degre
  * The towers on a map: those it opens with, those around a point, and those that were searched for. `windowOf` answers
  * what a tower says at a tap, `nearby` holds further parameters of the query around a point.
  */
-export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: string) => Window, nearby?: Params) {
+export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: string) => MapWindow, nearby?: Params) {
   const wires = map.layer('lines')
   const marks = map.layer('towers')
   const lines = shallowRef<TowerLine[]>([])
@@ -98,7 +98,7 @@ export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: s
     })
     marks.put(placed)
     const path = placed.map(mark => mark.at)
-    const data: Window = { title: lineName }
+    const data: MapWindow = { title: lineName }
     if (path.length > 1)
       wires.put([{ id: `${towers[0].id} ${towers.at(-1)!.id}`, path, color: '#0b4f8a', width: 3, label, data }])
     return path

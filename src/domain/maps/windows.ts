@@ -2,7 +2,7 @@ import { type Place, travelSheet } from '@/domain/towers/navigation'
 import { createMap, type FieldMap, type MapInfo, type MapItem, type MapOptions, type Point } from '@/kit/map/map'
 
 /** What a map item says when it is tapped; the item carries it as its `data`. */
-export interface Window extends Omit<MapInfo, 'at'> {
+export interface MapWindow extends Omit<MapInfo, 'at'> {
   /** Fetches what is not known before the tap; the window opens without waiting for it. */
   load?: () => Promise<Partial<MapInfo>>
   /** The channel that can be patrolled from here. */
@@ -10,7 +10,7 @@ export interface Window extends Omit<MapInfo, 'at'> {
 }
 
 /** The text of a value, and `otherwise` where there is none. */
-export const known = (value: unknown, otherwise = '暂无数据') =>
+export const textOr = (value: unknown, otherwise = '暂无数据') =>
   value === undefined || value === '' ? otherwise : String(value)
 
 /** The link that leads the way to a point. */
@@ -22,7 +22,7 @@ export const daohangAction = (jdgps: Place['jdgps'], wdgps: Place['wdgps'], name
 /** Opens the window of what was tapped; where that has none, the open one closes. */
 export async function showWindow(map: FieldMap, item: MapItem | undefined, at: Point) {
   map.info = undefined
-  const window = item?.data as Window | undefined
+  const window = item?.data as MapWindow | undefined
   if (!window) return
   const { load, ...info } = window
   const place = 'at' in item! ? item.at : at

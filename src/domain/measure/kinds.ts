@@ -69,7 +69,7 @@ const having = (key: 'status' | 'businessType', value: string): Sharing => ({
 
 // prettier-ignore
 /** The kinds of measurement, by their check type. */
-export const kinds = {
+export const measurementKinds = {
   '1': kind('接地电阻', 'addLineResistance', 'editLineResistance', 'lineResistance', 'olvuLineResistance', { params: { type: '1' } }),
   '2': kind('杆塔倾斜', 'addTowerSlant', 'editTowerSlant', 'towerSlant', 'olvuTowerSlant'),
   '3': kind('次档距', 'addTimeSpan', 'editTimeSpan', 'timeSpan', 'olvuTimeSpan'),
@@ -85,15 +85,15 @@ export const kinds = {
   '10': kind('孤立档驰度观测', 'addSolitaryLine', 'editSolitaryLine', 'solitaryLine', 'facheLineApp', having('businessType', '1')),
   '9': kind('基础检查', 'editBasicInspect', 'editBasicInspect', 'basicInspect', 'basicInspect'),
 }
-export type CheckType = keyof typeof kinds
-const checkTypes = (Object.keys(kinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
+export type CheckType = keyof typeof measurementKinds
+const checkTypes = (Object.keys(measurementKinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
 
 /**
  * The server's records of a kind, the newest first. A record whose save got no answer stands on the first page, if it
  * arrived.
  */
 export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false } = {}) {
-  const { url, params } = kinds[checkType]
+  const { url, params } = measurementKinds[checkType]
   return serverPage<Item>(pageNo, {
     method: 'post',
     url,
@@ -111,8 +111,8 @@ export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false
 export async function chooseCheckType(tower: TaskTower, ysStage?: string | number) {
   const checkTypeList: CheckType[] = checkTypes.filter(checkType => checkType !== '9')
   if (String(ysStage) === '1') checkTypeList.push('9')
-  const chosen = await pick('选择检测类型！', checkTypeList, checkType => kinds[checkType].label)
-  if (chosen) gotoNamed(kinds[chosen].add, { type: '5', tower })
+  const chosen = await pick('选择检测类型！', checkTypeList, checkType => measurementKinds[checkType].label)
+  if (chosen) gotoNamed(measurementKinds[chosen].add, { type: '5', tower })
 }
 
 // ---- from a defect ----------------------------------------------------------------------------------------------
@@ -121,7 +121,9 @@ type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Stor
 
 /** Of two kinds that fit, the later one is meant: each 孤立档 (10) would also pass for a 档端法 (6). */
 export const checkTypeOf = (record: TiedRecord, guage?: string | number) =>
-  checkTypes.findLast(checkType => kinds[checkType].guage === String(guage) && kinds[checkType].fits(record))
+  checkTypes.findLast(
+    checkType => measurementKinds[checkType].guage === String(guage) && measurementKinds[checkType].fits(record),
+  )
 
 /** Shows a measurement behind a defect ("3"), or begins its re-check ("4"). */
 export function openMeasurement(
@@ -132,7 +134,7 @@ export function openMeasurement(
 ) {
   const checkType = checkTypeOf(item, guage)
   if (!checkType) return
-  if (checkType !== '9') gotoNamed(kinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
+  if (checkType !== '9') gotoNamed(measurementKinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
   // a foundation is never checked again from its defect
   else if (type === '3') gotoNamed('basicInspectDetail' satisfies StateName, { item })
 }

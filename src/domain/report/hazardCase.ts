@@ -2,9 +2,9 @@ import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
-import { type DangerRecord, taken } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, isAccepted } from '@/domain/danger/dangerRecord'
 import { byId, carrying, listIn } from '@/kit/draft/lookUps'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 // How a new hidden-danger case reaches the server, and how it is looked up there.
 
@@ -23,12 +23,12 @@ export const caseById = (id: () => string) => byId(() => caseOf(id()))
 /** True when the server has taken the case; after a refusal the user has been told. */
 export async function sendCase(id: string, record: Params) {
   const answer = await http({ method: 'post', url: insertHazardUrl, params: record })
-  if (!taken(answer)) return false
+  if (!isAccepted(answer)) return false
   if (ok(answer, insertHazardStatus)) return true
   // the status of success is only supposed: after another status the list of open cases decides
   const listed = await caseOf(id)
   // without that list nobody knows: the case counts as sent without an answer
   if ('refused' in listed) throw new RequestFailed(insertHazardUrl, 200)
-  if (!listed.rows.length) showToastTop(wordsOf(answer) || '上报失败，请重试!')
+  if (!listed.rows.length) showToastTop(refusalText(answer) || '上报失败，请重试!')
   return listed.rows.length > 0
 }

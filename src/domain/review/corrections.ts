@@ -1,6 +1,6 @@
 import { loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
-import { type DangerRecord, kindName, taken, uriText } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
 import { shareCard } from '@/plugins/share'
 
 /** Lets the user correct the description of a record. Where that fails, his text stands there for another try. */
@@ -14,7 +14,7 @@ export async function showPopup(
   if (!text) return
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
-  const saved = await loading(save).then(taken, () => false)
+  const saved = await loading(save).then(isAccepted, () => false)
   if (!saved) return showPopup(record, max, text)
   record.recordRemarks = text
 }

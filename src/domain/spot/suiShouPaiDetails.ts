@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { recordIn, step } from '@/kit/draft/lookUps'
+import { recordIn, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -26,7 +26,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
       if (ok(answer, '1')) return true
       showToastTop(answer.flag ?? '审核失败，请重试!')
     },
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => state.record.auditState,
       async now() {
         const answer = recordIn(await http<SpotRecord | undefined>(detailOf(id)), '1')

@@ -1,6 +1,6 @@
 import { alert, busy } from '@/core/feedback'
 import { type Answer, httpBare, type Params } from '@/core/http'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { type Figures, tableOf } from '@/kit/report/figures'
 import { openFigures } from '@/kit/report/openFigures'
 import type { Column } from '@/kit/table/columns'
@@ -39,6 +39,6 @@ export async function showWeixunGanta(url: string, params: Params, officeOf: Off
   const towers = await busy('加载中...', timeout, () =>
     httpBare<CountedTower[] | Answer>({ method: 'get', url, params, timeout }),
   )
-  if (!Array.isArray(towers)) return void alert('未巡视杆塔', wordsOf(towers) || '暂无数据')
+  if (!Array.isArray(towers)) return void alert('未巡视杆塔', refusalText(towers) || '暂无数据')
   await openFigures('未巡视杆塔', async () => towersWithVisits(towers, officeOf))
 }

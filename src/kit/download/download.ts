@@ -1,7 +1,7 @@
 import { account } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { type Answer, baseOf, httpBare, ok, request, type Request } from '@/core/http'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 /**
  * A download into the phone's tables. It asks, looks at the whole answer, and replaces the old rows in one transaction:
@@ -25,7 +25,7 @@ export const unreadable = () => new DownloadRefused('服务器返回了无法识
 
 /** What an answer with the status 1 has brought. */
 export function payloadOf<T>(answer: Answer<T>) {
-  if (!ok(answer, 1)) throw new DownloadRefused(wordsOf(answer) || '服务器未返回数据')
+  if (!ok(answer, 1)) throw new DownloadRefused(refusalText(answer) || '服务器未返回数据')
   if (!answer.t || typeof answer.t !== 'object') throw unreadable()
   return answer.t
 }

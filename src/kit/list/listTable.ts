@@ -129,7 +129,7 @@ export interface RowLook {
   /** The page puts buttons or players of its own into the row. */
   withControls?: boolean
   /** A tap opens nothing, so the row has no arrow: it ticks the row, or plays what is in it. */
-  stays?: boolean
+  opensNothing?: boolean
   /** A colour that marks the row at its edge. */
   edge?: string
 }

@@ -68,8 +68,8 @@ function refusalOf<R>(
   success: PageRequest<R>['success'],
   mustList: boolean,
 ): string | undefined {
-  if (typeof success === 'function') return success(answer, rows ?? []) ? undefined : wordsOf(answer)
-  if (success !== null) return ok(answer, success) ? undefined : wordsOf(answer)
+  if (typeof success === 'function') return success(answer, rows ?? []) ? undefined : refusalText(answer)
+  if (success !== null) return ok(answer, success) ? undefined : refusalText(answer)
   if (rows?.length) return
   // a page that the count has promised must bring a list; elsewhere a server may leave it out when it has no rows
   return refusedInWords(answer) ?? (!rows && mustList ? '' : undefined)
@@ -80,7 +80,7 @@ function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] =
 const member = (record: unknown, name: string) => (record as Record<string, unknown> | null | undefined)?.[name]
 
 /** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
-export function wordsOf(answer: unknown) {
+export function refusalText(answer: unknown) {
   const members = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
   const isChinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
   return [...members, answer].find(isChinese) ?? refusedInWords(answer) ?? ''

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { givenUp } from '@/plugins/phone'
+import { unlessFault } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
 
 interface TalkOptions {
@@ -48,7 +48,7 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
       if (short || talk.cancel) return discard()
       end()
       // a recording that could not be ended has nothing to keep
-      const file = await recording.then(one => one.stop()).catch(givenUp)
+      const file = await recording.then(one => one.stop()).catch(unlessFault)
       if (file) await keep(file, ms)
     },
   })

@@ -4,7 +4,7 @@ import { cloudUrl, httpBare, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { allPages, type Rows } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 // The maintenance crews' papers all lie on the cloud, which has ways of its own.
 
@@ -52,7 +52,7 @@ export async function cloudPage<R>(
   envelope: Envelope = 'RT_F',
 ): Promise<Page<R> | Refusal> {
   const answer = await cloudAsk<R[]>(name, params)
-  if (!succeeded(answer, envelope)) return { refused: wordsOf(answer) || wordsOf(answer.DTS) }
+  if (!succeeded(answer, envelope)) return { refused: refusalText(answer) || refusalText(answer.DTS) }
   context.cgUserId = answer.userId ?? context.cgUserId
   const rows = asList(payload(answer, envelope))
   return { rows, more: rows.length === params.pageSize }
@@ -108,6 +108,6 @@ export async function cloudSave(name: string, body: object, { deed, lost, user, 
     throw failure
   })
   const saved = succeeded(answer, envelope)
-  if (!saved) showToastTop(`${deed}失败!${wordsOf(answer) || wordsOf(answer.DTS)}`)
+  if (!saved) showToastTop(`${deed}失败!${refusalText(answer) || refusalText(answer.DTS)}`)
   return saved
 }

@@ -12,10 +12,10 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   await page.getByText(/^通道\d+条$/).waitFor()
 
   const ground = page.locator('.map-ground')
-  /** Where the user stands; a map that was still on its way there is tapped again. */
+  /** Taps where the user stands. A map that was still on its way there opened something else: it is led back. */
   const tapMiddle = async (opened: Locator) => {
-    await page.getByRole('button', { name: '定位' }).click()
     const tapped = async () => {
+      await page.getByRole('button', { name: '定位' }).click()
       await standsStill(ground)
       const { x, y, width, height } = (await ground.boundingBox())!
       await page.touchscreen.tap(x + width / 2, y + height / 2)

@@ -3,7 +3,7 @@ import { busy, confirm, showToastTop } from '@/core/feedback'
 import { type Answer, http, ok, type Params, refusedInWords, type Request, type Server } from '@/core/http'
 import type { Problem } from '@/domain/towers/nearby'
 import { allPages } from '@/kit/draft/lookUps'
-import { serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
+import { serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import type { AssumedMembers } from './assumed'
 
@@ -103,7 +103,7 @@ export async function recordDetail(register: Register, id: string) {
 /** Whether a save has succeeded. Other requests answer status "1" for success, the saves for a refusal. */
 export function saved(what: What, answer: Answer) {
   const refused = ok(answer, '1') || !!refusedInWords(answer)
-  if (refused) void confirm(`${names[what]}上报失败`, wordsOf(answer) || '请稍后重试', { ok: '确认' })
+  if (refused) void confirm(`${names[what]}上报失败`, refusalText(answer) || '请稍后重试', { ok: '确认' })
   return !refused
 }
 

@@ -1,13 +1,14 @@
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type AssumedEntry, partKindsUrl, partTypesUrl } from '@/domain/acceptance/assumed'
-import { taken } from '@/domain/danger/dangerRecord'
+import { isAccepted } from '@/domain/danger/dangerRecord'
 
 // No server is known to speak these: see docs/servers/.
 
 async function entries(url: string, params?: Params) {
   const answer = await http<AssumedEntry[]>({ method: 'get', url, params })
-  if (taken(answer)) return asList(answer.t).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
+  if (isAccepted(answer))
+    return asList(answer.t).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
 }
 export const partTypes = () => entries(partTypesUrl)
 export const partKinds = (id: string) => entries(partKindsUrl, { id })

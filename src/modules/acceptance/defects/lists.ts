@@ -4,7 +4,7 @@ import { ok, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { taken } from '@/domain/danger/dangerRecord'
+import { isAccepted } from '@/domain/danger/dangerRecord'
 import { dayRange } from '@/kit/dates/dayRange'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
@@ -38,7 +38,7 @@ async function saveTop({ id: relationId }: YsDefect) {
   const chosen = await choose('标记', marks)
   if (chosen === undefined) return false
   const mark = marks[chosen]
-  if (!taken(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
+  if (!isAccepted(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
   showToastTop(mark.done)
   return true
 }

@@ -1,6 +1,6 @@
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { checkTypeOf, kinds, stores, type TiedRecord } from '@/domain/measure/kinds'
+import { checkTypeOf, measurementKinds, stores, type TiedRecord } from '@/domain/measure/kinds'
 
 export interface Measurement {
   kind: string
@@ -14,6 +14,6 @@ export const measurementsOf = (defect: YsDefect) =>
   Object.values(stores).flatMap(({ guage: kind, records }) =>
     asList(Reflect.get(defect, records) as TiedRecord[]).flatMap((item, at): Measurement[] => {
       const checkType = checkTypeOf(item, kind)
-      return checkType ? [{ kind, name: kinds[checkType].label, item, again: at > 0 }] : []
+      return checkType ? [{ kind, name: measurementKinds[checkType].label, item, again: at > 0 }] : []
     }),
   )

@@ -13,7 +13,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { pagedList } from '@/kit/list/pagedList'
-import { whileFull, wordsOf } from '@/kit/list/serverPage'
+import { whileFull, refusalText } from '@/kit/list/serverPage'
 import { saveOnly } from './assumed'
 import { ysAttachments } from './attachments'
 import { defectEditor, type EditedForm } from './editor'
@@ -102,7 +102,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
       ? post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...params })
       : http({ method: 'post', url: saveOnly, params: { ...defectParams(draft.id, form()), ...params } }))
     const taken = saveType === '2' ? ok(answer, '0') : !refusedInWords(answer) && (await isStored())
-    if (!taken) void confirm('缺陷上报失败', wordsOf(answer) || '请稍后重试', { ok: '确认' })
+    if (!taken) void confirm('缺陷上报失败', refusalText(answer) || '请稍后重试', { ok: '确认' })
     return taken
   }
   /** No status says that a defect was saved: it can then be read. */

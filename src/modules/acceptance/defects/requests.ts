@@ -8,10 +8,10 @@ import { uriText, whoTook } from '@/domain/danger/dangerRecord'
 import { gradeNamed } from '@/domain/danger/grades'
 import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { allPages, recordIn, type Rows, step as stepOf } from '@/kit/draft/lookUps'
+import { allPages, recordIn, type Rows, stepTaken } from '@/kit/draft/lookUps'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
-import { type Paging, serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
+import { type Paging, serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
 import { partKinds, partTypes } from './assumed'
 
 export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
@@ -151,7 +151,7 @@ interface StepForm {
 }
 /** How a step is saved. No status says that it was taken: it then stands in the defect's history. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
-  const lookUp = stepOf({
+  const lookUp = stepTaken({
     from: passed,
     async now() {
       const { id, task } = defect()
@@ -179,7 +179,7 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
       const ofTask = { 'task.id': task?.id, 'task.procInstId': task?.procInstId, taskDefinitionKey }
       const answer = await post('shenheYsDanger', { id, current: context.user.id, ...ofTask, ...params() })
       const taken = !refusedInWords(answer) && (await isTaken())
-      if (!taken) showToastTop(wordsOf(answer) || '提交失败，请重试!')
+      if (!taken) showToastTop(refusalText(answer) || '提交失败，请重试!')
       return taken
     },
     lookUp,

@@ -1,6 +1,6 @@
 import type { Answer } from '@/core/http'
 import { gotoNamed, onShown } from '@/core/screens'
-import { type CheckType, kinds, type Mode } from '@/domain/measure/kinds'
+import { type CheckType, measurementKinds, type Mode } from '@/domain/measure/kinds'
 import type { Measurement, Verdict } from '@/domain/measure/measurement'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -35,14 +35,14 @@ const orders = [
 ]
 
 export function measureList<Item>(table: MeasureListTable<Item>) {
-  const { url, params } = kinds[table.kind]
+  const { url, params } = measurementKinds[table.kind]
   async function goToAdd() {
     const kind = table.kindToAdd ? await table.kindToAdd() : table.kind
-    if (kind) gotoNamed(kinds[kind].add, { type: '0' })
+    if (kind) gotoNamed(measurementKinds[kind].add, { type: '0' })
   }
   function goToDetailsPage(item: Item, type: Mode) {
     const kind = table.kindOf ? table.kindOf(item) : table.kind
-    if (kind) gotoNamed(kinds[kind].edit, { item, type })
+    if (kind) gotoNamed(measurementKinds[kind].edit, { item, type })
   }
   const read = (row: Item) => table.read?.(row) ?? (row as Measurement)
   /** Two measurements of the sub-spans of one span have the same id. */

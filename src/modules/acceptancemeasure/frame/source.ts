@@ -1,7 +1,7 @@
 import type { DictItem } from '@/core/helpers'
 import { http, type Params, type Request, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { taken } from '@/domain/danger/dangerRecord'
+import { isAccepted } from '@/domain/danger/dangerRecord'
 import { checkCircuit } from '@/domain/detection/sameTower'
 import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
@@ -69,7 +69,7 @@ export interface TowerData {
 /** The answer's `t`. A refusal, which the user is told, must not pass for a ledger that has nothing. */
 export async function unrefused<T>(request: Request) {
   const answer = await http<T | undefined>(request)
-  if (!taken(answer)) throw new RequestFailed(request.url, 200)
+  if (!isAccepted(answer)) throw new RequestFailed(request.url, 200)
   return answer.t
 }
 /** Empty for a tower that the server knows nothing of. */

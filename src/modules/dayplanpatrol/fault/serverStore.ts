@@ -1,6 +1,6 @@
 import { busy, showToastTop } from '@/core/feedback'
 import { http, ok, type Params, type Request, RequestFailed } from '@/core/http'
-import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { onServer } from '@/kit/record/storedFiles'
 import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
 
@@ -13,7 +13,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
   async load() {
     const answer = await busy('加载中...', 10_000, () => http<OrderDetail | undefined>(detailOf(id)))
     if (!ok(answer, '1') || !answer.t) {
-      showToastTop(wordsOf(answer) || '加载失败，请重试!')
+      showToastTop(refusalText(answer) || '加载失败，请重试!')
       throw new RequestFailed('/faultPatrol/getDetail', 200)
     }
     const { fList, ptList, towers, sectionName, ...order } = answer.t

@@ -3,7 +3,7 @@ import { back, returnTo } from '@/core/screens'
 import { circuitMembers } from '@/domain/detection/circuitFields'
 import type { TowerPrefill } from '@/domain/detection/kinds'
 import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
-import { toneOf } from '@/domain/detection/results'
+import { resultTone } from '@/domain/detection/results'
 import { checkCircuit, checkTower } from '@/domain/detection/sameTower'
 import { personField } from '@/domain/pick/staff'
 import type { Check } from '@/kit/form/checks'
@@ -57,7 +57,7 @@ function checks(record: CrossingForm): Check[] {
   ]
 }
 const usual = {
-  verdict: ({ ifhgName: text }) => (text ? { text, tone: toneOf(text) } : undefined),
+  verdict: ({ ifhgName: text }) => (text ? { text, tone: resultTone(text) } : undefined),
   checks,
   told: text => notice(text),
   save: {

@@ -1,10 +1,10 @@
 import { alert } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 /** The record as the server has it now: a listed row may be of this morning, and hold less. */
 export async function storedRecord<R>(url: string, id?: string): Promise<R | undefined> {
   const answer = await http<R | undefined>({ method: 'post', url, params: { id } })
   if (ok(answer, '0') && answer.t) return answer.t
-  await alert('提示', wordsOf(answer) || '记录加载失败')
+  await alert('提示', refusalText(answer) || '记录加载失败')
 }

@@ -3,8 +3,8 @@ import { getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
-import { kinds, type TowerPrefill } from '@/domain/detection/kinds'
-import { toneOf } from '@/domain/detection/results'
+import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
+import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
 import { change, membersOf } from '@/kit/form/fields'
@@ -92,7 +92,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
   }
 
   return detectionForm<Spot>({
-    title: kinds[kind.code].name + (readonly ? '详情' : item ? '修改' : '添加'),
+    title: detectionKinds[kind.code].name + (readonly ? '详情' : item ? '修改' : '添加'),
     draft: `${kind.form}_${item?.id ?? prefill?.towerId ?? ''}`,
     readonly,
     load,
@@ -100,7 +100,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     nearby: { take: (near, record) => change(tower, record, placeOf(near)) },
     station: record => record.officeId,
     // the form says it in its field, where it can still be changed
-    verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: toneOf(text) } : undefined),
+    verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: resultTone(text) } : undefined),
     checks: kind.checks,
     told: 'alert',
     confirm: async record => (await partnersKnown(record, partner)) && dated(record),

@@ -2,12 +2,12 @@ import { alert, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { deleteRecord } from '@/domain/crossings/lists'
-import { kinds } from '@/domain/detection/kinds'
-import { toneOf } from '@/domain/detection/results'
+import { detectionKinds } from '@/domain/detection/kinds'
+import { resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
-import { counted, wordsOf } from '@/kit/list/serverPage'
+import { counted, refusalText } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { recordList } from '../frame/recordList'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
@@ -18,11 +18,11 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
     const request = { method: 'post', url: `/detect/formFor${family}`, params: { id } } as const
     const answer = await loading(() => http<Spot | undefined>(request))
     if (ok(answer, '0') && answer.t) goto(form, { item: answer.t })
-    else await alert('提示', wordsOf(answer) || '记录加载失败')
+    else await alert('提示', refusalText(answer) || '记录加载失败')
   }
 
   return recordList<Spot & { id: string }>({
-    title: kinds[code].name,
+    title: detectionKinds[code].name,
     filter: listFilter(
       [
         ...lineConditions({ byGrade: true }),
@@ -45,13 +45,13 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
     row: row => ({
       title: nameOfTower(row),
       right: row.conclusionName,
-      tone: toneOf(row.conclusionName),
+      tone: resultTone(row.conclusionName),
       lines: [
         row.detectTemp ? `检测温度 ${row.detectTemp}℃ · 温差 ${row.tempDiff || '—'}℃` : row.abnormalDescription,
         [spokenTime(row.detectDateStr?.slice(0, 10)), row.implementationUnit].filter(Boolean).join(' · '),
       ],
     }),
-    open: ({ id }) => kinds[code].open(id),
+    open: ({ id }) => detectionKinds[code].open(id),
     actions: ({ id }) => [{ label: '修改', run: () => modify(id) }],
     add: () => goto(form),
     remove: {

@@ -3,7 +3,7 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { carrying, type Rows } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
 
 /** What an inspection is about. The server says which items it has. */
@@ -80,7 +80,7 @@ export async function findRecords(
   const params = { code, signDateStr: month, currentPage }
   const answer = await http<RecordPage | undefined>({ method: 'post', url: '/xunjian/findXjKpiRecordList', params })
   took(answer.t ?? {})
-  if (!ok(answer, '1')) return { refused: wordsOf(answer) }
+  if (!ok(answer, '1')) return { refused: refusalText(answer) }
   const rows = asList(answer.t?.yList)
   return { rows, more: rows.length >= pageSize && currentPage * pageSize < Number(answer.t?.count) }
 }

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { playAudio } from '@/core/downloads'
 import { asList } from '@/core/locals'
-import { toneOf } from '@/domain/detection/results'
+import { resultTone } from '@/domain/detection/results'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -48,7 +48,7 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
       ['杆塔', record.objNames ?? task?.towerName],
       ['签到时间', record.signDateStr],
       ['签到地点', record.location],
-      ['结果', result, toneOf(result)],
+      ['结果', result, resultTone(result)],
       ['备注', task ? undefined : record.remarks],
     ] as const,
     conclusion,

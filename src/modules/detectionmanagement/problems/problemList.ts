@@ -1,5 +1,5 @@
 import { alert, busy, loading, toast } from '@/core/feedback'
-import { http, ok, tellNothing } from '@/core/http'
+import { http, ok, tellFailed } from '@/core/http'
 import { goto } from '@/core/screens'
 import { kindOf } from '@/domain/detection/kinds'
 import type { PhotoKey } from '@/domain/detection/standardKinds'
@@ -40,7 +40,7 @@ const openRecord = ({ xmCode, detectionId }: Problem) => kindOf(xmCode)?.open(de
 async function gotoHl(id: string) {
   const answer = await busy('处理中...', Infinity, () =>
     http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),
-  ).catch(failure => tellNothing(failure, () => toast('忽略失败，请检查网络后重试')))
+  ).catch(failure => tellFailed(failure, () => toast('忽略失败，请检查网络后重试')))
   if (answer === undefined) return false
   void alert('提示', answer.t ?? answer.flag ?? '')
   return true

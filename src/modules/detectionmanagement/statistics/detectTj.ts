@@ -1,7 +1,7 @@
 import { computed, shallowReactive } from 'vue'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import { type KindCode, kinds } from '@/domain/detection/kinds'
+import { type KindCode, detectionKinds } from '@/domain/detection/kinds'
 import { dialChart, ringChart } from '@/kit/chart/rings'
 import { listFilter } from '@/kit/filter/listFilter'
 import { detectDates, resultConditions, yearIn } from './conditions'
@@ -11,7 +11,7 @@ import { tellRefusal } from './requests'
 type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
 
 function cardOf(code: KindCode, counts: AllData[KindCode]) {
-  const { name, slices: named, counted } = kinds[code]
+  const { name, slices: named, counted } = detectionKinds[code]
   const slices = named.map(([key, name, color]) => ({ name, color, value: parseInt(String(counts?.[key])) || 0 }))
   if (!slices.length) {
     const value = counts?.zsl ?? 0
@@ -55,10 +55,12 @@ export function detectTjCtrl() {
     loadTjData,
     cards: computed(() => {
       const map = state.counted?.map
-      return map ? (Object.keys(kinds) as KindCode[]).map(code => cardOf(code, map[code])) : []
+      return map ? (Object.keys(detectionKinds) as KindCode[]).map(code => cardOf(code, map[code])) : []
     }),
     /** Opens the records behind a chart; for crossings, `type` "2" opens their ledger. */
     gotoList: (code: KindCode, type?: '2') =>
-      goto(kinds[code].results.state, { jcTjSearchData: { ...state.counted?.searchData, ...(type && { type }) } }),
+      goto(detectionKinds[code].results.state, {
+        jcTjSearchData: { ...state.counted?.searchData, ...(type && { type }) },
+      }),
   }
 }

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
-import { type KindCode, kinds } from '@/domain/detection/kinds'
-import { densitiesOf, type ResultField, type ResultKey, toneOf } from '@/domain/detection/results'
+import { type KindCode, detectionKinds } from '@/domain/detection/kinds'
+import { densitiesOf, type ResultField, type ResultKey, resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
@@ -32,7 +32,7 @@ interface ResultRow
 
 /** The records of one kind of detection, to be looked at only. */
 export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParams) {
-  const { name, results } = kinds[code]
+  const { name, results } = detectionKinds[code]
   const { dates = detectDates, fields } = results
   const ledger = handed?.type === '2' ? results.ledger : undefined
 
@@ -69,7 +69,7 @@ export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParam
       return {
         title: nameOfTower(row),
         right: verdict,
-        tone: toneOf(verdict),
+        tone: resultTone(verdict),
         lines: [row.kywName, ...texts, densitiesOf(row.details), spokenTime(day)],
       }
     },

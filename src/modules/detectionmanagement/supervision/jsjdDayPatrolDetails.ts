@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { toneOf } from '@/domain/detection/results'
+import { resultTone } from '@/domain/detection/results'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { detectionResults } from './assumed'
 import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
@@ -39,7 +39,7 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
       ['检测项目', item.projectName],
       ['检测时间', detectionTime],
       ['检测位置', currentPosition],
-      ['检测结果', result ?? detectionResult, toneOf(result)],
+      ['检测结果', result ?? detectionResult, resultTone(result)],
       ['检测说明', instructions],
     ] as const
   })

@@ -1,5 +1,5 @@
 import { kindOf } from '@/domain/detection/kinds'
-import { toneOf } from '@/domain/detection/results'
+import { resultTone } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
@@ -43,9 +43,9 @@ export function taskList({ title, first, actions, finished, other }: TaskListKin
       // a tower may have several tasks
       title: [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · '),
       right: resultOf(task),
-      tone: toneOf(resultOf(task)),
+      tone: resultTone(resultOf(task)),
       lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],
-      stays: !other.has(task) && !offered(task, tab).length,
+      opensNothing: !other.has(task) && !offered(task, tab).length,
     }),
     open: (task, tab) => (other.has(task) ? other.open(tab as Tab) : offered(task, tab)[0]?.run()),
     actions: offered,

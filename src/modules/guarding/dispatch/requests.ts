@@ -4,7 +4,7 @@ import type { DictItem } from '@/core/helpers'
 import { type Answer, httpBare, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { tell } from '@/kit/form/checks'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 /** A guarding task: its points are guarded, each by its own people on its own days. */
 export interface GuardingTask {
@@ -25,8 +25,8 @@ export const myCompany = () => ({ companyId: context.user.company?.id })
 export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> {
   const answer = await httpBare<Row[] | Answer<Row[]>>({ method: 'get', url, params })
   if (Array.isArray(answer)) return answer
-  if (!Array.isArray(answer.t)) showToastTop(wordsOf(answer))
-  if (refusedInWords(answer)) throw new RequestFailed(url, 200, wordsOf(answer))
+  if (!Array.isArray(answer.t)) showToastTop(refusalText(answer))
+  if (refusedInWords(answer)) throw new RequestFailed(url, 200, refusalText(answer))
   return asList(answer.t)
 }
 /** Rows as the choices of a field. */
@@ -44,6 +44,6 @@ export const joinedIds = (items: readonly DictItem[], ticked: readonly string[])
 export function doneText(answer: unknown, usual: string) {
   // no status is known to mean success here
   const refusal = refusedInWords(answer)
-  if (!refusal) return wordsOf(answer) || usual
-  tell(wordsOf(answer) || refusal, 'alert')
+  if (!refusal) return refusalText(answer) || usual
+  tell(refusalText(answer) || refusal, 'alert')
 }

@@ -3,7 +3,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { serverPage, wordsOf } from '@/kit/list/serverPage'
+import { serverPage, refusalText } from '@/kit/list/serverPage'
 import { factsRow } from '../shownFacts'
 import { doneText } from './requests'
 
@@ -32,7 +32,7 @@ export function robotPostionCtrl() {
     const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }
     const answer = await loading(() => http<Robot[]>({ method: 'get', url: '/dunshou/unbindRobotList', params }))
     const robots = ok(answer, '0') ? asList(answer.t) : []
-    if (!robots.length) return void showToastTop(wordsOf(answer) || `没有可${side.act}的机器人`)
+    if (!robots.length) return void showToastTop(refusalText(answer) || `没有可${side.act}的机器人`)
     const robot = await pick('', robots, robot => robot.name)
     if (!robot || !(await confirm(side.title, side.text, { cancel: '取消', ok: '确认' }))) return
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const

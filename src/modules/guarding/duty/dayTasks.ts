@@ -28,7 +28,7 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
     empty: '当天没有蹲守任务',
     renewsOnReturn: true,
     row: ({ odl, olvuDundianTask, locationDate, locationStatus, locationStatusStr, themeName }) => ({
-      stays: !isUnderWay({ locationStatus }),
+      opensNothing: !isUnderWay({ locationStatus }),
       title: odl?.locationName,
       right: locationStatusStr,
       tone: statusTone({ locationStatus }),

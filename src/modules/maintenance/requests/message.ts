@@ -144,7 +144,7 @@ export const MessageCtrl = () =>
       right: content && title,
       lines: [label],
       edge: color,
-      stays: !request && !ticketMess,
+      opensNothing: !request && !ticketMess,
     }),
     open({ request, ticketMess }) {
       if (request) signRecord(request)

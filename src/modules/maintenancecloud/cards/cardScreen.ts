@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, returnTo } from '@/core/screens'
-import { byId, step } from '@/kit/draft/lookUps'
+import { byId, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { enterAgain, renew } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
@@ -169,7 +169,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     send: (status: string | undefined, _remembered: Card) => post(status),
     // of a stored card: has its step been taken? Of a new one: has the cloud a card like it?
     lookUp: item?.id
-      ? step({
+      ? stepTaken({
           from: () => stageOf(card()),
           async now() {
             const stored = await cloudRead<Card>(kind.detail, { id: item.id }, 'status')

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { allPages } from '@/kit/draft/lookUps'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { cloudAsk, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
 import {
   type DayRecord,
@@ -44,6 +44,6 @@ export async function recordOn(tab: 'underway' | 'ended', { id }: DayRecord) {
 /** Finishes or cancels a record as it stands on the server. */
 export async function updateRecordTask({ id, groupTaskId }: DayRecord, change: Params) {
   const answer = await loading(() => cloudAsk('updateRecordTask', { id, groupTaskId, ...change }))
-  showToastTop(succeeded(answer) ? '操作成功' : `操作失败!${wordsOf(answer) || wordsOf(answer.DTS)}`)
+  showToastTop(succeeded(answer) ? '操作成功' : `操作失败!${refusalText(answer) || refusalText(answer.DTS)}`)
   return succeeded(answer)
 }

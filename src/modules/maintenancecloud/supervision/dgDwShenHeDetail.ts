@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, showToastTop } from '@/core/feedback'
 import { ask, back } from '@/core/screens'
-import { step } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -31,7 +31,7 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
       const body = { id: item.id, jdStatus: '2', jdkNumber: card.value.jdkNumber, ...message }
       return cloudSave('saveDgwRecord', body, { deed: '签名', lost: ['失败', '失败，请稍后尝试重新上传'] })
     },
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => card.value.jdStatus,
       async now() {
         const stored = await readCard()

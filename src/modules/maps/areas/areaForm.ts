@@ -11,7 +11,7 @@ import { saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { pickMany } from '@/kit/pick/pickRows'
 import { escaped, getTowerAreaConfigs, saveArea } from './requests'
 
@@ -91,7 +91,7 @@ function areaForm({ covers, fields, checks, name, record, saved }: Kind) {
     async send(params: Params) {
       const answer = await saveArea(name, params)
       if (answer.t && !refusedInWords(answer)) return answer.t
-      void notice(wordsOf(answer) || '保存失败！')
+      void notice(refusalText(answer) || '保存失败！')
     },
   })
   const submit = once(async () => {

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { known, type Window } from '@/domain/maps/windows'
+import { textOr, type MapWindow } from '@/domain/maps/windows'
 import type { Degrees } from '@/domain/towers/records'
 import type { FieldMap, Mark } from '@/kit/map/map'
 import { onServer } from '@/kit/record/storedFiles'
@@ -21,14 +21,14 @@ interface Device {
 
 function deviceMark(map: FieldMap, device: Device): Mark[] {
   const at = map.place(`device ${device.id}`, device.longitudeGps, device.latitudeGps)
-  const of = (field: keyof Device) => known(device[field], '')
+  const of = (field: keyof Device) => textOr(device[field], '')
   const name = of('name') || of('towerName') + of('deviceTypeStr')
-  const data: Window = {
+  const data: MapWindow = {
     title: of('deviceTypeStr'),
     lines: [
       `设备类型:${of('deviceTypeStr')}`,
       `设备名称:${name}`,
-      `所属公司:${known(device.companyName)}`,
+      `所属公司:${textOr(device.companyName)}`,
       `所属杆塔:${of('towerName')}`,
       `设备状态:${of('status')}`,
     ],

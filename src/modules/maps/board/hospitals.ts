@@ -2,7 +2,7 @@ import { toast } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { known } from '@/domain/maps/windows'
+import { textOr } from '@/domain/maps/windows'
 import type { Degrees } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
 import type { FieldMap, Mark } from '@/kit/map/map'
@@ -19,15 +19,15 @@ export interface Hospital {
   latitudeGps?: Degrees
 }
 export const hospitalLines = ({ phone, address }: Hospital) => [
-  `电话:${known(phone, '未知')}`,
-  `地址:${known(address, '未知')}`,
+  `电话:${textOr(phone, '未知')}`,
+  `地址:${textOr(address, '未知')}`,
 ]
 
 function hospitalMark(map: FieldMap, hospital: Hospital): Mark[] {
   const { id, longitudeGps: jdgps, latitudeGps: wdgps } = hospital
   const at = map.place(`hospital ${id}`, jdgps, wdgps)
-  const name = known(hospital.name, '未知')
-  const lines = [name, `距离:${known(hospital.distance, '未知')}`, ...hospitalLines(hospital)]
+  const name = textOr(hospital.name, '未知')
+  const lines = [name, `距离:${textOr(hospital.distance, '未知')}`, ...hospitalLines(hospital)]
   const data: BoardMark = { typeFlag: '6', id, name, title: '医院信息', lines, jdgps, wdgps, mobileNum: hospital.phone }
   return at ? [{ id, at, label: name, picture: hospitalPicture, data }] : []
 }

@@ -1,14 +1,14 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import { dangerFacts, type Drawn, type MapDanger } from '@/domain/maps/surroundings'
 import { dangerPictures } from '@/domain/maps/pictures'
-import { known, type Window } from '@/domain/maps/windows'
+import { textOr, type MapWindow } from '@/domain/maps/windows'
 import { type Degrees, type MapTower, nameOfTower } from '@/domain/towers/records'
 import type { FieldMap, MapItem, MapLayer, Mark } from '@/kit/map/map'
 import { blinkPictures } from './pictures'
 import type { StaffMark } from './staff'
 
 /** What a mark carries that opens the panel with its actions, not a window. */
-export interface BoardMark extends Window {
+export interface BoardMark extends MapWindow {
   /** "0" a tower, "1" a hazard or defect, "3" the user, "4" other staff, "6" a hospital. */
   typeFlag: '0' | '1' | '3' | '4' | '6'
   id: string
@@ -27,7 +27,7 @@ export const towerMark = ({ id, towerName, towerNo, jdgps, wdgps }: MapTower, li
   id,
   name: towerName,
   title: towerName,
-  lines: [`所属线路:${lineName}`, `杆塔号:${known(towerNo)}`],
+  lines: [`所属线路:${lineName}`, `杆塔号:${textOr(towerNo)}`],
   jdgps,
   wdgps,
 })
@@ -35,7 +35,7 @@ export const towerMark = ({ id, towerName, towerNo, jdgps, wdgps }: MapTower, li
 export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn | undefined {
   const at = map.place(`danger ${id}`, danger.recordJdGps, danger.recordWdGps)
   if (!at) return
-  const of = (field: keyof MapDanger) => known(danger[field], '')
+  const of = (field: keyof MapDanger) => textOr(danger[field], '')
   const hazard = of('dangerRecordType') === '1'
   const name = `${hazard ? '隐患' : '缺陷'} ${nameOfTower({ lineName: of('lineName'), towerNo: of('towerNo') })}`
   const data: BoardMark = {

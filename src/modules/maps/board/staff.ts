@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { staffPictures } from '@/domain/maps/pictures'
 import { type Staff, type StaffKind, staffKinds } from '@/domain/maps/staff'
-import { known, type Window } from '@/domain/maps/windows'
+import { textOr, type MapWindow } from '@/domain/maps/windows'
 import type { Degrees, MapTower } from '@/domain/towers/records'
 import type { FieldMap, MapLayer, Mark } from '@/kit/map/map'
 
@@ -36,14 +36,14 @@ export interface StaffRules {
   ownBelonging: () => Belonging
   kindOf: (person: StaffMark) => StaffKind
   /** What the mark says at a tap. */
-  content: (person: StaffMark, showTrack: () => unknown) => Window
+  content: (person: StaffMark, showTrack: () => unknown) => MapWindow
 }
 
 export const personLines = (person: StaffMark) => [
   ...(person.positionName ? [`岗位:${[person.positionName, person.political].filter(Boolean).join('，')}`] : []),
-  `手机号码:${known(person.mobileNumber)}`,
-  `定位时间:${known(person.dwsj)}`,
-  `所在位置:${known(person.xxdz ?? person.addr)}`,
+  `手机号码:${textOr(person.mobileNumber)}`,
+  `定位时间:${textOr(person.dwsj)}`,
+  `所在位置:${textOr(person.xxdz ?? person.addr)}`,
 ]
 
 /** The colleagues in the server's order, then the user. The server lists him too: his entry is known by his name. */

@@ -1,10 +1,10 @@
 import { mapTowers, type TowerData, towerData } from '@/domain/maps/towers'
-import { known, type Window } from '@/domain/maps/windows'
+import { textOr, type MapWindow } from '@/domain/maps/windows'
 import { gotoZYQD, travelSheet } from '@/domain/towers/navigation'
 import type { FieldMap, InfoLine, MapInfo } from '@/kit/map/map'
 
 function circuit(tower: TowerData, ruled = false): InfoLine[] {
-  const of = (field: keyof TowerData) => known(tower[field], '')
+  const of = (field: keyof TowerData) => textOr(tower[field], '')
   const line = `所属线路:${of('lineName')}`
   const healthy = of('isDanger') === '0'
   return [
@@ -15,7 +15,7 @@ function circuit(tower: TowerData, ruled = false): InfoLine[] {
     `杆塔材质:${of('towertexture')}`,
     `杆塔性质:${of('towernature')}`,
     `呼高:${of('practicalheight')}, 全高:${of('wholeheight')}`,
-    `高程:${known(tower.realheight)}`,
+    `高程:${textOr(tower.realheight)}`,
     `最后巡检时间:${of('optime')}`,
     `巡检人:${of('username')}  班组:${of('unitName')}`,
     `巡检人电话:${of('moblieno')}`,
@@ -41,7 +41,7 @@ function towerContent([tower, ...others]: TowerData[]): Partial<MapInfo> {
 }
 
 /** What a tower says at a tap; it is asked for each time. */
-export const towerWindow = ({ id }: { id: string }): Window => ({
+export const towerWindow = ({ id }: { id: string }): MapWindow => ({
   title: '杆塔信息',
   load: async () => towerContent(await towerData(id)),
 })

@@ -6,7 +6,7 @@ import { goto } from '@/core/screens'
 import { keptTracks, openTracks, type Track, tracks } from '@/domain/local/tracks'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
+import { serverPage, whileFull, refusalText } from '@/kit/list/serverPage'
 import { track } from '@/plugins/track'
 import { type CloudTrack, deleteCloudTrack } from './requests'
 import { messageOf, tellDatabase } from './service'
@@ -58,7 +58,7 @@ async function remove({ id, local }: TrackRow) {
   if (local) return qavdb.transaction([tracks.remove({ id })]).then(() => true, tellDatabase)
   const answer = await busy('加载中...', 150_000, () => deleteCloudTrack(id))
   const refused = !!refusedInWords(answer)
-  if (refused) void alert('提示', wordsOf(answer))
+  if (refused) void alert('提示', refusalText(answer))
   return !refused
 }
 

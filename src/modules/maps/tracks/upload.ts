@@ -5,7 +5,7 @@ import { headersFor, httpBare, type Params, read, refusedInWords } from '@/core/
 import { transports } from '@/core/transports'
 import { whyNotSent } from '@/core/upload'
 import { type Track, type TrackMark, trackMarks, type TrackPoint, trackPoints, tracks } from '@/domain/local/tracks'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { forget } from '@/kit/upload/attempts'
 import { sending } from '@/kit/upload/sending'
 import { messageOf, tellDatabase } from './service'
@@ -92,7 +92,7 @@ const unread = (failure: unknown) => void stopped('提示', messageOf(failure))
 
 async function postForm(url: string, params: Params) {
   const answer = await httpBare({ method: 'post', url, params, timeout: 15_000 })
-  return !refusedInWords(answer) || stopped(title, wordsOf(answer))
+  return !refusedInWords(answer) || stopped(title, refusalText(answer))
 }
 
 /** Without `http`, which also accepts an answer that is empty or a bare text: only JSON confirms the points. */

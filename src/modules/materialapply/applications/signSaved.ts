@@ -1,5 +1,5 @@
 import { alert, toast } from '@/core/feedback'
-import { http, ok, tellNothing } from '@/core/http'
+import { http, ok, tellFailed } from '@/core/http'
 import { ask } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
 import { allPages, byId } from '@/kit/draft/lookUps'
@@ -49,7 +49,7 @@ export function savedSigning({ title, page, save }: Unsigned, id: string) {
     title,
     empty: () => alert('提示', '签名不可为空！'),
     async store(base64Str: string) {
-      const isSigned = await sign(base64Str).catch(failure => tellNothing(failure, () => alert('保存签名失败！', '')))
+      const isSigned = await sign(base64Str).catch(failure => tellFailed(failure, () => alert('保存签名失败！', '')))
       if (!isSigned) return undefined
       toast('签名成功！', 'middle')
       return base64Str

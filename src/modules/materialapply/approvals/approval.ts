@@ -4,7 +4,7 @@ import { alert, once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
-import { allPages, step } from '@/kit/draft/lookUps'
+import { allPages, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { Field } from '@/kit/form/fields'
@@ -88,7 +88,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
       return 'leave'
     },
     // the list does not say who has taken a step
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => at,
       async now() {
         const record = await paperNow()

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
-import { http, tellNothing } from '@/core/http'
+import { http, tellFailed } from '@/core/http'
 import { goHome } from '@/core/screens'
 import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -29,7 +29,7 @@ async function saveJcck(lines: Outgoing[]) {
     const answer = await busy('保存中 请稍后...', 60_000, () => http({ ...saveRequest('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
-    tellNothing(failure)
+    tellFailed(failure)
   }
   return true
 }

@@ -5,7 +5,7 @@ import { http } from '@/core/http'
 import { back, goHome } from '@/core/screens'
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 
 interface Outbound {
   materialName?: string
@@ -23,7 +23,7 @@ export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; message
     const answer = await loading(() =>
       http(storeQuery('/Material/closeRequisition', { userId: context.user.id, id: rId })),
     )
-    if (!payloadOf(answer)) return alert('提示', wordsOf(answer) || '申请单关闭失败！')
+    if (!payloadOf(answer)) return alert('提示', refusalText(answer) || '申请单关闭失败！')
     editFlag.value = false
     void alert('关闭成功', '申请单关闭成功！')
   }

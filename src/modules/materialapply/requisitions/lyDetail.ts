@@ -6,7 +6,7 @@ import { materialLoad, materialSave } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
 import { askSignature } from '@/domain/material/signature'
-import { allPages, step } from '@/kit/draft/lookUps'
+import { allPages, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -37,7 +37,7 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     keptAs: 'lyDetail',
     about: () => id,
     send: (decision: object) => materialSave(saveLySh(decision)),
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => '',
       async now() {
         const list = await allPages(writtenPage, row => row.id === id)

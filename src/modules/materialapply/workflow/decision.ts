@@ -1,11 +1,11 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { context } from '@/core/context'
-import { http, ok, type Params, tellNothing } from '@/core/http'
+import { http, ok, type Params, tellFailed } from '@/core/http'
 import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
-import { step } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
 /** A form is opened to apply, to look, or to decide. */
@@ -48,10 +48,11 @@ export function flowDecision({ url, signed, checks, params, shown, now, refusesI
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
       if (ok(answer, '0')) return true
-      const reason = refusesInWords && ok(answer, '1') && (typeof answer.t === 'string' ? answer.t : wordsOf(answer))
+      const reason =
+        refusesInWords && ok(answer, '1') && (typeof answer.t === 'string' ? answer.t : refusalText(answer))
       void (reason ? alert('提示', reason) : alert('审核失败，请重新提交！', ''))
     },
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => placeOf(shown()),
       async now() {
         const record = await now()
@@ -65,7 +66,7 @@ export function flowDecision({ url, signed, checks, params, shown, now, refusesI
     const { comment, question } = decisions[flag]
     if (!(await signed()) || !passes(checks?.() ?? [], 'alert') || !(await confirm('确认', question))) return
     onlyBy = flag === '2' ? context.user.id : undefined
-    if (!(await send(comment).catch(failure => tellNothing(failure)))) return
+    if (!(await send(comment).catch(failure => tellFailed(failure)))) return
     toast('审核成功！', 'middle')
     back()
   })

@@ -7,7 +7,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { subjectOf } from '../applications/papers'
 import { delayOf } from '../requisitions/requests'
 import { currentStatus } from './assumed'
@@ -108,7 +108,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
     // no code is known to mean success
-    const refusal = (answer.status ?? '') !== '' && !ok(answer, '0') && wordsOf(answer)
+    const refusal = (answer.status ?? '') !== '' && !ok(answer, '0') && refusalText(answer)
     void alert('提示', refusal || '撤回成功！')
     return true
   }

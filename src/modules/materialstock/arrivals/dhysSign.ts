@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
-import { http, ok, type Request, tellNothing } from '@/core/http'
+import { http, ok, type Request, tellFailed } from '@/core/http'
 import { back, goHome } from '@/core/screens'
-import { step } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { infoDhys, isDepartmentHead, isMine } from './requests'
@@ -24,7 +24,7 @@ export async function postSignature(request: Omit<Request, 'method'>) {
   return ok(answer, 0) || void toast('保存签名失败!', 'bottom')
 }
 /** For a signature that got no answer: it stays on the pad, and the next tap looks what has become of it. */
-export const notSigned = (failure: unknown) => tellNothing(failure, () => toast('保存签名失败', 'bottom'))
+export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))
 
 /**
  * As whom the user signs now. A department head who has inspected the delivery himself signs as its inspector first.
@@ -49,7 +49,7 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
         url: signers[as].url,
         json: pushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
       }),
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => signers[signer!].from,
       async now() {
         const record = await infoDhys(id)

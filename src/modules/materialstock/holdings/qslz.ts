@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
 import { back, returnTo, stillHere } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
-import { step } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, listedHoldings, transferRequest } from './requests'
@@ -29,7 +29,7 @@ export function qslzCtrl(twoCodeId: string) {
   })
   const take = saving({
     send: () => materialSave(transferRequest(theirs(), context.user.id, twoCodeId)),
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => false,
       async now() {
         const listed = await listedHoldings(ofLabel())

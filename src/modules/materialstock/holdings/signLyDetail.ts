@@ -4,7 +4,7 @@ import { back } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { materialSave } from '@/domain/material/answers'
 import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitions'
-import { step } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -21,7 +21,7 @@ export function signLyDetailCtrl(id: string) {
     keptAs: 'signLyDetail',
     about: () => id,
     send: () => materialSave(saveLySign(id, signature.value)),
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => signStatus.waiting,
       // somebody who was entrusted with it may have signed: the list does not say who
       async now() {

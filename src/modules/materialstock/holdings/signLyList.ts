@@ -18,7 +18,7 @@ export function signLyListCtrl() {
     pages: () => issuedPage(),
     shows: row => row.signStatus === screen.tab,
     renewsOnReturn: true,
-    row: item => ({ ...issuedLook(item), stays: !waits(item) }),
+    row: item => ({ ...issuedLook(item), opensNothing: !waits(item) }),
     open: item => waits(item) && goto('signLyDetail', { item }),
   })
   return screen

@@ -1,4 +1,4 @@
-import { tellNothing } from '@/core/http'
+import { tellFailed } from '@/core/http'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { dayOrToday } from '@/core/dates'
@@ -115,7 +115,7 @@ export function rkSqCtrl(item?: Receipt) {
     save: once(async () => {
       if (!state.ready || !passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')) return
       const outcome = await send().catch(failure => {
-        tellNothing(failure)
+        tellFailed(failure)
         throw failure
       })
       if (!outcome) return

@@ -3,7 +3,7 @@ import { alert, busy, confirm } from '@/core/feedback'
 import { httpBare, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { materialSave } from '@/domain/material/answers'
 import { commaList, storeQuery } from '@/domain/material/labels'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { inboundCondition } from './assumed'
 import { hasSubs, type InboundRow, saveCodeRelation } from './requests'
 
@@ -42,7 +42,7 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
 export async function bindLabels({ rows, rkType }: Inbound, isAgain: boolean) {
   async function refusalOf(row: InboundRow) {
     const answer = await saveCodeRelation(row, rkType)
-    if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${wordsOf(answer)}`
+    if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${refusalText(answer)}`
     row.bound = true
   }
   // an item of a save that got no answer may have been issued since, and its binding would call it stored again

@@ -13,7 +13,7 @@ import {
 import { storeTowerGroups, type TowerGroup } from '@/domain/local/towerGroups'
 import { type GroupTower, storeTowers } from '@/domain/local/towers'
 import { DownloadRefused, listOf, listsOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 // Each download: its request, how its answer is checked, and where it is stored. That of the base data is in domain/.
 
@@ -23,7 +23,7 @@ const towersTimeout = 480_000
 export async function downloadTowers(unitid: string, run = unwatched()) {
   const url = '/offline/getTowerByOffice'
   const sent = await run.ask<GroupTower[] | ''>({ method: 'get', url, params: { unitid }, timeout: towersTimeout })
-  if (sent && !Array.isArray(sent)) throw wordsOf(sent) ? new DownloadRefused(wordsOf(sent)) : unreadable()
+  if (sent && !Array.isArray(sent)) throw refusalText(sent) ? new DownloadRefused(refusalText(sent)) : unreadable()
   if (!sent || !sent.length) return 0
   if (!sent.every(tower => tower?.id)) throw unreadable()
   await storeTowers(unitid, run.records(sent), sent.length)

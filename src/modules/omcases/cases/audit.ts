@@ -9,7 +9,7 @@ import { optionGroups } from '@/domain/review/optionGroups'
 import { recordTrail } from '@/domain/review/trail'
 import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { dictList } from './assumed'
 import { caseVoices } from './caseVoices'
 import { type Case, caseStep } from './requests'
@@ -93,7 +93,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
       }
       const answer = await http({ method: 'get', url: '/olvuHiddenDangerYJ/dangerAudit', params })
       if (ok(answer, '1')) return true
-      showToastTop(wordsOf(answer) || '保存失败，请重试!')
+      showToastTop(refusalText(answer) || '保存失败，请重试!')
     },
     lookUp: caseStep(() => record.value, back),
   })

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { busy, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
-import { taken } from '@/domain/danger/dangerRecord'
+import { isAccepted } from '@/domain/danger/dangerRecord'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -52,7 +52,7 @@ export function missionDetailCtrl({ item: id }: { item: string }) {
     submit: once(async () => {
       const what = { method: 'post', url: '/olvuHiddenDangerYJ/updateTask', params: { id } } as const
       const answer = await busy('正在保存，请稍后...', 60_000, () => http<Mission | undefined>(what))
-      if (!taken(answer)) return
+      if (!isAccepted(answer)) return
       task.value = answer.t ?? task.value
       returnTo('missionList')
     }),

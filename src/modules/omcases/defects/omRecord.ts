@@ -10,7 +10,7 @@ import type { ShownRecord } from '@/domain/review/shownRecord'
 import { recordTrail } from '@/domain/review/trail'
 import { recordIn } from '@/kit/draft/lookUps'
 import type { Field } from '@/kit/form/fields'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 // What the reviews of both workflows share.
 
@@ -75,7 +75,7 @@ export function waysOn(shown: ShownRecord, options: { title: string; save: strin
       const params = { id: state.record.id }
       const refusal = await loading(async () => {
         const answer = await http({ method: 'get', url: '/defects/deleteDanger', params })
-        if (!ok(answer, '1') && !(await isGone(state.record))) return wordsOf(answer) || '删除失败，请重试!'
+        if (!ok(answer, '1') && !(await isGone(state.record))) return refusalText(answer) || '删除失败，请重试!'
       })
       if (refusal) return showToastTop(refusal)
       shown.close()

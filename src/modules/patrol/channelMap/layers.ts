@@ -9,7 +9,7 @@ import { dangerFacts, type Drawn, type MapDanger, surroundings } from '@/domain/
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type FieldMap, point } from '@/kit/map/map'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
-import { known, type Window } from '@/domain/maps/windows'
+import { textOr, type MapWindow } from '@/domain/maps/windows'
 
 /** An open hazard or defect. */
 export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
@@ -17,9 +17,9 @@ export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
   if (!at) return
   const hazard = String(danger.dangerRecordType) === '1'
   const layer = hazard ? 'yinhuan_items' : 'quexian_items'
-  const of = (field: keyof MapDanger) => known(danger[field], '')
+  const of = (field: keyof MapDanger) => textOr(danger[field], '')
   const kind = hazard ? '隐患' : '缺陷'
-  const data: Window = {
+  const data: MapWindow = {
     title: '风险信息',
     lines: [kind, `杆塔塔号:#${of('towerNo')}`, `所属线路:${of('lineName')}`, ...dangerFacts(danger)],
   }

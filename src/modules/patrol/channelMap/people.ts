@@ -5,7 +5,7 @@ import type { Position } from '@/core/position'
 import { kindOf } from '@/domain/maps/staff'
 import { type FieldMap, point } from '@/kit/map/map'
 import { staffPictures } from '@/domain/maps/pictures'
-import { daohangAction, known, type Window } from '@/domain/maps/windows'
+import { daohangAction, textOr, type MapWindow } from '@/domain/maps/windows'
 
 /** Somebody on the map, with the last fix. */
 export interface Person {
@@ -21,7 +21,11 @@ export interface Person {
 }
 export type UserPosition = Position & Pick<Person, 'empName' | 'positionId' | 'mobileNumber'>
 
-function personWindow(person: Person, own: boolean, showTrack: (id: string, positionId: unknown) => unknown): Window {
+function personWindow(
+  person: Person,
+  own: boolean,
+  showTrack: (id: string, positionId: unknown) => unknown,
+): MapWindow {
   const { id, empName, positionId, mobileNumber, lontitude, latitude } = person
   const others = [
     ...(mobileNumber ? [{ text: '拨打电话>>>', go: () => callphone(mobileNumber) }] : []),
@@ -31,9 +35,9 @@ function personWindow(person: Person, own: boolean, showTrack: (id: string, posi
     title: '人员信息',
     lines: [
       empName,
-      `所在位置:${known(person.xxdz)}`,
-      `手机号码:${known(mobileNumber, '')}`,
-      `定位时间:${known(person.dwsj, '')}`,
+      `所在位置:${textOr(person.xxdz)}`,
+      `手机号码:${textOr(mobileNumber, '')}`,
+      `定位时间:${textOr(person.dwsj, '')}`,
     ],
     links: [{ text: '查看轨迹>>>', go: () => showTrack(id, positionId) }, ...(own ? [] : others)],
   }

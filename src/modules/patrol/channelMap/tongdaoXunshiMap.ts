@@ -13,7 +13,7 @@ import { mapLayers, type StaffCounts } from './layers'
 import { drawPeople, type Person, type UserPosition } from './people'
 import { towerWindow } from './towers'
 import { peopleTracks } from '@/domain/maps/dayTrack'
-import { mapWithWindows, type Window } from '@/domain/maps/windows'
+import { mapWithWindows, type MapWindow } from '@/domain/maps/windows'
 
 export interface ChannelMapItem {
   /** Opened from the tabs of the channel pages, not for one channel: the tabs stay below the map. */
@@ -102,7 +102,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     channels,
     tongdaoList,
     /** The channel whose window is open. */
-    chosen: computed(() => (map.info as Window | undefined)?.channel),
+    chosen: computed(() => (map.info as MapWindow | undefined)?.channel),
     tongdaoxunshi,
     layers: mapLayers(map, item),
   }

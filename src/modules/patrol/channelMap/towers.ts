@@ -1,12 +1,12 @@
 import { gotoDefectsReport, type TowerData, towerData } from '@/domain/maps/towers'
-import { known, type Window } from '@/domain/maps/windows'
+import { textOr, type MapWindow } from '@/domain/maps/windows'
 import { gotoZYQD } from '@/domain/towers/navigation'
 import type { MapTower } from '@/domain/towers/records'
 import type { MapInfo } from '@/kit/map/map'
 
 /** What the window of a tower tells of it. */
 function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['lines']> {
-  const of = (field: keyof TowerData) => known(tower[field], '')
+  const of = (field: keyof TowerData) => textOr(tower[field], '')
   const healthy = of('isDanger') === '0'
   return [
     `杆塔型式:${of('towermodel')}`,
@@ -15,7 +15,7 @@ function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['li
     `杆塔材质：${of('towertexture')}`,
     `杆塔性质：${of('towernature')}`,
     `呼高：${of('practicalheight')}, 全高：${of('wholeheight')}`,
-    `高程：${known(tower.realheight)}`,
+    `高程：${textOr(tower.realheight)}`,
     `最后巡检时间：${of('optime')}`,
     `巡检人：${of('username')}  班组：${of('unitName')}`,
     `巡检人电话：${of('moblieno')}`,
@@ -25,7 +25,7 @@ function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['li
     `历史巡检次数：${of('xscs')}`,
   ]
 }
-export const towerWindow = ({ id, towerName }: MapTower, lineName: string): Window => ({
+export const towerWindow = ({ id, towerName }: MapTower, lineName: string): MapWindow => ({
   title: towerName,
   async load() {
     const [tower] = await towerData(id)

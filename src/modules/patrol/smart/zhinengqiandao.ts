@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
 import { goto, onShown, useShown } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { onScopeDispose, reactive, watch } from 'vue'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
@@ -92,7 +92,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
     if (load !== loads) return list.rows
     // tasks that are shown stay: the user may be checked in at one
-    if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: wordsOf(answer) }
+    if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: refusalText(answer) }
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
     if (away()) return rows

@@ -5,7 +5,7 @@ import { confirm, notice, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { taken } from '@/domain/danger/dangerRecord'
+import { isAccepted } from '@/domain/danger/dangerRecord'
 import type { BatchParams } from '@/domain/danger/batch'
 import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -31,7 +31,9 @@ export function batchShenheCtrl({ item, type, page }: BatchParams) {
     about: () => item,
     wait: '正在审核，请稍后.....',
     send: async (params: Params) =>
-      taken(await http({ method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params, timeout: 480_000 })),
+      isAccepted(
+        await http({ method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params, timeout: 480_000 }),
+      ),
   })
 
   const sumbit = once(async () => {

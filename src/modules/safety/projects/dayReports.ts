@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 
 /** What the lead of a scene reports on one day. */
@@ -46,7 +46,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
     const answer = await loading(() => getToday(scene))
     if (ok(answer, '1')) goto('addDayReport', { item: scene })
     else if (answer.t?.id) goto('modifyDayReport', { item: answer.t.id, scene })
-    else void notice(wordsOf(answer) || '没有查到今天的上报，请稍后重试')
+    else void notice(refusalText(answer) || '没有查到今天的上报，请稍后重试')
   }
   return listScreen({
     title: '每日上报列表',

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { serverPage, wordsOf } from '@/kit/list/serverPage'
+import { serverPage, refusalText } from '@/kit/list/serverPage'
 import type { Area } from './areas'
 import type { AssumedFolder } from './assumed'
 
@@ -40,7 +40,7 @@ const asker = ({ perUser }: Area) => ({ userid: perUser && context.user.id })
 /** The files of a folder, and the folder above it. */
 export async function filesInFolder(area: Area, folder?: string) {
   const answer = await http<{ datatypeId?: string }>(get('/dataCenter/getDoc', { id: folder }, area.timeouts.folder))
-  if (!ok(answer, '0')) return { refused: wordsOf(answer) || '目录加载失败' }
+  if (!ok(answer, '0')) return { refused: refusalText(answer) || '目录加载失败' }
   const page = await files(area.inFolder, { ...asker(area), datatypeId: folder })
   return 'refused' in page ? page : { ...page, above: answer.t?.datatypeId || undefined }
 }

@@ -3,7 +3,7 @@ import { alert, confirm } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { waitingFor } from '@/core/outbox'
 import { beforeLeaving, every } from '@/core/screens'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PhotoListOf } from '@/kit/photos/photoList'
 import { answerPhotos } from './answerPhotos'
@@ -33,7 +33,7 @@ export function ExampaperCtrl(item: PaperItem) {
     const answer = await getPaper(item.id)
     const questions = asList(answer.t?.list)
     if (!questions.length) {
-      void alert(title, wordsOf(answer) || '暂无题目')
+      void alert(title, refusalText(answer) || '暂无题目')
       return false
     }
     // what was answered here and has not gone up is newer than what the server has

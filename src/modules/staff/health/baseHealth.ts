@@ -8,7 +8,7 @@ import { renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { saveBase } from './assumed'
 import { type BaseHealth, baseFields, health, nameField, reviewField, whole } from './records'
@@ -44,7 +44,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     async send() {
       if (!(await renew(record, { load, fields: () => fields }))) return false
       const answer = await saveBase(record, userId, reviews)
-      return answer.t || void notice(wordsOf(answer) || '提交失败，请重试！', 1500)
+      return answer.t || void notice(refusalText(answer) || '提交失败，请重试！', 1500)
     },
   })
   return {

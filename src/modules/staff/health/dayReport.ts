@@ -9,7 +9,7 @@ import { renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type DayHealth, dayFields, daySent, firstDay, health, whole } from './records'
@@ -85,7 +85,7 @@ export function dayReportCtrl(item?: string) {
     const params = { id, userId, createDateStr: record.createDateStr, ...daySent(record) }
     const answer = await health<string>('post', 'saveSysUserHealthDay', params)
     if (answer.t) return answer.t
-    void notice(wordsOf(answer) || '上报失败，请重试！', 1500)
+    void notice(refusalText(answer) || '上报失败，请重试！', 1500)
     return false
   }
   const keys = dayFields.map(({ key }) => key)

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
-import { step, tookNext } from '@/kit/draft/lookUps'
+import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
@@ -135,7 +135,7 @@ export function approvalCtrl(params: ApprovalParams) {
   const save = saving({
     wait: signingWait,
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => taken?.length,
       async now() {
         const now = await stepsTaken()

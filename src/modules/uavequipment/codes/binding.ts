@@ -11,9 +11,9 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { givenUp } from '@/plugins/phone'
+import { unlessFault } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
-import { lookUp, post, store, storingWait, tellingFailure, waiting } from '../common/service'
+import { askStore, post, store, storingWait, tellingFailure, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
 import { purchaseMethods, saveBinding } from './assumed'
 import { boundTo, type CodeRecord, lookUpCode } from './requests'
@@ -75,7 +75,7 @@ export function uavScanBindCtrl() {
     },
   })
   const suppliers = askedAhead(async () =>
-    asList((await lookUp<{ id: string; supplierName?: string }[]>('findGysList')).t),
+    asList((await askStore<{ id: string; supplierName?: string }[]>('findGysList')).t),
   )
 
   async function apply(id: string, first: boolean) {
@@ -106,7 +106,7 @@ export function uavScanBindCtrl() {
   }
   /** Begins a binding: the serial number too comes from the code, where it carries one. */
   const scan = once(async () => {
-    const text = (await openScanner().catch(givenUp))?.text
+    const text = (await openScanner().catch(unlessFault))?.text
     if (text && typeof text === 'string') await apply(readLabel(text).id, true)
   })
   /** Takes another code for the same device. */

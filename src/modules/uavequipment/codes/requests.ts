@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import type { Rows } from '@/kit/draft/lookUps'
-import { lookUp } from '../common/service'
+import { askStore } from '../common/service'
 
 /** A storage location as the service answers it. */
 export interface Area {
@@ -31,14 +31,14 @@ const notFree: Record<string, [title: string, text: string] | undefined> = {
 }
 /** What a code is bound to now, for a binding whose answer got lost. */
 export async function boundTo(id: string): Promise<Rows<CodeRecord>> {
-  const { status, t } = await lookUp<CodeRecord>('getUavTwoDcode', { id }, { quiet: true })
+  const { status, t } = await askStore<CodeRecord>('getUavTwoDcode', { id }, { quiet: true })
   if (String(status) === '0') return { rows: [] }
   return t && ['01', '02'].includes(String(status)) ? { rows: [t] } : { refused: '' }
 }
 
 /** Asks what a code stands for, and says it when the code is not free. */
 export async function lookUpCode(id: string) {
-  const { status, t } = await lookUp<CodeRecord>('getUavTwoDcode', { id })
+  const { status, t } = await askStore<CodeRecord>('getUavTwoDcode', { id })
   const refusal = notFree[String(status)]
   if (refusal) void alert(...refusal)
   return { status: String(status), code: t ?? {} }

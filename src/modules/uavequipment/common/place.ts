@@ -5,12 +5,12 @@ import { asList } from '@/core/locals'
 import { getPosition, utils } from '@/core/position'
 import { type Answers, ask } from '@/core/screens'
 import { mapTowers } from '@/domain/maps/towers'
-import { showWindow, type Window } from '@/domain/maps/windows'
+import { showWindow, type MapWindow } from '@/domain/maps/windows'
 import { createMap, type FieldMap, type Point, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { pickOne } from '@/kit/pick/pickRows'
 import { pickTree } from '@/kit/pick/pickTree'
-import { lookUp, post, waiting } from './service'
+import { askStore, post, waiting } from './service'
 
 /** Where something happened: at a tower, or anywhere on the map. */
 export interface Place {
@@ -51,7 +51,7 @@ async function choseTower() {
       title: '选择杆塔',
       roots: lines,
       async children({ id }) {
-        const answer = await lookUp<TowerRow[]>('geTowerByLine', { id })
+        const answer = await askStore<TowerRow[]>('geTowerByLine', { id })
         return ok(answer, '0') ? asList(answer.t) : undefined
       },
       leaf: node => !lines.includes(node),
@@ -84,7 +84,7 @@ export function gdMapCtrl({ answer }: Answers<Place>) {
     },
     rested,
   })
-  const towers = mapTowers(map, (tower, lineName): Window => ({
+  const towers = mapTowers(map, (tower, lineName): MapWindow => ({
     title: tower.towerName,
     lines: [lineName],
     links: choice('选择此杆塔', atTower(tower)),

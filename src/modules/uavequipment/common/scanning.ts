@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 import { alert, feedback, loading, once } from '@/core/feedback'
 import { useShown } from '@/core/screens'
 import { refuseLabel, scanLabel } from '@/domain/material/labels'
-import { lookUp, waiting } from './service'
+import { askStore, waiting } from './service'
 
 const refusals: Record<string, string | undefined> = {
   '1': '二维码无效',
@@ -13,7 +13,7 @@ const refusals: Record<string, string | undefined> = {
 }
 /** Whether a scanned code is that of a device in store, or in one of the other states that are `accepted`. */
 export async function checkCodeByMaterial(id: string, accepted: readonly string[] = ['0']) {
-  const status = String((await lookUp('checkCodeByMaterial', { id })).status)
+  const status = String((await askStore('checkCodeByMaterial', { id })).status)
   if (accepted.includes(status)) return true
   if (refusals[status]) refuseLabel(refusals[status])
   return false
@@ -27,7 +27,7 @@ const storeInRefusals: Record<string, string | undefined> = {
 }
 /** Whether a scanned code can be used for storing in: that of a device outside, or of a storage location. */
 export async function checkCodeForMaterial(id: string) {
-  const answer = await lookUp('checkCodeForMaterial', { id })
+  const answer = await askStore('checkCodeForMaterial', { id })
   if (!answer) {
     refuseLabel('二维码无效')
     return false

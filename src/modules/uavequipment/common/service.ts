@@ -1,17 +1,17 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellNothing } from '@/core/http'
+import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
 import { listIn } from '@/kit/draft/lookUps'
 import { type Saving, saving } from '@/kit/draft/saving'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`
 export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
 /** A look-up that answers quickly, unless it may take its time; its failures are told as everywhere. */
-export const lookUp = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
+export const askStore = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
 const toldFailures = new WeakSet<object>()
@@ -20,7 +20,7 @@ export async function tellingFailure<T>(work: () => Promise<T>) {
   try {
     return await work()
   } catch (failure) {
-    if (!toldFailures.has(failure as object)) tellNothing(failure)
+    if (!toldFailures.has(failure as object)) tellFailed(failure)
     toldFailures.add(failure as object)
     throw failure
   }
@@ -67,7 +67,7 @@ interface Step {
 export async function act(operation: string, body: Body, { wait, success }: Step = {}) {
   const answer = await waiting(() => post(operation, body), wait)
   const refused = success === undefined ? refusedInWords(answer) !== undefined : !ok(answer, success)
-  if (refused) void alert('提示', wordsOf(answer) || '操作失败！')
+  if (refused) void alert('提示', refusalText(answer) || '操作失败！')
   return !refused
 }
 

@@ -1,7 +1,7 @@
 import { alert, toast } from '@/core/feedback'
-import { type Answer, ok, tellNothing } from '@/core/http'
+import { type Answer, ok, tellFailed } from '@/core/http'
 import { ask } from '@/core/screens'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { sendRecord } from './service'
 import { keepSignData } from './signData'
 
@@ -18,7 +18,7 @@ export const signingWait = '签名提交中,请稍候...'
 export async function storeSigned(operation: string, record: object) {
   const answer = await sendRecord(operation, { json: record })
   const saved = ok(answer, '0')
-  if (!saved) toast(wordsOf(answer) || '保存失败！', 'bottom')
+  if (!saved) toast(refusalText(answer) || '保存失败！', 'bottom')
   else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
   return saved
 }
@@ -32,7 +32,7 @@ export async function signAndSave(state: keyof typeof titles, save: (signUrl: st
     try {
       return (await save(signUrl)) ? 'saved' : 'refused'
     } catch (failure) {
-      tellNothing(failure, () => toast('保存签名失败', 'bottom'))
+      tellFailed(failure, () => toast('保存签名失败', 'bottom'))
     }
   }
   return (await ask(state, { title: titles[state], empty: () => alert('请先签名!', ''), store })) === 'saved'

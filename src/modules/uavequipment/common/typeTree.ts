@@ -1,10 +1,10 @@
 import { alert, loading } from '@/core/feedback'
 import { ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { pickTree, type Picked } from '@/kit/pick/pickTree'
 import type { ModelRecord } from './groups'
-import { lookUp, post } from './service'
+import { askStore, post } from './service'
 
 /** A type or a model, named by any of these. */
 interface Named {
@@ -32,7 +32,7 @@ interface ModelValue {
   modelId?: string
 }
 export const nodesOf = async <N>(operation: string, params?: Params, how?: { slow: boolean }) => {
-  const answer = await lookUp<N[]>(operation, params, how)
+  const answer = await askStore<N[]>(operation, params, how)
   return ok(answer, '0') ? asList(answer.t) : undefined
 }
 const tree = (title: string, roots: TypeNode[]) => ({
@@ -72,7 +72,7 @@ async function pickModels(title: string, category?: string) {
   async function taking({ id }: TypeNode) {
     const answer = await post<ModelRecord>('getParentTypeName', { params: { id } })
     if (!answer.t) {
-      void alert('提示', wordsOf(answer) || '未取得该型号的信息！')
+      void alert('提示', refusalText(answer) || '未取得该型号的信息！')
       throw new RequestFailed('getParentTypeName', 200)
     }
     records.set(id, { ...answer.t, materialNum: 1 })

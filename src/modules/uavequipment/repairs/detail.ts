@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
-import { type Answer, ok, tellNothing } from '@/core/http'
+import { type Answer, ok, tellFailed } from '@/core/http'
 import { back, returnTo } from '@/core/screens'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { submitting } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
@@ -61,14 +61,14 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       try {
         const answer = await waiting(() => sendRecord('qbjsMaterial', { json }))
         if (!ok(answer, '0')) {
-          toast(wordsOf(answer) || '接收失败！', 'bottom')
+          toast(refusalText(answer) || '接收失败！', 'bottom')
           return back()
         }
         keepSignData((answer as Answer).t)
         toast('保存成功!', 'bottom')
         returnTo('repairApply')
       } catch (failure) {
-        tellNothing(failure, () => toast('失败', 'bottom'))
+        tellFailed(failure, () => toast('失败', 'bottom'))
       }
     }),
     deleteApply: ending(questions.delete, deleteApply),

@@ -12,7 +12,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
-import { listOf, lookUp, storing, waiting } from '../common/service'
+import { listOf, askStore, storing, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord } from './assumed'
 import { concluding } from './records'
 
@@ -172,7 +172,7 @@ export function smDjRepairCtrl() {
   const scan = once(async () => {
     const code = await scanLabel()
     if (!code) return
-    const answer = await loading(() => lookUp<Scanned>('getRepairMaterialBySm', { id: code.id }))
+    const answer = await loading(() => askStore<Scanned>('getRepairMaterialBySm', { id: code.id }))
     const refusal = refusals[String(answer.status)]
     if (refusal) return alert(...refusal)
     if (!ok(answer, '0') || !answer.t) return

@@ -385,7 +385,7 @@ test('the records count what is to be registered; scrapping one asks nothing', a
   const list = await opened(wxRecordsCtrl, 'tianjing')
   expect(list.counts).toEqual({ 4: 1, 5: 1, 9: 1 })
   // only what can be registered opens
-  expect(list.rows.map(row => list.look(row).stays)).toEqual([false, false, true, true])
+  expect(list.rows.map(row => list.look(row).opensNothing)).toEqual([false, false, true, true])
   expect(asked('POST /uavMaterialApp/getRepairMaterial')).toEqual({})
   answer('POST /uavMaterialApp/saveBfRepair', () => ({ status: '-1' }))
   await tapButton(list.actions(list.rows[0]), '报废')

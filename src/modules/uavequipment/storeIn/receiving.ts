@@ -11,7 +11,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../common/groups'
 import { checkCodeForMaterial, scanCycle } from '../common/scanning'
-import { listOf, lookUp, post, recordOf, storing, waiting } from '../common/service'
+import { listOf, askStore, post, recordOf, storing, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
 
 /** What a code stands for: a device, a storage location, or the rows of the order with the device among them. */
@@ -124,7 +124,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
 
   /** For a receipt whose answer got lost: its devices are in store by now. */
   async function storedDevice(tdCode = ''): Promise<Rows<string>> {
-    const { status } = await lookUp('checkCodeForMaterial', { id: tdCode }, { quiet: true })
+    const { status } = await askStore('checkCodeForMaterial', { id: tdCode }, { quiet: true })
     if (String(status) === '0') return { rows: [] }
     return String(status) === '5' ? { rows: [tdCode] } : { refused: '' }
   }

@@ -5,7 +5,7 @@ import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { type DeviceRecord, type IssuedRow, removeDevice, rowName } from '../common/groups'
@@ -52,7 +52,7 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
       return granted
     }
     const isOtherModel = granted && ok(answer, '2')
-    void alert('提示', isOtherModel ? '设备型号不匹配' : wordsOf(answer) || '设备未能加入出库单！')
+    void alert('提示', isOtherModel ? '设备型号不匹配' : refusalText(answer) || '设备未能加入出库单！')
     return false
   }
   return { facts, rows, state, issue, scan: scanCycle(checkCodeByMaterial, place) }

@@ -17,7 +17,7 @@ import {
 } from '@/domain/local/flights'
 import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
-import { givenUp } from '@/plugins/phone'
+import { unlessFault } from '@/plugins/phone'
 import { updateTowerStatus } from '../towers/planProgress'
 import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
@@ -120,7 +120,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   }
   async function clearInvalidImg() {
     if (!(await confirm('清除无效图片', '是否清除记录中那些无效/不存在的图片?', { ok: '是', cancel: '否' }))) return
-    await flight.clearInvalidImages().catch(givenUp)
+    await flight.clearInvalidImages().catch(unlessFault)
     await screen.whenFinished()
   }
 

@@ -6,7 +6,7 @@ import type { DictItem } from '@/core/helpers'
 import { refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { step, tookNext } from '@/kit/draft/lookUps'
+import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -116,7 +116,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       if (refusal) void alert('提示', refusal)
       return !refusal
     },
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => records.value.length,
       async now() {
         const now = getwjspjllist.ready && (await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id }))

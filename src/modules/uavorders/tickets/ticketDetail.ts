@@ -5,11 +5,11 @@ import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, useShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { step, tookNext } from '@/kit/draft/lookUps'
+import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Items } from '@/kit/form/dictionaries'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { refusedFlag } from './assumed'
@@ -129,10 +129,10 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     wait: '提交中...',
     async send(approved: boolean, _entered: typeof entered) {
       const answer = await post(kind.audit, decision(approved))
-      if (!ok(answer, '0')) toast(`审核失败！${wordsOf(answer)}`)
+      if (!ok(answer, '0')) toast(`审核失败！${refusalText(answer)}`)
       return ok(answer, '0')
     },
-    lookUp: step({
+    lookUp: stepTaken({
       from: () => ticket.value!.actTaskId,
       async now() {
         const { t: now } = await post<Ticket>(kind.detail, { id: item.id })

@@ -10,7 +10,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { flight } from '@/plugins/flight'
-import { givenUp } from '@/plugins/phone'
+import { unlessFault } from '@/plugins/phone'
 import type { OfferedTower, RoutedTower } from '../requests'
 
 /** A tower as the flight app takes it for a flight by hand. */
@@ -69,7 +69,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
   function start([label, launch]: [string, Start], last: boolean, chosen: RoutedTower[]): Action {
     function run() {
       const machine = machines[major.value]
-      if (machine) void launch(machine, chosen).catch(givenUp)
+      if (machine) void launch(machine, chosen).catch(unlessFault)
       screen.ticks!.clear()
     }
     return { label, look: last ? 'main' : undefined, run }

@@ -2,7 +2,7 @@ import { isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { callphone } from '@/core/helpers'
-import { type Answer, jxHttp, ok, RequestFailed, tellNothing } from '@/core/http'
+import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { utils } from '@/core/position'
 import { getAppSetting } from '@/core/settings'
@@ -39,7 +39,7 @@ export const offlineInCity = (plan: FlightPlan) =>
   offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), status: 1 }))
 export const offlineInProvince = (plan: FlightPlan) =>
   offlineFlight(plan, () =>
-    uploadTaskDayConfirm(plan, { status: 1 }).catch(failure => void tellNothing(failure, () => {})),
+    uploadTaskDayConfirm(plan, { status: 1 }).catch(failure => void tellFailed(failure, () => {})),
   )
 
 const terminations: Record<string, string | undefined> = {

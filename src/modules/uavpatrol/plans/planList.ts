@@ -173,7 +173,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     row: plan => ({
       ...planLook(plan),
       ...standing(plan),
-      stays: !opens(plan),
+      opensNothing: !opens(plan),
     }),
     open: gotoDetail,
     actions: plan => [...edition.actions(plan), nextStep(plan)],

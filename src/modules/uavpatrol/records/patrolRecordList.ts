@@ -9,7 +9,7 @@ import { confirmFlyAgain, countPhotos, type RecordList, recordList } from '@/dom
 import { bothFiles, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, flownOffline, isAutonomous, myFlights, needsDownload } from '@/domain/local/flights'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { sentRecords } from './sentRecords'
 import { beginUpload, continueDownload, leaving } from './shared'
 
@@ -73,7 +73,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     const url = '/plantask/app/patrolRecord/updatePlanDayStatus'
     const answer = await loading(() => jxHttp({ method: 'post', url, params: { dayTaskId, id, towerId, flightType } }))
     if (ok(answer, '7')) return alert('温馨提示', '当前记录所关联的计划空域已终结，不能进行删除操作！')
-    if (!ok(answer, '0')) return showToastTop(wordsOf(answer) || '删除失败！')
+    if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '删除失败！')
     await deleteRecords([record], bothFiles)
     await local.whenFinished()
     showToastTop('删除成功！')

@@ -6,7 +6,7 @@ import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
 import { flightDangers, type FlightRecord, flownOffline, myFlights, needsDownload } from '@/domain/local/flights'
 import { flight } from '@/plugins/flight'
-import { givenUp } from '@/plugins/phone'
+import { unlessFault } from '@/plugins/phone'
 
 // What all lists of flights that were made online share.
 
@@ -23,7 +23,9 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   const title = uploadTitles[kind]
   if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
   const base = await pictureBase()
-  const card = cards ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(givenUp) : undefined
+  const card = cards
+    ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(unlessFault)
+    : undefined
   const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noFile'])
   const emphasis = whatGoes(chosen, kind)
   const goes =

@@ -9,7 +9,7 @@ import { countPhotos, type RecordList, recordList } from '@/domain/flight/record
 import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
 import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import type { RoutedTower } from '../requests'
 import { cityUpload } from './patrolRecordList'
 import { beginUpload, confirmContinue, dangersWaiting, deleteAction, leaving, onlineFlights } from './shared'
@@ -36,7 +36,7 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
     opid: chosen.findLast(record => record.opobjid === tower.towerId)?.id,
   }))
   if (towers.length) return { ...machine, towers }
-  showToastTop(wordsOf(answer) || '所选杆塔没有航线')
+  showToastTop(refusalText(answer) || '所选杆塔没有航线')
 }
 
 /** The pilot's flights on routes. `item` is the kind of patrol to go on with; without it, that of the first record. */

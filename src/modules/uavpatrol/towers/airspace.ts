@@ -2,7 +2,7 @@ import { onScopeDispose, ref, watch } from 'vue'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { jxHttp, ok } from '@/core/http'
 import { returnTo, useShown } from '@/core/screens'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import type { PlanProgress } from './requests'
 
 const path = '/plantask/app/flightTaskDay'
@@ -38,7 +38,7 @@ export function airspace(dayTaskId: string, type: string) {
   }
   async function autoUpdateTaskDayStatus() {
     const answer = await loading(() => jxHttp({ method: 'post', url: `${path}/autoUpdateTaskDayStatus`, params }))
-    if (!ok(answer, '0')) return showToastTop(wordsOf(answer) || '空域终结失败!')
+    if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '空域终结失败!')
     showToastTop('更新成功!')
     if (!ended) returnTo('provinceFlightPlan', { item: type })
   }

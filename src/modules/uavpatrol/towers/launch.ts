@@ -15,9 +15,9 @@ import {
 } from '@/domain/flight/machine'
 import { routeEntries, sayNoRoute } from '@/domain/flight/pairRoutes'
 import { commonFlightType, sayNoTower } from '@/domain/flight/towerList'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { flight } from '@/plugins/flight'
-import { givenUp } from '@/plugins/phone'
+import { unlessFault } from '@/plugins/phone'
 import type { Edition } from './editions'
 import type { TourRow, TowerParts, TowerRoute } from './requests'
 
@@ -54,7 +54,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     const params = { towerIds: towers.map(tower => `${tower.towerId},`).join('') }
     const answer = await http<T[]>({ method: 'get', server, url: `${edition.parts}/${name}`, params, signal })
     if (signal.aborted) return
-    if (!ok(answer, '1')) return void showToastTop(wordsOf(answer) || '未获取到杆塔的巡视数据，请稍后再试')
+    if (!ok(answer, '1')) return void showToastTop(refusalText(answer) || '未获取到杆塔的巡视数据，请稍后再试')
     return new Map<string | undefined, T>(asList(answer.t).map(entry => [entry.towerId, entry]))
   }
   async function withParts(towers: TourRow[]) {
@@ -99,7 +99,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     const towers = await withRoutes(entries)
     if (!towers) return
     // without `start`, which waits a second for the flight's last rows: the list is loaded again at once
-    await flight.autonomous({ ...machine, towers }).catch(givenUp)
+    await flight.autonomous({ ...machine, towers }).catch(unlessFault)
     await whenFinished()
   }
   async function jixuXiazai(chosen: TourRow[]) {

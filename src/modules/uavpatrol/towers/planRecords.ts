@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { alert, busy, confirm, loading, showToastTop } from '@/core/feedback'
-import { http, ok, tellNothing } from '@/core/http'
+import { http, ok, tellFailed } from '@/core/http'
 import { type FlightRecord, flightPhotos, flights, flownOffline, isAutonomous, myFlights } from '@/domain/local/flights'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import type { Edition } from './editions'
 import type { FlownEntry, TourRow } from './requests'
 
@@ -43,7 +43,7 @@ export async function showUpdate({ server, plans }: Edition, { id, dayTaskId, to
   if (!(await confirm('记录更新', '是否将该记录更新完成?', { ok: '是', cancel: '否' }))) return false
   const params = { id, status: 2, flightType: 2, dayTaskId }
   const answer = await loading(() => http({ method: 'post', server, url: `${plans}/updateTaskDayTower`, params }))
-  if (!ok(answer, '0')) return void showToastTop(wordsOf(answer) || '更新失败')
+  if (!ok(answer, '0')) return void showToastTop(refusalText(answer) || '更新失败')
   const ofTower = { opuserid: context.user.id, dayTaskTowerId: id, opobjid: towerId }
   await uavdb.transaction([flights.update(ofTower, { opstatus: '2' })])
   showToastTop('更新成功!')
@@ -62,10 +62,10 @@ export async function checkUpdate({ server, plans }: Edition, dayTaskId: string)
     const url = `${plans}/flightAllTaskTower`
     const asked = { method: 'post', server, url, contentType: 'application/json', json, quiet: true } as const
     const sayFailed = () => void alert('更新失败', '更新失败，请稍后尝试重新点击')
-    const answer = await http(asked).catch(failure => tellNothing(failure, sayFailed))
+    const answer = await http(asked).catch(failure => tellFailed(failure, sayFailed))
     if (answer === undefined) return
     if (typeof answer !== 'object') return sayFailed()
-    if (String(answer.res) !== '1') return void showToastTop(wordsOf(answer) || '没有记录被更新')
+    if (String(answer.res) !== '1') return void showToastTop(refusalText(answer) || '没有记录被更新')
     // a list or one text, with or without quotes
     const dayTaskTowerId = String(answer.t ?? '').match(/[^,'"\s]+/g) ?? []
     await uavdb.transaction([flights.update({ dayTaskTowerId }, { opstatus: '2' })])

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import type { Member, Team } from '@/domain/pick/staff'
 import { saving } from '@/kit/draft/saving'
-import { wordsOf } from '@/kit/list/serverPage'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Picture } from './pictureList'
 
@@ -34,7 +34,7 @@ export function messagePushCtrl({ equipid, filepath }: Pick<Picture, 'equipid' |
       const params = { equipid, filepath, userIds, empId: context.user.id }
       const answer = await http({ method: 'get', url: '/trans/weiPaiTuiSong', params })
       if (ok(answer, 1)) return answer.flag || '推送成功！'
-      void alert(title, wordsOf(answer) || '推送失败，请重试！')
+      void alert(title, refusalText(answer) || '推送失败，请重试！')
     },
   })
   return {

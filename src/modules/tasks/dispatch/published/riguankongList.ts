@@ -64,7 +64,7 @@ export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
       title: entry.towerName,
       right: patrolled(entry) ? '已巡视' : '未巡视',
       tone: patrolled(entry) ? 'good' : undefined,
-      stays: !patrolled(entry),
+      opensNothing: !patrolled(entry),
       lines: [
         [spokenTime(entry.optime?.slice(0, 10)), entry.workTypeStr, entry.workContentStr].filter(Boolean).join(' · '),
       ],

@@ -162,7 +162,10 @@ export const answers: Answers = {
   },
   'GET /danger/getDangerInfoBykeys': ({ keys }) => {
     const words = keys.split(',').filter(Boolean)
-    return { t: entries.filter(entry => words.some(word => Object.values(entry).join(' ').includes(word))) }
+    const isFound = (entry: (typeof entries)[number]) =>
+      words.some(word => Object.values(entry).join(' ').includes(word))
+    // without words the whole library, as the phones fetch it at each login: its levels would be a hundred requests
+    return { t: words.length ? entries.filter(isFound) : entries }
   },
 
   'GET /dangerUpgrades/getDangerCountFortower': atTower,

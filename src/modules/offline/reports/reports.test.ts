@@ -286,7 +286,7 @@ test('the search wants every word, takes them as text, and says when there is no
 })
 
 test('a server that does not hand out its library at once is asked level by level; a cut leaves the old', async () => {
-  answer('GET /danger/getDangerInfoBykeys', () => ({ t: entries }))
+  // some servers hand it out at a search without words
   await library()
   expect(askedAll('GET /danger/getFengXianShiBie')).toEqual([])
   const whole = await findSymptoms([])

@@ -137,7 +137,8 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     },
     /** Puts conditions in force without loading. */
     set(values: Record<string, string>) {
-      Object.assign(applied, Object.assign(form, values))
+      Object.assign(form, values)
+      Object.assign(applied, form)
       keep()
     },
     reset() {

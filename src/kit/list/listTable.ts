@@ -147,7 +147,7 @@ export interface Action {
   /** Asked before it runs. */
   confirm?: readonly [title: string, text: string]
   run: () => unknown
-  /** When `run` has answered true: the list is loaded again, or the rows it concerned leave it. */
+  /** When `run` has returned true: the list is loaded again, or the rows that the action was for leave it. */
   after?: 'reload' | 'remove'
 }
 /** An action that is not offered is `false`: `mayDelete && { label: '删除', ... }`. */

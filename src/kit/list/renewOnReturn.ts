@@ -1,7 +1,7 @@
 import { onShown } from '@/core/screens'
 import type { PagedListOf } from './pagedList'
 
-/** Answers a function to call before a screen opens that may change the rows: back here, they are asked for again. */
+/** Returns a function to call before opening a screen that may change the rows: the list then renews them on return. */
 export function renewOnReturn(list: Pick<PagedListOf<unknown>, 'renew'>) {
   let due = false
   onShown(() => {

@@ -58,7 +58,7 @@ export interface Line extends Drawn {
   width: number
   dash?: number[]
 }
-/** A line of tens of thousands of points: without a pair of numbers for each of them it is there much sooner. */
+/** For a line of tens of thousands of points: one row of numbers is drawn much sooner than a pair for each point. */
 interface LongLine extends Omit<Line, 'path'> {
   /** Longitude and latitude by turns. */
   row: number[]

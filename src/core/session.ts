@@ -61,13 +61,6 @@ declare module './locals' {
   }
 }
 
-declare module './context' {
-  interface Context {
-    /** True once the chat connection has been started for this login. */
-    IMConnectionFlag?: boolean
-  }
-}
-
 /** The stored record of the user, as it was restored last. */
 let restored = ''
 /** Restores the remembered user; true when somebody is logged in. A few reads of local storage, no request. */

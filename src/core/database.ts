@@ -10,9 +10,12 @@ export type Value = string | number | null | undefined | boolean
 export type Row = Record<string, any>
 export interface Statement {
   sql: string
-  /** One list runs the statement once, several rows run it for each. */
+  /** For a statement that runs once. */
   params?: Value[]
-  /** Read one by one while they are stored: a generator can show how far that is, and undo it all by throwing. */
+  /**
+   * For a statement that runs once for each row. The rows are read one by one while they are stored: a generator can
+   * show how far that is, and undo it all by throwing.
+   */
   rows?: Iterable<Value[]>
 }
 export interface Engine {
@@ -24,7 +27,7 @@ export interface Engine {
 /** A statement has failed and changed nothing. Screens let it pass; the application tells the user. */
 export class DatabaseFailed extends Error {
   override name = 'DatabaseFailed'
-  /** Which one, where the engine says so. */
+  /** The statement, where the engine names it. */
   get sql() {
     return (this.cause as { sql?: string } | undefined)?.sql
   }
@@ -103,11 +106,10 @@ function localDatabase(name: string) {
     const missing = [...tables].filter(([table]) => !made.has(table))
     // on a phone each transaction takes its time: one makes all tables, and only when it fails each gets its own
     const together = makeTables(engine, missing)
-    for (const table of missing) {
-      const [name] = table
-      const making = together.catch(() => makeTables(engine, [table]))
-      made.set(name, making)
-      making.catch(() => made.delete(name))
+    for (const [table, definition] of missing) {
+      const making = together.catch(() => makeTables(engine, [[table, definition]]))
+      made.set(table, making)
+      making.catch(() => made.delete(table))
     }
     // a table that cannot be made (a full phone) must not keep the others from being read
     await Promise.allSettled(made.values())

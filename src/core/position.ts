@@ -92,8 +92,8 @@ function describe(failure: unknown) {
 
 let isFollowing = false
 /**
- * Follows the phone from now on. It then asks its user for leave to know the position, so call it once somebody has
- * logged in.
+ * Follows the phone from now on. The phone then asks its user whether the client may know the position, so this is for
+ * after the login.
  */
 export function followUser() {
   if (!isFollowing) phone.watchFix(fix => void moved(fix))

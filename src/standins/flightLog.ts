@@ -88,13 +88,13 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, i
     uav_type: '模拟无人机',
   }
 }
-/** The record that an entry goes on with: on a route only one that it names. */
-function begun({ opid, dayTaskTowerId }: Entry, flightType: string) {
+/** The record that the flight goes on with: the one that the entry names; by hand also the open one of its plan's tower. */
+function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: string) {
   if (opid) return flights.one({ id: opid })
   return flightType === '1' && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
 }
 
-async function fetched(name: string, tower: string, part: string, paint: Painter) {
+async function keepOnPhone(name: string, tower: string, part: string, paint: Painter) {
   const keep = async (folder: string, width: number) =>
     bare(await files.save(`drone/${folder}/${name}`, await paint(tower, part, width)))
   return { filepath: await keep('full', 960), smallfile: await keep('small', 240) }
@@ -124,7 +124,7 @@ async function photograph(record: FlightRow, part: Part, at: number, onDrone: bo
     airpointid: String(at + 1),
     is_danger: '0',
     jilu_flag: '0',
-    ...(!onDrone && (await fetched(djfilename, ...shown, paint))),
+    ...(!onDrone && (await keepOnPhone(djfilename, ...shown, paint))),
   }
 }
 
@@ -155,13 +155,14 @@ export async function logFlight(machine: Machine, flightType: '1' | '2', conduct
   const structures = await Promise.all(entriesOf(machine).map(entry => circuitsOf(entry, machine)))
   const intime = getNowFormatDate()
   for (const entry of structures.flat()) {
-    const old = await begun(entry, flightType)
+    const old = await recordToGoOnWith(entry, flightType)
     const record = old ?? newRecord(entry, machine, flightType, intime)
     const unfinished = conduct.unfinished && structures.at(-1)!.includes(entry)
     const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)
     const due = partsOf(entry).filter(part => !taken.includes(part.value))
+    const parts: Part[] = unfinished ? due.slice(0, 1) : due
     const photos = []
-    for (const part of [...(unfinished ? due.slice(0, 1) : due), ...(conduct.withoutPart ? [{}] : [])])
+    for (const part of conduct.withoutPart ? [...parts, {}] : parts)
       photos.push(await photograph(record, part, taken.length + photos.length, conduct.leftOnDrone, paint))
     const ending = { opstatus: unfinished ? '1' : '2', outtime: getNowFormatDate() }
     await uavdb.transaction([
@@ -184,7 +185,7 @@ async function tellServer({ config = {} }: Machine, record: FlightRow) {
 export async function fetchPhotos(machine: Machine, paint: Painter) {
   const opid = entriesOf(machine).flatMap(entry => entry.opid ?? [])
   for (const { id, djfilename, opobjname = '', partname = '' } of await flightPhotos.all({ opid, filepath: null })) {
-    const paths = await fetched(djfilename ?? `${id}.JPG`, opobjname, partname, paint)
+    const paths = await keepOnPhone(djfilename ?? `${id}.JPG`, opobjname, partname, paint)
     await uavdb.transaction([flightPhotos.update({ id }, paths)])
   }
 }
@@ -192,8 +193,8 @@ export async function fetchPhotos(machine: Machine, paint: Painter) {
 /** The card counts as connected while it holds a photo of these records that the phone has not. */
 export async function cardFolder(opids: string) {
   const photo = await flightPhotos.one({ opid: opids.split(','), filepath: null })
-  const there = photo && (await files.find(`${card}/${photo.djfilename}`))
-  return there ? bare(there).replace(/\/[^/]*$/, '') : '0'
+  const address = photo && (await files.find(`${card}/${photo.djfilename}`))
+  return address ? bare(address).replace(/\/[^/]*$/, '') : '0'
 }
 
 export async function clearInvalidImg() {

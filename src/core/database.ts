@@ -58,11 +58,12 @@ export async function openEngine(name: string): Promise<Engine> {
   const { openWorkerEngine } = await import('./databaseWorker')
   return openWorkerEngine(name, trouble => toast(troubles[trouble], 'top', 8000))
 }
-let open = openEngine
+let openNew = openEngine
+/** Counts the engines put in place: a connection to a former one is not used again. */
 let generation = 0
 /** Puts another engine in place; what was opened before is forgotten. */
 export function setEngine(next: (name: string) => Promise<Engine>) {
-  open = next
+  openNew = next
   generation++
 }
 
@@ -85,13 +86,14 @@ function localDatabase(name: string) {
   interface Connection {
     generation: number
     engine: Promise<Engine>
+    /** The tables that are in the file, or are being made there. */
     made: Map<string, Promise<void>>
   }
   let connection: Connection | undefined
 
   function connect(): Connection {
     if (connection?.generation === generation) return connection
-    const opened: Connection = { generation, engine: open(name), made: new Map() }
+    const opened: Connection = { generation, engine: openNew(name), made: new Map() }
     connection = opened
     // a failed opening is tried again by whoever needs the database next
     opened.engine.catch(() => {

@@ -129,7 +129,7 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
 interface PromptOptions extends Pick<Question, 'placeholder' | 'secret' | 'area'> {
   value?: string
   ok?: string
-  /** It stays open until something has been typed. */
+  /** The question stays open until something has been typed. */
   required?: boolean
   cancel?: string
 }

@@ -23,6 +23,7 @@ export interface Position {
   city?: string
   district?: string
   time?: string
+  /** How the position was found, and from which source: "1" for a fix of the phone itself. */
   dwfs?: string
   dwjk?: string
 }

@@ -59,6 +59,8 @@ export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
+/** The session began without a network. */
+let beganCutOff = false
 
 /** Resolves when the browser has drawn the screen as it is now. */
 export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
@@ -217,8 +219,6 @@ function networkBack() {
   catchUp()
   void sendLeftovers()
 }
-/** The session began without a network. */
-let beganCutOff = false
 /** Asks for what a start or a login without signal has gone without. */
 function catchUp() {
   if (!settingsRenewed()) void loadProgram('production')

@@ -90,7 +90,8 @@ async function showUpdateConfirm(notes: string, version: string) {
   const shell = await getSdkVersion()
   if (shell !== 'V4' && shell !== 'V5') return
   const install = await confirm(`${shell}版本升级`, notes, { cancel: '退出', ok: '升级' })
-  return install ? banbenGengxinAction(shell === 'V5' ? 5 : 4) : phone.exitApp()
+  if (!install) return phone.exitApp()
+  return banbenGengxinAction(shell === 'V5' ? 5 : 4)
 }
 /** Opens the installer's address in the phone's browser. */
 export async function banbenGengxinAction(type?: string | number) {

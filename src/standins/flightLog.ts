@@ -56,7 +56,7 @@ const partsOf = ({ opParts, pointList }: Entry): Part[] =>
 function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, intime: string): FlightRow {
   const { id: opuserid, empName: opusername, deptId: dept_id, companyId: company_id } = context.user
   const { longitude_gps: jd, latitude_gps: wd, ttshFlag, ttshIds, dayTaskId } = entry
-  const said = (value: unknown) => (value == null ? undefined : String(value))
+  const asText = (value: unknown) => (value == null ? undefined : String(value))
   return {
     id: utils.getUUID(),
     opobjid: entry.towerId ?? entry.towerid ?? entry.id,
@@ -79,10 +79,10 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, i
     out_jd_gps: jd,
     out_wd_gps: wd,
     dayTaskTowerId: entry.dayTaskTowerId ?? (dayTaskId && entry.id),
-    major: entry.major ?? said(config.major),
-    optype: said(config.optype),
+    major: entry.major ?? asText(config.major),
+    optype: asText(config.optype),
     patrol_type_name: entry.patrolTypeName,
-    patrol_type_status: said(config.patrolTypeStatus),
+    patrol_type_status: asText(config.patrolTypeStatus),
     spare_tab1: config.offlineFlag || entry.offlineFlag ? '1' : undefined,
     uav_code: 'SIM-0001',
     uav_type: '模拟无人机',
@@ -94,6 +94,7 @@ function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: string) {
   return flightType === '1' && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
 }
 
+/** Draws the photo of a part in two sizes, and keeps both on the phone. */
 async function keepOnPhone(name: string, tower: string, part: string, paint: Painter) {
   const keep = async (folder: string, width: number) =>
     bare(await files.save(`drone/${folder}/${name}`, await paint(tower, part, width)))
@@ -160,9 +161,11 @@ export async function logFlight(machine: Machine, flightType: '1' | '2', conduct
     const unfinished = conduct.unfinished && structures.at(-1)!.includes(entry)
     const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)
     const due = partsOf(entry).filter(part => !taken.includes(part.value))
-    const parts: Part[] = unfinished ? due.slice(0, 1) : due
+    const parts: Part[] = unfinished ? due.slice(0, 1) : [...due]
+    // one photo more, of no part
+    if (conduct.withoutPart) parts.push({})
     const photos = []
-    for (const part of conduct.withoutPart ? [...parts, {}] : parts)
+    for (const part of parts)
       photos.push(await photograph(record, part, taken.length + photos.length, conduct.leftOnDrone, paint))
     const ending = { opstatus: unfinished ? '1' : '2', outtime: getNowFormatDate() }
     await uavdb.transaction([
@@ -199,7 +202,8 @@ export async function cardFolder(opids: string) {
 
 export async function clearInvalidImg() {
   for (const { id, filepath } of await flightPhotos.all({ opuserid: context.user.id })) {
-    const gone = filepath && !(hasFile(filepath) && (await files.read(fileUrl(filepath)).catch(() => undefined)))
-    if (gone) await uavdb.transaction([flightPhotos.remove({ id })])
+    if (!filepath) continue
+    const file = hasFile(filepath) ? await files.read(fileUrl(filepath)).catch(() => undefined) : undefined
+    if (!file) await uavdb.transaction([flightPhotos.remove({ id })])
   }
 }

@@ -35,7 +35,7 @@ export interface Field<R> {
   unit?: string
   /** A number with a button on either side; it is written with as many decimals as `by` has. */
   step?: Step
-  /** It may be below zero: the field has a ± button, as the keypad of some phones has no minus. */
+  /** For a number that may be below zero: the field has a ± button, as the keypad of some phones has no minus. */
   signed?: boolean
   /** What most write, "无" say: while the field is empty, a button enters it. */
   usual?: string
@@ -51,7 +51,7 @@ export interface Field<R> {
   offers?: (record: R) => Promise<readonly Offer<R>[] | undefined>
   /** In a way of the form's own, a map say; returns what changes in the record. */
   choose?: (record: R) => Promise<Partial<R> | undefined>
-  /** Its bounds may follow from the record: one end of a period from the other. */
+  /** By a date wheel. Its bounds may follow from the record: one end of a period from the other. */
   date?: DateOptions | ((record: R) => DateOptions)
   labelKey?: Member<R>
   /** A value that is none of the choices shows nothing, not itself. */
@@ -76,7 +76,7 @@ export interface Field<R> {
   fault?: (record: R) => string | undefined
   /** What the user should know of its value: shown in red below it, and the form may be sent all the same. */
   caution?: (record: R) => string | undefined
-  /** Its value is written in the colour of a warning. */
+  /** Whether the value is written in the colour of a warning. */
   warns?: (record: R) => boolean
   /** Members that another value of this one empties: the tower, when another line is chosen. */
   empties?: readonly Member<R>[]
@@ -101,7 +101,7 @@ export interface Step {
    * -0.02; with `min: 0` it would become 0.
    */
   downFrom?: number
-  /** It cannot be typed: the buttons alone change it. */
+  /** The number cannot be typed: the buttons alone change it. */
   only?: boolean
 }
 

@@ -142,7 +142,7 @@ export interface Action {
    */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
-  /** It cannot work yet, and a tap says why. */
+  /** The action cannot work yet, and a tap says why. */
   pale?: boolean
   /** Asked before it runs. */
   confirm?: readonly [title: string, text: string]

@@ -32,7 +32,7 @@ export interface Destination<T> {
   why(network?: string): string
   /** Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. */
   keepAll?(): void
-  /** Their record was refused: the files that have not set out wait for it again. */
+  /** The server has refused the record: its files that have not set out wait for the next try. */
   holdBack?(): void
   /** The files that an earlier visit of the same record has left on the phone. */
   left?(): string[]

@@ -37,11 +37,11 @@ type Mark = string[] | Partial<Watermark>
 /** The choice between camera and gallery, where it is not the usual one. */
 interface Gallery {
   size?: Size
-  /** What closes the choice. */
+  /** What the button says that closes the choice. */
   close?: string
   /** The title of the alert when the gallery fails; with false nothing is said. */
   failed?: string | false
-  /** What is said when it gives no picture. */
+  /** What is said when the gallery gives no picture. */
   none?: string
 }
 
@@ -70,7 +70,7 @@ export interface PhotoOptions {
   mayShoot?: () => Promise<boolean>
   /** The files stay on the phone when the server has them. */
   keep?: boolean
-  /** There is one only: a new one replaces it. */
+  /** The list has one photo at most: a new one replaces it. */
   single?: boolean
   /** One photo for each of these names; a new one replaces the old. */
   slots?: readonly string[]
@@ -78,7 +78,7 @@ export interface PhotoOptions {
   caption?: (index: number) => string
   /** What the user calls them, when not "图片". */
   name?: string
-  /** Runs after a photo has been taken (and, sent at once, has gone up): the place to offer a marking. */
+  /** Runs when a photo has been added; where each is sent at once, when it has gone up. A page may offer to draw on it. */
   taken?: (photo: Photo) => unknown
   /**
    * For a photo that is sent at once and does not go up: the title of an alert that says why, or what runs instead.
@@ -130,7 +130,8 @@ export function photoList(options: PhotoOptions) {
   /** Adds a file that lies on the phone. One that does not go up at once stays, and is shown as failed. */
   async function put(file: string, more: Partial<Photo> = {}) {
     const preview = await previewOf(file)
-    const old = options.single || more.slot ? inSlot(more.slot) : undefined
+    const isReplacing = options.single || !!more.slot
+    const old = isReplacing ? inSlot(more.slot) : undefined
     if (old) await shared.drop(old)
     const photo = join({ ...(options.keep && { keep: true }), ...more, file, preview })
     const arrived = await destination.added(photo)

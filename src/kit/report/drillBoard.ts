@@ -27,7 +27,7 @@ export interface Unit {
 /** All that a board can say about itself. `kind` is the place of the chosen one of `kinds`. */
 interface BoardTable {
   title: string
-  /** It counts from the next search or tap on a unit. */
+  /** The days that the figures are of. Other days count from the next search or tap on a unit. */
   period: DayRange
   /** What the panels are of while no unit is tapped: "全省". */
   whole: string

@@ -63,6 +63,7 @@ export function latestFigures() {
     async load(ask: () => Promise<Figures>, chosen: () => Conditions = () => ({})) {
       const thisLoad = {}
       newest = thisLoad
+      // asked again for each caption: something else may be chosen by then
       const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
       const { period, choices = [], of } = chosen()
       const askedConditions = conditions()

@@ -17,7 +17,7 @@ export interface Signing extends Answers<string> {
   caption?: string
   /** What is said when nothing is drawn: a toast of these words, or something of the caller's own. */
   empty?: string | (() => unknown)
-  /** It is written along the phone's long side, and turned upright afterwards. */
+  /** The user writes along the phone's long side, and the picture is turned upright afterwards. */
   turned?: boolean
   /** Told when the pad is cleared, for an opener that then takes an earlier signature back. */
   cleared?(): void

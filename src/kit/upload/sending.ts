@@ -125,6 +125,7 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
   /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
   async function askToGoWithout(failure: unknown) {
+    // asked before this failure is noted too
     fileFailedBefore ??= await happened(recordId, 'fileNotTaken')
     await note([recordId], 'fileNotTaken')
     if (!fileFailedBefore) return undefined

@@ -38,7 +38,9 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
       if (talk.cancel) return deleteFileByPath(file)
       await keep(file, longest * 1000)
     },
-    slide: (up: boolean) => void (talk.cancel = up),
+    slide(up: boolean) {
+      talk.cancel = up
+    },
     async release() {
       if (!hold) return
       const { since, recording } = hold

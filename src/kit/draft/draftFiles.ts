@@ -26,13 +26,15 @@ const sentPicture = `data:image/svg+xml,${encodeURIComponent(
  */
 async function lookedUp<T extends Omit<Attachment, 'preview'>>(attachment: T, unattended: boolean, sentPreview = '') {
   const preview = await previewOf(attachment.file)
-  const id = attachment.id ?? idOfSent(attachment.file)
-  // the outbox is done with it, and was told to leave it on the phone
-  if (attachment.posted && preview && !entryOf(attachment.file)) return { ...attachment, id, sent: true, preview }
+  const found = { ...attachment, id: attachment.id ?? idOfSent(attachment.file), preview }
+  if (preview) {
+    // the outbox is done with some files, and was told to leave them on the phone
+    const isKeptAfterwards = attachment.posted && !entryOf(attachment.file)
+    return isKeptAfterwards ? { ...found, sent: true } : found
+  }
   // a file that nothing can have sent is not on the server: it only cannot be read
   const mayBeSent = unattended || attachment.posted || !isFresh(attachment)
-  const isSent = !preview && mayBeSent
-  return isSent ? { ...attachment, id, file: '', preview: sentPreview } : { ...attachment, id, preview }
+  return mayBeSent ? { ...found, file: '', preview: sentPreview } : found
 }
 /** The files that were added in this form, as they are kept. */
 const keptFiles = <T extends Attachment>(list: T[]) =>

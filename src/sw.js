@@ -9,7 +9,7 @@ const { scope } = registration
 
 // a release takes over once all its files are here; the pages that are open go on with the files of their own
 addEventListener('install', event => event.waitUntil(files.install(event).then(() => skipWaiting())))
-// the page that waits for the release says it again
+// a page that waits for the release asks for that again
 addEventListener('message', () => skipWaiting())
 addEventListener('activate', event => event.waitUntil(clients.claim()))
 

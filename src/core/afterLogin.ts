@@ -5,6 +5,6 @@ export { faceCheck } from './faceCheck'
 export { sendWaiting } from './outbox'
 export { checkUpdate, getProcessId } from './version'
 
-// what the last run has left is there before anything can add to it or send it: read later, it would be set back
-// in the middle of its way
+// the files that the last run has left are read before any is added or sent: later, this would forget that some are
+// already on their way
 void reloadOutbox()

@@ -27,7 +27,7 @@ export async function askLogin(loginName: string, password: string): Promise<Log
   const params = { loginName, password, vpnAddress: context.currentAddress }
   const what = { method: 'post', url: '/login', params, timeout: 15_000, quiet: true } as const
   const answer: Answer<LoginAnswer | undefined> = await http<LoginAnswer>(what).catch((failure: RequestFailed) => {
-    // here it speaks of the password, not of a session
+    // to a login, 401 says that the password is wrong, and not that a session has ended
     if (failure.status === 401) return { t: undefined }
     tellFailure(failure.status)
     throw failure

@@ -3,7 +3,8 @@ import { backTo, currentPath, leave, setStackFollower, stack } from './screens'
 const backActions: { priority: number; run: () => boolean | void }[] = []
 /**
  * For something that lies over the screen, a picture viewer say: `run` closes it when the back key is pressed, and
- * answers false when there is nothing to close. The highest priority comes first. Answers what ends it.
+ * returns false when there is nothing to close. The highest priority comes first. Call the returned function when the
+ * key no longer matters.
  */
 export function onBackKey(priority: number, run: () => boolean | void) {
   const action = { priority, run }
@@ -65,7 +66,7 @@ export function connectHistory() {
   window.addEventListener('popstate', event => {
     if (arrived) return arrived()
     const entry = event.state as Partial<ReturnType<typeof mark>> | null
-    // an entry from before a reload: the user is on his way out
+    // the user goes back beyond the first screen, to what the history had before a reload: he wants to leave
     if (entry?.run !== run) return history.back()
     const steps = depth - entry.depth!
     depth = entry.depth!

@@ -1,4 +1,4 @@
-/** A table of the browser's own database. Its `transact` settles when all of the work is written down. */
+/** A table of the browser's own database. Returns a function that works on its rows. */
 export function browserStore(name: string, table: string, keyPath: string, durability: IDBTransactionDurability) {
   let opened: Promise<IDBDatabase> | undefined
   const open = () =>
@@ -8,7 +8,7 @@ export function browserStore(name: string, table: string, keyPath: string, durab
       request.onsuccess = () => resolve(request.result)
       request.onerror = () => reject(request.error!)
     })
-  /** Settles with the transaction, not with its requests: only then does a full phone say so. */
+  /** Settles when all of the work is written down. The single requests end earlier, and not yet say that the phone is full. */
   return async function transact<T>(mode: IDBTransactionMode, work: (rows: IDBObjectStore) => T) {
     try {
       opened ??= open()

@@ -48,7 +48,10 @@ export interface Context {
   setting_dangernum: number
   /** Whether the phone has a network, from the start on. */
   internetStatus?: boolean
-  /** True from the start until a server has answered: while it is, offline mode may be offered. */
+  /**
+   * True from the start until a server has answered, or the user has come back to the app. Only while it is true is
+   * offline mode offered to a user whose servers are silent.
+   */
   serverFlag: boolean
   /** Set while a native screen (navigation, track recording, video) lies in front of the client. */
   isDaohang?: boolean

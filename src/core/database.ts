@@ -10,9 +10,12 @@ export type Value = string | number | null | undefined | boolean
 export type Row = Record<string, any>
 export interface Statement {
   sql: string
-  /** One list runs the statement once, several rows run it for each. */
+  /** For a statement that runs once. */
   params?: Value[]
-  /** Read one by one while they are stored: a generator can show how far that is, and undo it all by throwing. */
+  /**
+   * For a statement that runs once for each row. The rows are read one by one while they are stored: a generator can
+   * show how far that is, and undo it all by throwing.
+   */
   rows?: Iterable<Value[]>
 }
 export interface Engine {
@@ -24,7 +27,7 @@ export interface Engine {
 /** A statement has failed and changed nothing. Screens let it pass; the application tells the user. */
 export class DatabaseFailed extends Error {
   override name = 'DatabaseFailed'
-  /** Which one, where the engine says so. */
+  /** The statement, where the engine names it. */
   get sql() {
     return (this.cause as { sql?: string } | undefined)?.sql
   }
@@ -55,11 +58,12 @@ export async function openEngine(name: string): Promise<Engine> {
   const { openWorkerEngine } = await import('./databaseWorker')
   return openWorkerEngine(name, trouble => toast(troubles[trouble], 'top', 8000))
 }
-let open = openEngine
+let openNew = openEngine
+/** Counts the engines put in place: a connection to a former one is not used again. */
 let generation = 0
 /** Puts another engine in place; what was opened before is forgotten. */
 export function setEngine(next: (name: string) => Promise<Engine>) {
-  open = next
+  openNew = next
   generation++
 }
 
@@ -82,13 +86,14 @@ function localDatabase(name: string) {
   interface Connection {
     generation: number
     engine: Promise<Engine>
+    /** The tables that are in the file, or are being made there. */
     made: Map<string, Promise<void>>
   }
   let connection: Connection | undefined
 
   function connect(): Connection {
     if (connection?.generation === generation) return connection
-    const opened: Connection = { generation, engine: open(name), made: new Map() }
+    const opened: Connection = { generation, engine: openNew(name), made: new Map() }
     connection = opened
     // a failed opening is tried again by whoever needs the database next
     opened.engine.catch(() => {
@@ -103,11 +108,10 @@ function localDatabase(name: string) {
     const missing = [...tables].filter(([table]) => !made.has(table))
     // on a phone each transaction takes its time: one makes all tables, and only when it fails each gets its own
     const together = makeTables(engine, missing)
-    for (const table of missing) {
-      const [name] = table
-      const making = together.catch(() => makeTables(engine, [table]))
-      made.set(name, making)
-      making.catch(() => made.delete(name))
+    for (const [table, definition] of missing) {
+      const making = together.catch(() => makeTables(engine, [[table, definition]]))
+      made.set(table, making)
+      making.catch(() => made.delete(table))
     }
     // a table that cannot be made (a full phone) must not keep the others from being read
     await Promise.allSettled(made.values())

@@ -82,7 +82,7 @@ export async function openWorkerEngine(database: string, onTrouble: (trouble: Tr
   }
 
   let openedIn: Worker | undefined
-  /** Also when a worker has failed since: the next one knows nothing of the database. */
+  /** Opens the database in the worker that runs now: one that was started after a failure has not opened it yet. */
   async function open() {
     if (openedIn && openedIn === worker) return
     try {

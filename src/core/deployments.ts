@@ -60,13 +60,15 @@ export async function getPlatFormList(): Promise<Program[] | undefined> {
   const programs = (await configuration())?.querySelectorAll('platform > programs > program')
   return programs && [...programs].map(program => ({ address: [], ...parsed(program) }) as unknown as Program)
 }
-export const getPlatAreaList = async () =>
-  [...((await configuration())?.querySelectorAll('platform > areas > country') ?? [])].map(parsed)
+export async function getPlatAreaList() {
+  const areas = (await configuration())?.querySelectorAll('platform > areas > country')
+  return [...(areas ?? [])].map(parsed)
+}
 
 export function saveProgram(program: Program) {
+  const isOther = JSON.stringify(locals.getObject('programInfo')) !== JSON.stringify(program)
   // the next session's token is not meant for the cloud of the last deployment
-  if (JSON.stringify(locals.getObject('programInfo')) !== JSON.stringify(program))
-    locals.empty('kvd_cloud_overhaul_url')
+  if (isOther) locals.empty('kvd_cloud_overhaul_url')
   locals.setObject('programInfo', program)
 }
 
@@ -105,7 +107,7 @@ async function useServer(entry: ServerEntry, type: string) {
   context.netWorkType = type
   setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)
   renewed = false
-  // asked before the kept settings hold: through the transport that they name the new ones might never come
+  // asked first: the kept settings may name a transport (`httpType`) through which no answer would ever come
   const renewing = loadInitSettings().catch(() => {})
   const kept = locals.getObject('initSettings')
   if (kept.serverUrl === context.serverUrl) Object.assign(context, kept.settings)

@@ -57,10 +57,10 @@ export async function localCopy(
 
 const longestSilence = 30_000
 /** Fetches a whole file; gives up on a server that has fallen silent, however long the file takes. */
-export async function fetchFile(address: string, onShare?: (share: number) => void) {
+export async function fetchFile(address: string, onProgress?: (share: number) => void) {
   if (!isWebAddress(address)) throw new Error(`${address}: not on a server`)
   const giveUp = new AbortController()
-  let timer = setTimeout(() => giveUp.abort(), longestSilence)
+  let silence = setTimeout(() => giveUp.abort(), longestSilence)
   try {
     // "12#塔.pdf" is a usual name here, and would be cut off at its sign
     const answer = await fetch(address.replaceAll('#', '%23'), { signal: giveUp.signal })
@@ -71,17 +71,18 @@ export async function fetchFile(address: string, onShare?: (share: number) => vo
     const total = Number(answer.headers.get('content-length')) || 0
     const parts: Uint8Array<ArrayBuffer>[] = []
     let got = 0
-    for (const reader = answer.body.getReader(); ;) {
+    const reader = answer.body.getReader()
+    while (true) {
       const { done, value } = await reader.read()
       if (done) return new Blob(parts, { type })
-      clearTimeout(timer)
-      timer = setTimeout(() => giveUp.abort(), longestSilence)
+      clearTimeout(silence)
+      silence = setTimeout(() => giveUp.abort(), longestSilence)
       parts.push(value)
       got += value.length
-      if (total) onShare?.(got / total)
+      if (total) onProgress?.(got / total)
     }
   } finally {
-    clearTimeout(timer)
+    clearTimeout(silence)
   }
 }
 
@@ -94,7 +95,7 @@ export function attachmentPlace({
   fileName,
 }: Pick<AttachmentItem, 'type' | 'fileName'>): [folder: string, mime: string] {
   if (type === '02') return ['DULK/doc', has(fileName, 'pdf') ? 'application/pdf' : 'application/msword']
-  if (type === '01') return ['DULK/pic', `image/${pictureTypes.find(one => has(fileName, one)) ?? 'jpeg'}`]
+  if (type === '01') return ['DULK/pic', `image/${pictureTypes.find(extension => has(fileName, extension)) ?? 'jpeg'}`]
   return ['DULK/others', has(fileName, 'apk') ? 'application/vnd.android.package-archive' : 'application/octet-stream']
 }
 
@@ -132,7 +133,7 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
     return false
   }
 }
-/** The help document. The phone's viewers go by its ending, and its address has that of another kind. */
+/** The help document. Its address ends in ".doc", but may bring a PDF, and the phone's viewers go by the ending. */
 async function helpCopy() {
   const address = context.helpDownloadUrl
   const [pdf, doc] = ['help.pdf', 'help.doc'].map(name => placeOf(address, 'Download', name))
@@ -173,7 +174,7 @@ export async function openPage(...page: Parameters<typeof phone.browse>) {
   if (isWebAddress(page[0])) await phone.browse(...page)
   else showToastTop('地址无效，请联系管理员!')
 }
-/** Opens a page inside the client; it closes when the page has done its work and goes to an address of that name. */
+/** Opens a page inside the client. The page ends by going to an address with "mobile/close", and is then closed. */
 export const gotoBrower = (url: string) => openPage(url, false, 'mobile/close')
 
 // ---- sharing --------------------------------------------------------------------------------------------------

@@ -26,10 +26,11 @@ export function faceRegistered() {
 }
 
 const day = 24 * 60 * 60 * 1000
-/** Such a login holds for a day; then the face is asked for. */
+/** Asks for the user's face a day after his last login, if he has registered it. */
 export function faceCheck() {
-  const since = getUserLoginTime()
-  if (locals.get('loginType') !== '1' || !context.user.loginTime || !since || Date.now() - since < day) return
+  const loginTime = getUserLoginTime()
+  if (locals.get('loginType') !== '1' || !context.user.loginTime || !loginTime) return
+  if (Date.now() - loginTime < day) return
   context.city = context.user.companyName ?? ''
   showToastTop('人脸识别信息已过期,需要重新校验!')
   context.faceCheckStatus = '1'

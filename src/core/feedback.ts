@@ -29,7 +29,7 @@ export interface Question {
   secret?: boolean
   /** The input has two lines, and takes so many characters. */
   area?: number
-  /** An alert, which only says something, and when it has been read. */
+  /** For an alert, which only says something: settles when it has been read. */
   told?: Promise<void>
   answer(yes: boolean): void
 }
@@ -75,7 +75,7 @@ export const feedback = reactive({
 })
 
 let lastId = 0
-/** Shows an entry of one of these lists; answers what takes it away again. */
+/** Shows an entry in one of these lists; returns the function that takes it away again. */
 function put<T extends { id: number }>(list: T[], entry: Omit<T, 'id'>) {
   const id = ++lastId
   list.push({ ...entry, id } as T)
@@ -129,11 +129,11 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
 interface PromptOptions extends Pick<Question, 'placeholder' | 'secret' | 'area'> {
   value?: string
   ok?: string
-  /** It stays open until something has been typed. */
+  /** The question stays open until something has been typed. */
   required?: boolean
   cancel?: string
 }
-/** Asks for one text; cancelled, it answers nothing. */
+/** Asks for one text; returns nothing when the user cancels. */
 export function prompt(
   title: string,
   text = '',
@@ -156,7 +156,7 @@ export function prompt(
   })
 }
 
-/** An action sheet; answers the index of the tapped button, and nothing when it was closed. */
+/** An action sheet; returns the index of the tapped button, and nothing when the user closes it. */
 export function choose(title: string, buttons: SheetButton[], close = '关闭') {
   return new Promise<number | undefined>(resolve => {
     function answer(index?: number) {
@@ -168,7 +168,9 @@ export function choose(title: string, buttons: SheetButton[], close = '关闭') 
 }
 /** The same for a caller that brings its own `checkBack`, which is called with the index. */
 export function showSheet(sheet: { buttons: SheetButton[]; remark?: string; checkBack(index: number): void }) {
-  void choose(sheet.remark ?? '', sheet.buttons).then(index => index !== undefined && sheet.checkBack(index))
+  void choose(sheet.remark ?? '', sheet.buttons).then(index => {
+    if (index !== undefined) sheet.checkBack(index)
+  })
 }
 
 /** Lets the user pick one of several records by its label. */
@@ -180,7 +182,7 @@ export async function pick<T>(title: string, rows: readonly T[], label: (row: T)
   return index === undefined ? undefined : rows[index]
 }
 
-/** Opens a popup and answers what it was closed with; nothing when the user left it. */
+/** Opens a popup and returns what it was closed with; nothing when the user left it. */
 export function openPopup<T>(load: Popup['load'], props: Record<string, any> = {}) {
   return new Promise<T | undefined>(resolve => {
     function done(result?: T) {

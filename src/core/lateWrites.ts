@@ -2,9 +2,9 @@ import { browserStore } from './browserStore'
 import { lateWrites, type LateWrite, putUncopied, writtenAtStart } from './locals'
 
 /**
- * The browser writes localStorage down some seconds late, in a busy hour a minute. A phone that ends the client behind
- * its camera would lose what was typed last, and bring back what had been sent. So each write is copied here at once,
- * and the next start puts back what localStorage lacks.
+ * The browser writes localStorage down some seconds late, and up to a minute when there is much to write. Where the phone
+ * ends the client while its camera is open, what was typed last would be lost, and a draft that has been sent would come
+ * back. So each write is copied here at once, and the next start puts back what localStorage lacks.
  */
 const transact = browserStore('locals', 'writes', 'key', 'relaxed')
 /** After so many milliseconds the browser has surely written a change down, and its copy can go. */

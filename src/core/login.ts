@@ -24,14 +24,14 @@ export function loginCtrl() {
 
   async function choose() {
     const list = programs.value ?? (await busy('加载中...', 15_000, fetchPrograms))
-    const program = list && (await pick('切换地市', list, one => one._title))
+    const program = list && (await pick('切换地市', list, entry => entry._title))
     if (!program) return
     saveProgram(program)
     void loadProgram('production')
     context.city = program._title
   }
-  /** True when a deployment is chosen; its addresses are then the session's. */
-  function deployment() {
+  /** Makes the addresses of the chosen deployment the session's; false when none is chosen. */
+  function useDeployment() {
     if (!context.city || context.city === none) {
       void alert('切换地市', '请先选择地市!')
       return false
@@ -42,7 +42,7 @@ export function loginCtrl() {
 
   const login = once(async () => {
     if (phone.cutOff()) return showToastTop('请检查一下网络是否连接!')
-    if (!deployment()) return
+    if (!useDeployment()) return
     if (!form.empName.trim() || !form.password) return alert('用户登录', '手机号码或密码不能为空!')
     await busy('加载中...', 15_000, async () => {
       context.currentAddress = ''
@@ -67,5 +67,8 @@ export function loginCtrl() {
     return false
   }
 
-  return { form, visible, choose, login, forgetPassword: () => deployment() && goto('modifyPassword') }
+  function forgetPassword() {
+    if (useDeployment()) goto('modifyPassword')
+  }
+  return { form, visible, choose, login, forgetPassword }
 }

@@ -45,7 +45,7 @@ interface Area {
 const within = (area: Area) =>
   Object.entries(area).flatMap(([level, below]) => (level.startsWith('_') ? [] : (below as Area | Area[])))
 
-/** Asks for province, city and town, as far down as the configuration knows them; answers their names. */
+/** Asks for province, city and town, as far down as the configuration knows them; returns their names. */
 export async function pickArea(): Promise<string[] | undefined> {
   const names: string[] = []
   let areas = (((await getPlatAreaList()) ?? []) as Area[]).flatMap(within)

@@ -22,10 +22,10 @@ const save = (isOffLine: boolean) => locals.setObject(key(), { ...userSettings()
 /** True while the user works without signal, also after a restart. */
 export const isOffLine = () => !!context.user.id && userSettings().isOffLine === true
 
-let switched = (_on: boolean) => {}
+let tellSwitched = (_on: boolean) => {}
 /** `tell` runs each time the mode is switched on or off. */
-export function setOfflineSwitch(tell: typeof switched) {
-  switched = tell
+export function setOfflineSwitch(tell: typeof tellSwitched) {
+  tellSwitched = tell
 }
 const endings: (() => unknown)[] = []
 /** What features run when the user leaves offline mode: what needs the network and was left out at his login. */
@@ -33,13 +33,13 @@ export const onOfflineEnd = (work: () => unknown) => void endings.push(work)
 
 export function centerOffLine() {
   save(true)
-  switched(true)
+  tellSwitched(true)
   // the offer may have been made on the way to this very screen
   if (currentScreen() !== 'offlineIndex') goto('offlineIndex')
 }
 function goOnline() {
   save(false)
-  switched(false)
+  tellSwitched(false)
   for (const work of endings) void work()
 }
 /** After a login, which needs a network. With the mode left on, no file would go up and no address be known. */
@@ -56,7 +56,7 @@ export async function quitOffLine() {
   goto('index')
 }
 
-/** Asks whether to go on without signal, and does so. Answers nothing where there are no offline screens to go to. */
+/** Offers offline mode, and says whether the user has chosen it; nothing where there are no offline screens to go to. */
 export async function offerOffline(title: string, text: string, cancel = '取消') {
   if (!hasState('offlineIndex')) return undefined
   const yes = await confirm(title, text, { ok: '进入', cancel })

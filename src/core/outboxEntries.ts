@@ -125,8 +125,8 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
     // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record. Only the record
     // that the server has opened for the first photo stays
     if (!mayHaveArrived) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
-    // without `ahead` it is written down again when its record has arrived
-    known.ahead &&= what.ahead
+    // written down again once its record has arrived, a file does not go ahead of it any more
+    if (known.ahead) known.ahead = what.ahead
     void changed(known)
     return known
   }

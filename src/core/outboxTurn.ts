@@ -1,22 +1,25 @@
 import { refresh, written } from './outboxEntries'
 import { outboxStore } from './outboxStore'
 
-/** This page's turn to send, while it has one: `held` answers what ends it. */
+/**
+ * This page's turn to send. `held` settles when the turn has come, with the function that ends it; `users` are the files
+ * on their way.
+ */
 let turn: { held: Promise<() => void>; users: number } | undefined
 
 /** One page of the client sends at a time; it keeps its turn for as long as any of its files is on its way. */
 export async function inTurn(work: () => Promise<void>, signal?: AbortSignal) {
   turn ??= { held: takeTurn(), users: 0 }
-  const mine = turn
-  mine.users++
+  const ownTurn = turn
+  ownTurn.users++
   try {
-    await Promise.race([mine.held, aborted(signal)])
+    await Promise.race([ownTurn.held, aborted(signal)])
     await work()
   } finally {
-    mine.users--
-    if (!mine.users) {
-      if (turn === mine) turn = undefined
-      void endTurn(mine.held)
+    ownTurn.users--
+    if (!ownTurn.users) {
+      if (turn === ownTurn) turn = undefined
+      void endTurn(ownTurn.held)
     }
   }
 }

@@ -23,6 +23,7 @@ export interface Position {
   city?: string
   district?: string
   time?: string
+  /** How the position was found, and from which source: "1" for a fix of the phone itself. */
   dwfs?: string
   dwjk?: string
 }
@@ -92,8 +93,8 @@ function describe(failure: unknown) {
 
 let isFollowing = false
 /**
- * Follows the phone from now on. It then asks its user for leave to know the position, so call it once somebody has
- * logged in.
+ * Follows the phone from now on. The phone then asks its user whether the client may know the position, so this is for
+ * after the login.
  */
 export function followUser() {
   if (!isFollowing) phone.watchFix(fix => void moved(fix))

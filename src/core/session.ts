@@ -61,15 +61,8 @@ declare module './locals' {
   }
 }
 
-declare module './context' {
-  interface Context {
-    /** True once the chat connection has been started for this login. */
-    IMConnectionFlag?: boolean
-  }
-}
-
-/** The stored record of the user, as it was restored last. */
-let restored = ''
+/** The user's record as JSON, as it was restored last. */
+let restoredText = ''
 /** Restores the remembered user; true when somebody is logged in. A few reads of local storage, no request. */
 export function isLogin(): boolean {
   const user = locals.getObject('user')
@@ -79,8 +72,8 @@ export function isLogin(): boolean {
   if (!user.empName || !user.empCode || !user.id) return false
   // this runs before every change of screen: only a record that has changed is handed to the screens anew
   const text = JSON.stringify(user)
-  if (text !== restored || context.user.id !== user.id) context.user = user as User
-  restored = text
+  if (text !== restoredText || context.user.id !== user.id) context.user = user as User
+  restoredText = text
   context.currentAddress = user.vpnAddress ?? ''
   context.pushId = user.loginName ?? ''
   return true
@@ -95,7 +88,8 @@ export async function acceptLogin({ user, token, settings }: LoginAnswer) {
   for (const key of loginSettings) saveSetting(key, settings?.[key])
   // the home of whoever used the phone before may be another one: the next start asks for it
   if (setting('app_index_user') !== account(user.id)) locals.empty('app_index_page')
-  if (!login(user, locals.get(`${user.id}_face`, '0'))) return
+  const loginType = locals.get(`${user.id}_face`, '0')
+  if (!login(user, loginType)) return
   // the record of the server may lack what a session needs
   if (!isLogin()) return void alert('用户登录', '用户信息不完整，请联系管理员!')
   void saveUserInfo('userinfo', JSON.stringify(user)).catch(() => {})
@@ -151,10 +145,11 @@ export async function loadRoles() {
   else if (context.user.id && !setting('user_roleList')) showToastTop('未能获取您的角色，部分功能暂不可用')
 }
 
-/** Keeps the address of the deployment's maintenance cloud; a provincial one has it with its server's. */
+/** Keeps the address of the maintenance cloud. That of a provincial deployment needs no request (see `deployments.ts`). */
 export async function loadCloud() {
+  if (isProvincial()) return
   const { serverUrl } = context
-  const cloud = isProvincial() ? undefined : await getAppSetting('kvd_cloud_overhaul_url').catch(() => undefined)
+  const cloud = await getAppSetting('kvd_cloud_overhaul_url').catch(() => undefined)
   // the user may have gone on to another deployment, whose token is not for this cloud
   if (cloud?.value && serverUrl === context.serverUrl) saveSetting('kvd_cloud_overhaul_url', cloud.value)
 }

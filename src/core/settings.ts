@@ -46,7 +46,7 @@ export async function getMenuData() {
     url: '/getMenuData',
     params: { id: context.user.id },
   })
-  // else the next save of the common menus would leave the server with the new one alone
+  // the menus on the phone stay: emptied, the next common menu that the user adds would replace all on the server
   if (refusedInWords(answer)) return answer
   // after a restart the menus may arrive before the address that their icons lie under
   await deploymentReady()
@@ -76,7 +76,7 @@ export async function getAppSetting(code: string): Promise<AppSetting | undefine
 
 /** True when somebody has recorded a special track that leads to the tower. */
 export async function checkHaveGJDH(id: string) {
-  // covered, so that the ways to choose from do not open over the screen that the user has gone on to
+  // under an overlay: else the choice of ways could open over a screen that the user has gone on to
   const answer: unknown = await loading(() =>
     http({ method: 'get', url: '/bas/checkHaveGJDH', params: { id }, timeout: 5000 }),
   )

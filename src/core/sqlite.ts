@@ -1,7 +1,7 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { Engine, Row, Statement, Value } from './database'
 
-const bindable = (value: Value) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value)
+const bindable = (value: Value) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
 
 /**
  * Binds a row's values. Its texts share one buffer and go straight to the engine's entry points: the library's own
@@ -13,7 +13,7 @@ function rowBinder({ capi, wasm }: Sqlite3Static) {
   let size = 1 << 16
   let buffer = Number(wasm.alloc(size))
 
-  /** Answers how many bytes it took. Most texts are codes and numbers, which need no encoder. */
+  /** Returns the length in bytes. Most texts are codes and numbers, which need no encoder. */
   function write(text: string, heap: Uint8Array, at: number) {
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index)

@@ -21,7 +21,7 @@ async function open(name: string): Promise<Trouble | undefined> {
   const options = {
     name,
     initialCapacity: 8,
-    // else an opening that fails deletes the files, and another page may let go of them at that very moment
+    // without this, an opening that fails deletes the files, even when it fails only because another page has them open
     preserveOnInitFailure: true,
     forceReinitIfPreviouslyFailed: true,
   }
@@ -39,8 +39,8 @@ async function open(name: string): Promise<Trouble | undefined> {
   const connect = () => {
     const db = new pool.OpfsSAHPoolDb(file)
     try {
-      // nobody else can open these files, so what has been read stays true from one statement to the next; and each
-      // access to the browser's storage costs the same, however much it moves: so few and large ones
+      // nobody else can open these files: what has been read need not be read again for the next statement. The pages are
+      // large, as each access to the browser's storage takes the same time, however much it moves
       db.exec('PRAGMA locking_mode=EXCLUSIVE; PRAGMA page_size=32768; PRAGMA synchronous=NORMAL')
       db.exec('PRAGMA cache_size=-32000')
       if (db.selectValue('PRAGMA quick_check(1)') !== 'ok') throw new sqlite3.SQLite3Error(sqlite3.capi.SQLITE_CORRUPT)

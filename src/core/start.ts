@@ -32,6 +32,9 @@ declare module './context' {
     confirmPopup?: { close(): void }
     /** True once the user has gone offline from the personal centre in this run. */
     alreadyClickOffline?: boolean
+    /** Set by the feature that shows push messages: what a tap on one opens, and what one that arrives does. */
+    openNotification?: (data: unknown) => void
+    receiveNotification?: (data: unknown) => void
   }
 }
 keptAtLogout('openNotification', 'receiveNotification')
@@ -40,8 +43,10 @@ keptAtLogout('openNotification', 'receiveNotification')
 export const onSession = (work: () => unknown) =>
   watch(
     () => context.user.id,
-    // what fails here is an ordinary failure of the client, told by `unexpected`
-    id => void (id && Promise.resolve().then(work)),
+    id => {
+      // inside a promise, so that a failure is told by `unexpected` as any other
+      if (id) void Promise.resolve().then(work)
+    },
     // at once: the same user may log in again within one turn
     { immediate: true, flush: 'sync' },
   )
@@ -54,6 +59,8 @@ export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
+/** The session began without a network. */
+let beganCutOff = false
 
 /** Resolves when the browser has drawn the screen as it is now. */
 export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
@@ -139,28 +146,21 @@ async function loadProcess() {
 }
 function offlineSwitched(on: boolean) {
   if (on) {
-    // whoever started without a network has the usual settings; offline mode has those of the last time
+    // offline mode takes photos as set the last time; a start without a network knew only the usual settings
     void initTakePhotoSetting()
     return
   }
   catchUp()
   void sendLeftovers()
 }
-declare module './context' {
-  interface Context {
-    openNotification?: (data: unknown) => void
-    receiveNotification?: (data: unknown) => void
-  }
-}
-
 /** Opens the user's home: the one of the last time, the province's, or the one the server names. */
 export async function gotoIndex() {
   await screensReady()
   const stored = setting('app_index_page')
   if (stored && hasState(stored)) return gotoNamed(stored)
-  const province = setting('pleader_person')
+  const leadsProvince = [true, 1].includes(setting('pleader_person') ?? false)
   let home = 'indexForShengji'
-  if (province !== true && province !== 1) {
+  if (!leadsProvince) {
     const answer = await getAppSetting('app_index_page').catch(() => 'none' as const)
     // the server could not be asked: the usual home serves, and the next start asks again
     if (answer === 'none') return goto('index')
@@ -173,12 +173,15 @@ export async function gotoIndex() {
 
 /** Offers offline mode where no server has answered since the start. */
 async function offerWhenSilent() {
-  if (!context.user.id || !context.serverFlag || userSettings().isOffLine !== false) return
+  if (!context.user.id || !context.serverFlag) return
+  const hasLeftOfflineMode = userSettings().isOffLine === false
+  // whoever has never used it is not asked
+  if (!hasLeftOfflineMode) return
   // over another question its "退出" would meet the finger that is just saying no to that, and log the user out
   if (feedback.questions.length) return
   const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
-  if ((await offerOffline('系统提示', text, '退出')) !== false) return
-  exitVpnLogin()
+  const goesOffline = await offerOffline('系统提示', text, '退出')
+  if (goesOffline === false) exitVpnLogin()
 }
 
 function resumed() {
@@ -216,8 +219,6 @@ function networkBack() {
   catchUp()
   void sendLeftovers()
 }
-/** The session began without a network. */
-let beganCutOff = false
 /** Asks for what a start or a login without signal has gone without. */
 function catchUp() {
   if (!settingsRenewed()) void loadProgram('production')
@@ -230,7 +231,9 @@ function catchUp() {
 }
 function networkGone() {
   if (isLogin() && !isOffLine()) {
-    setTimeout(() => phone.cutOff() && context.confirmPopup?.close(), 10_000)
+    setTimeout(() => {
+      if (phone.cutOff()) context.confirmPopup?.close()
+    }, 10_000)
   }
   showToastTop('网络连接已经断开!')
   context.internetStatus = false

@@ -19,7 +19,7 @@ type Members<Of> = { readonly [Name in keyof Of]?: string }
 /** A server's record, as far as such columns are filled from it. */
 export type RecordFor<Filled> = { [Member in Filled[keyof Filled] & string]?: Value }
 interface Reading {
-  /** Else the rows come as they were written. */
+  /** Without it the rows come as they were written. */
   order?: string
   limit?: number
   offset?: number
@@ -28,13 +28,13 @@ interface Options<Of> {
   db?: LocalDatabase
   /** What the rows are searched by. */
   indexes?: (keyof Of & string)[][]
-  /** A native app makes it, with columns of its own: the client does so only in a browser. */
+  /** The shell makes this table, with columns of its own: the client makes it only in a browser. */
   native?: boolean
 }
 
 /**
- * A table of the local database, with the plain statements that most need. What changes rows is answered as a
- * statement, so that those which belong together go into one `transaction`; joins are written as SQL beside the table.
+ * A table of the local database, with the plain statements that most need. `insert`, `update` and `remove` only return a
+ * statement: those that belong together go into one `transaction`. Joins are written as SQL beside the table.
  *
  *     await qavdb.transaction([visits.update({ opid }, { opstatus: '2' }), visitFiles.insert(photo)])
  */

@@ -73,7 +73,7 @@ export interface Upload {
   /** The form's field for the file, when it is not "file". */
   field?: string
   fields?: Params
-  /** For a server that does not get the session's. */
+  /** For a server that is not the deployment's own, and so gets none of the session. */
   headers?: Record<string, string>
   /** Any other answer fails as `UploadRefused`; without it the caller judges the answer. */
   accepted?: Accepted
@@ -117,7 +117,7 @@ function naming(value: unknown, file: string): UploadAnswer | undefined {
   for (const member of members) {
     const record = naming(member, file)
     if (!record) continue
-    // the record that the server has opened for the file, around its own: the other files go there too
+    // the file's record may lie inside the one that the server has opened for it, to which the other files go too
     const { opid } = value as { opid?: string }
     return opid && !recordOpened(record) ? { ...recordOf(record), t: { opid } } : record
   }

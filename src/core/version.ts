@@ -74,9 +74,9 @@ export const checkUpdate = once(async () => {
 
 /** The server's setting says whether the new installer is optional ("0") or a must. */
 async function showUpdateConfirm(notes: string, version: string) {
-  const forced = (await getAppSetting('APP_QiangZhiGenXin'))?.value
-  if (!forced) return
-  if (forced === '0') {
+  const obligation = (await getAppSetting('APP_QiangZhiGenXin'))?.value
+  if (!obligation) return
+  if (obligation === '0') {
     if (isProvincial()) return
     const install = await confirm('版本升级', `${notes}\n备注:`, {
       emphasis: "若使用无人机巡视功能，则需要点击'重新下载安装更新'，否则点击'免下载更新'就可以了",
@@ -90,7 +90,8 @@ async function showUpdateConfirm(notes: string, version: string) {
   const shell = await getSdkVersion()
   if (shell !== 'V4' && shell !== 'V5') return
   const install = await confirm(`${shell}版本升级`, notes, { cancel: '退出', ok: '升级' })
-  return install ? banbenGengxinAction(shell === 'V5' ? 5 : 4) : phone.exitApp()
+  if (!install) return phone.exitApp()
+  return banbenGengxinAction(shell === 'V5' ? 5 : 4)
 }
 /** Opens the installer's address in the phone's browser. */
 export async function banbenGengxinAction(type?: string | number) {
@@ -111,7 +112,9 @@ export function atRest() {
 
 /** Lets the platform fetch and install new pages and scripts, one update at a time. */
 async function reGengxinAction() {
-  if (context.isUpdateing || !(await getHotAppversion()) || context.isUpdateing) return
+  if (context.isUpdateing || !(await getHotAppversion())) return
+  // another update may have begun while that was asked
+  if (context.isUpdateing) return
   context.isUpdateing = true
   try {
     // fails also when there is nothing new

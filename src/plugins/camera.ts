@@ -34,7 +34,7 @@ const path = (answer: unknown) => {
 /** The address of a new watermarked photo; nothing when the user gave up. */
 export const takePhoto = async (mark: Watermark) => path(await command('takePhoto', json(mark)).catch(unlessFault))
 export const choosePhoto = async (mark: Watermark) => path(await command('choosePhoto', json(mark)).catch(unlessFault))
-/** Lets the user draw on a photo; answers the address of the annotated copy, nothing when it was left as it is. */
+/** Lets the user draw on a photo; returns the address of the annotated copy, nothing when it was left as it is. */
 export const editPhoto = async (address: string) => path(await command('editPhoto', json({ nowPicPath: address })))
 /** The phone's full-screen viewer. */
 export const picZoom = (address: string, all: string[] = [address]) =>
@@ -56,7 +56,7 @@ export interface PhotoUnit {
   flagTopRightText?: string
   flagBottomText?: string
 }
-/** Photographs several units in one go; answers the new photos. */
+/** Photographs several units in one go; returns the new photos. */
 export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: string; filePath: string }[]> {
   const list = units.map(({ name, code, ...more }) => ({
     name,

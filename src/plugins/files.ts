@@ -8,8 +8,8 @@ import { notLoaded, PhoneFault } from './phone'
  */
 interface FileStore {
   /**
-   * Stores the content under a path of the app's own storage and answers the file's address; fails when it is not there.
-   * With `shared` it lies where the phone's other apps find it, too; phones that forbid that have it in our own.
+   * Stores the content under a path of the app's own storage and returns the file's address; fails when there is no room.
+   * With `shared` it lies where the phone's other apps find it, unless the phone forbids that.
    */
   save(path: string, content: Blob, shared?: boolean): Promise<string>
   /** Fails when there is no such file. */

@@ -1,10 +1,7 @@
 import { Capacitor, CapacitorHttp, type HttpOptions } from '@capacitor/core'
 import { version } from '../../package.json'
 
-/**
- * Everything the client asks of the phone goes through this one object: in the app it is the shell, in a browser the
- * browser's own services and our stand-ins, in tests a script (`phone.exec = ...`).
- */
+/** A position as the phone measures it, in degrees of GPS. */
 export interface Fix {
   latitude: number
   longitude: number
@@ -57,7 +54,7 @@ function start(watch: Watch) {
 function stop({ id }: Watch) {
   if (id !== undefined) navigator.geolocation?.clearWatch(id)
 }
-/** A phone that was put away may have been driven to the next tower: begun anew, the watches say where it is now. */
+/** While a phone was put away, its user may have driven on: the watches are begun anew, and say where he is now. */
 let isPutAway = false
 document.addEventListener('visibilitychange', () => {
   const wasPutAway = isPutAway
@@ -85,6 +82,10 @@ export function notLoaded(cause: unknown): never {
   throw new PhoneFault('此功能加载失败，请检查网络后重新打开应用', { cause })
 }
 
+/**
+ * Everything the client asks of the phone goes through this one object: in the app it is the shell, in a browser the
+ * browser's own services and our stand-ins, in tests a script (`phone.exec = ...`).
+ */
 export const phone = {
   inShell,
   isAndroid: () => /android/i.test(userAgent()),
@@ -189,7 +190,8 @@ export const phone = {
   dial: (number: string) => void location.assign(`tel:${number}`),
   sms: (number: string) => void location.assign(`sms:${number}`),
   /**
-   * Opens a page inside the client, or outside in the phone's browser. One that turns to `closeAt` is done and closes.
+   * Opens a page inside the client, or `outside` in the phone's browser. A page inside closes when it goes on to an
+   * address that contains `closeAt`.
    */
   async browse(url: string, outside = false, closeAt?: string) {
     const page = outside || !closeAt ? undefined : cordova()?.InAppBrowser?.open(url, '_blank', 'location=no')

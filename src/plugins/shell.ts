@@ -11,6 +11,6 @@ export const offlineHomeOpened = () => command('12', '0')
 export const saveUserInfo = (file: 'serverinfo' | 'userinfo', ...values: string[]) =>
   phone.exec('SaveUserInfo', 'coolMethod', [file, ...values, ...Array(5 - values.length)])
 
-/** The phone's file chooser; answers the local path of the file, nothing when none was chosen. */
+/** The phone's file chooser; returns the local path of the file, nothing when none was chosen. */
 export const chooseFile = async () =>
   ((await phone.exec('TaskLocation', 'coolMethod', ['fileChoose']).catch(unlessFault)) as string) || undefined

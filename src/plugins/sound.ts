@@ -12,7 +12,7 @@ export const speechInput = async () => record<Partial<Speech>>(await command('16
 export const speechSeconds = (fileSize: number) => Math.floor(fileSize / 1000 / 35)
 
 export interface Recording {
-  /** Ends the recording and answers the file. */
+  /** Ends the recording and returns the file. */
   stop(): Promise<string>
   /** Ends it and keeps nothing. */
   discard(): Promise<void>

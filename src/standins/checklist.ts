@@ -41,7 +41,7 @@ export async function checklistRound(units: PhotoUnit[]) {
 
   const shown = async (file: string) => ({ file, preview: await files.preview(file) })
   const earlier = async (name: string) => {
-    const shot = stored.find(one => one.of === name && one.day === day)
+    const shot = stored.find(({ of, day: taken }) => of === name && taken === day)
     return shot && shown(shot.file).catch(() => undefined)
   }
   const shots = reactive(await Promise.all(names.map(earlier)))
@@ -56,7 +56,7 @@ export async function checklistRound(units: PhotoUnit[]) {
       write([...others(), ...shots.flatMap((shot, at) => (shot ? { of: names[at], day, file: shot.file } : []))])
       if (old) await deleteFileByPath(old.file)
     },
-    /** Answers the file of each unit, which from here on is the caller's. */
+    /** Returns the file of each unit, which from here on is the caller's. */
     end() {
       write(others())
       for (const shot of shots) if (shot) URL.revokeObjectURL(shot.preview)

@@ -56,7 +56,7 @@ const partsOf = ({ opParts, pointList }: Entry): Part[] =>
 function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, intime: string): FlightRow {
   const { id: opuserid, empName: opusername, deptId: dept_id, companyId: company_id } = context.user
   const { longitude_gps: jd, latitude_gps: wd, ttshFlag, ttshIds, dayTaskId } = entry
-  const said = (value: unknown) => (value == null ? undefined : String(value))
+  const asText = (value: unknown) => (value == null ? undefined : String(value))
   return {
     id: utils.getUUID(),
     opobjid: entry.towerId ?? entry.towerid ?? entry.id,
@@ -79,22 +79,23 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, i
     out_jd_gps: jd,
     out_wd_gps: wd,
     dayTaskTowerId: entry.dayTaskTowerId ?? (dayTaskId && entry.id),
-    major: entry.major ?? said(config.major),
-    optype: said(config.optype),
+    major: entry.major ?? asText(config.major),
+    optype: asText(config.optype),
     patrol_type_name: entry.patrolTypeName,
-    patrol_type_status: said(config.patrolTypeStatus),
+    patrol_type_status: asText(config.patrolTypeStatus),
     spare_tab1: config.offlineFlag || entry.offlineFlag ? '1' : undefined,
     uav_code: 'SIM-0001',
     uav_type: '模拟无人机',
   }
 }
-/** The record that an entry goes on with: on a route only one that it names. */
-function begun({ opid, dayTaskTowerId }: Entry, flightType: string) {
+/** The record that the flight goes on with: the one that the entry names; by hand also the open one of its plan's tower. */
+function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: string) {
   if (opid) return flights.one({ id: opid })
   return flightType === '1' && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
 }
 
-async function fetched(name: string, tower: string, part: string, paint: Painter) {
+/** Draws the photo of a part in two sizes, and keeps both on the phone. */
+async function keepOnPhone(name: string, tower: string, part: string, paint: Painter) {
   const keep = async (folder: string, width: number) =>
     bare(await files.save(`drone/${folder}/${name}`, await paint(tower, part, width)))
   return { filepath: await keep('full', 960), smallfile: await keep('small', 240) }
@@ -124,7 +125,7 @@ async function photograph(record: FlightRow, part: Part, at: number, onDrone: bo
     airpointid: String(at + 1),
     is_danger: '0',
     jilu_flag: '0',
-    ...(!onDrone && (await fetched(djfilename, ...shown, paint))),
+    ...(!onDrone && (await keepOnPhone(djfilename, ...shown, paint))),
   }
 }
 
@@ -155,13 +156,16 @@ export async function logFlight(machine: Machine, flightType: '1' | '2', conduct
   const structures = await Promise.all(entriesOf(machine).map(entry => circuitsOf(entry, machine)))
   const intime = getNowFormatDate()
   for (const entry of structures.flat()) {
-    const old = await begun(entry, flightType)
+    const old = await recordToGoOnWith(entry, flightType)
     const record = old ?? newRecord(entry, machine, flightType, intime)
     const unfinished = conduct.unfinished && structures.at(-1)!.includes(entry)
     const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)
     const due = partsOf(entry).filter(part => !taken.includes(part.value))
+    const parts: Part[] = unfinished ? due.slice(0, 1) : [...due]
+    // one photo more, of no part
+    if (conduct.withoutPart) parts.push({})
     const photos = []
-    for (const part of [...(unfinished ? due.slice(0, 1) : due), ...(conduct.withoutPart ? [{}] : [])])
+    for (const part of parts)
       photos.push(await photograph(record, part, taken.length + photos.length, conduct.leftOnDrone, paint))
     const ending = { opstatus: unfinished ? '1' : '2', outtime: getNowFormatDate() }
     await uavdb.transaction([
@@ -184,7 +188,7 @@ async function tellServer({ config = {} }: Machine, record: FlightRow) {
 export async function fetchPhotos(machine: Machine, paint: Painter) {
   const opid = entriesOf(machine).flatMap(entry => entry.opid ?? [])
   for (const { id, djfilename, opobjname = '', partname = '' } of await flightPhotos.all({ opid, filepath: null })) {
-    const paths = await fetched(djfilename ?? `${id}.JPG`, opobjname, partname, paint)
+    const paths = await keepOnPhone(djfilename ?? `${id}.JPG`, opobjname, partname, paint)
     await uavdb.transaction([flightPhotos.update({ id }, paths)])
   }
 }
@@ -192,13 +196,14 @@ export async function fetchPhotos(machine: Machine, paint: Painter) {
 /** The card counts as connected while it holds a photo of these records that the phone has not. */
 export async function cardFolder(opids: string) {
   const photo = await flightPhotos.one({ opid: opids.split(','), filepath: null })
-  const there = photo && (await files.find(`${card}/${photo.djfilename}`))
-  return there ? bare(there).replace(/\/[^/]*$/, '') : '0'
+  const address = photo && (await files.find(`${card}/${photo.djfilename}`))
+  return address ? bare(address).replace(/\/[^/]*$/, '') : '0'
 }
 
 export async function clearInvalidImg() {
   for (const { id, filepath } of await flightPhotos.all({ opuserid: context.user.id })) {
-    const gone = filepath && !(hasFile(filepath) && (await files.read(fileUrl(filepath)).catch(() => undefined)))
-    if (gone) await uavdb.transaction([flightPhotos.remove({ id })])
+    if (!filepath) continue
+    const file = hasFile(filepath) ? await files.read(fileUrl(filepath)).catch(() => undefined) : undefined
+    if (!file) await uavdb.transaction([flightPhotos.remove({ id })])
   }
 }

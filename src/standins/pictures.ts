@@ -12,14 +12,15 @@ export interface PictureOptions {
   allowEdit?: boolean
 }
 
-/** Scales a picture, burns the texts in, and keeps it as a file on the phone; answers the file's path. */
+/** Scales a picture, burns the texts in, and keeps it as a file on the phone; returns the file's path. */
 export async function keepPicture(picture: Blob, options: PictureOptions = {}, mark?: Partial<Watermark>) {
   const [width, height] = [Number(options.targetWidth) || 2160, Number(options.targetHeight) || 2160]
   const image = await createImageBitmap(picture).catch(cause => {
     throw new PhoneFault('无法读取该图片，请换一张', { cause })
   })
-  const cut = Math.min(image.width / width, image.height / height)
-  const [across, down] = options.allowEdit ? [width * cut, height * cut] : [image.width, image.height]
+  const fit = Math.min(image.width / width, image.height / height)
+  /** The part of the picture that is kept. */
+  const [across, down] = options.allowEdit ? [width * fit, height * fit] : [image.width, image.height]
   const shrink = Math.max(1, across / width, down / height)
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(across / shrink)

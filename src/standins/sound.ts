@@ -3,7 +3,7 @@ import { files } from '@/plugins/files'
 import type { Recording } from '@/plugins/sound'
 import type { Commands } from '.'
 
-/** Records the microphone; `stop` ends the recording and answers the sound. */
+/** Records the microphone; `stop` ends the recording and returns the sound. */
 export async function recordMicrophone() {
   if (!navigator.mediaDevices) throw new Error('无法录音，请检查麦克风权限')
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => {

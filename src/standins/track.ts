@@ -21,8 +21,8 @@ interface OpenTrack {
   seconds: number
   /** When that was; nothing while the track is paused. */
   since?: number
-  /** Its last point since then. */
-  from?: Fix
+  /** The last point since the latest start. */
+  lastPoint?: Fix
 }
 let open: OpenTrack | undefined
 export const isRecording = () => open?.since !== undefined
@@ -30,11 +30,11 @@ let fix: Fix | undefined
 let compass = false
 let heading: number | undefined
 
-let last: Promise<unknown> = Promise.resolve()
+let lastTurn: Promise<unknown> = Promise.resolve()
 /** Commands and positions are dealt with in the order they came. */
 function inTurn<T>(work: () => T | Promise<T>) {
-  const done = last.then(work).finally(watchAsNeeded)
-  last = done.catch(() => {})
+  const done = lastTurn.then(work).finally(watchAsNeeded)
+  lastTurn = done.catch(() => {})
   return done
 }
 
@@ -104,7 +104,7 @@ onLogout(() => {
 })
 
 async function addPoint(track: OpenTrack, at: Fix) {
-  const { id, from } = track
+  const { id, lastPoint: from } = track
   const distance = from ? utils.getGPSDisance(from.latitude, from.longitude, at.latitude, at.longitude) : 0
   // a phone at rest jitters
   if (from && distance < 3) return
@@ -112,7 +112,8 @@ async function addPoint(track: OpenTrack, at: Fix) {
   const { googlejd, googlewd, baidujd, baiduwd } = otherDatums(at)
   const speed = at.speed ?? 0
   const altitude = at.altitude ?? null
-  const rise = (altitude ?? NaN) - (from?.altitude ?? NaN) || 0
+  const heightBefore = from?.altitude ?? altitude
+  const rise = altitude === null || heightBefore === null ? 0 : altitude - heightBefore
   await qavdb.transaction([
     trackPoints.insert({
       id: utils.getUUID(),
@@ -133,7 +134,7 @@ async function addPoint(track: OpenTrack, at: Fix) {
     tracks.update({ id }, { point_nums: points, distance_all: Math.round(metres), long_time: seconds }),
     { sql: addToTotals, params: [id, speed, altitude, rise] },
   ])
-  Object.assign(track, { points, metres, from: at })
+  Object.assign(track, { points, metres, lastPoint: at })
 }
 /** Carried on from point to point: to add them all up each second would be too slow for a day's track. */
 const addToTotals = `UPDATE ${tracks.name} SET
@@ -162,8 +163,8 @@ async function halt(id: string, state: Parameters<typeof tracks.update>[1]) {
   Object.assign(track, { seconds, since: undefined })
 }
 
-/** By the numbers that `plugins/track.ts` gives its operations. */
-const sub: Commands = {
+/** By the numbers under which `plugins/track.ts` calls them. */
+const operations: Commands = {
   async '1'({ traceId }: TrackEnd) {
     await start(traceId)
     return 'ok'
@@ -196,4 +197,6 @@ const sub: Commands = {
   '12': () => ({ direction: heading ?? fix?.heading ?? '' }),
 }
 
-export const commands: Commands = { '18': (command: string, about: TrackEnd) => inTurn(() => sub[command](about)) }
+export const commands: Commands = {
+  '18': (command: string, about: TrackEnd) => inTurn(() => operations[command](about)),
+}

@@ -17,7 +17,7 @@ export interface Slice {
   name: string
   value: unknown
   color?: string
-  /** It stands out of its ring. */
+  /** The slice stands out of its ring. */
   pulled?: boolean
 }
 export interface PieChart extends Heading {
@@ -49,22 +49,25 @@ export function pieChart(chart: PieChart): Drawing {
   const { middle, around, unit = '' } = chart
   const wholes = [chart, ...(around ? [around] : [])].map(whole)
   const shares = wholes.flatMap(({ slices, total }) => slices.map(slice => ({ ...slice, total })))
-  function legend(of: string) {
-    const named = shares.filter(share => share.name === of)
-    const [value, total] = [sum(named), named[0]?.total]
+  function legend(name: string) {
+    const named = shares.filter(share => share.name === name)
+    const value = sum(named)
+    const total = named[0]?.total
     const percent = total > 0 && value > 0 ? (100 * value) / total : 0
-    const figure = `${of}  ${value}${unit}`
-    if (chart.exact) return `${figure}（${percent.toFixed(2)}%）`
-    return total ? `${figure}（${Number(percent.toFixed(1))}%）` : figure
+    const text = `${name}  ${value}${unit}`
+    if (chart.exact) return `${text}（${percent.toFixed(2)}%）`
+    return total ? `${text}（${Number(percent.toFixed(1))}%）` : text
   }
   const top = headingHeight(chart) + 8
   const radius = 84
+  const hole = middle === undefined ? 0 : 0.68
+  /** Where each ring begins and ends, as a share of the radius. */
   const radii = around
     ? [
         [0, 0.6],
         [0.74, 1],
       ]
-    : [[middle === undefined ? 0 : 0.68, 1]]
+    : [[hole, 1]]
   const inMiddle = {
     text: middle,
     left: 'center',
@@ -89,9 +92,10 @@ export function pieChart(chart: PieChart): Drawing {
         formatter: legend,
       },
       tooltip: { ...tooltip, formatter: unit ? `{b}\n{c}${unit}` : '{a}\n{b}：{c}（{d}%）' },
-      // a total of 0 is an empty ring, not equal shares
-      series: wholes.flatMap(({ name, slices, total }, at) =>
-        [slices, ...(total ? [] : [[]])].map(data => ({
+      series: wholes.flatMap(({ name, slices, total }, at) => {
+        // slices of 0 are not drawn: a series without any draws the empty ring in their place
+        const drawn = total ? [slices] : [slices, []]
+        return drawn.map(data => ({
           type: 'pie',
           name,
           center: ['50%', top + radius],
@@ -101,8 +105,8 @@ export function pieChart(chart: PieChart): Drawing {
           selectedOffset: 6,
           stillShowZeroSum: false,
           data,
-        })),
-      ),
+        }))
+      }),
     },
   }
 }

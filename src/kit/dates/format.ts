@@ -37,8 +37,10 @@ export function spokenTime(value: string | number = '') {
 /** From one day to another: "今天 至 12-29"; of a single day, that one. */
 export const spokenDays = (...days: (string | undefined)[]) =>
   [...new Set(days)].filter(Boolean).map(spokenTime).join(' 至 ')
-/** From when to when on one day: "今天 09:01 - 09:40"; of what took no minute, when it was. */
+/** From when to when on one day: "今天 09:01 - 09:40"; of what began and ended in one minute, only when it began. */
 export function spokenSpan(from?: string | number, to?: string | number) {
-  const [start, end] = [spokenTime(from), spokenTime(to).match(/\d\d:\d\d$/)?.[0]]
-  return [start, end && !start.endsWith(end) && end].filter(Boolean).join(' - ')
+  const start = spokenTime(from)
+  const endClock = spokenTime(to).match(/\d\d:\d\d$/)?.[0]
+  if (!endClock || start.endsWith(endClock)) return start
+  return start ? `${start} - ${endClock}` : endClock
 }

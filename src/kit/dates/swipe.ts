@@ -2,8 +2,10 @@
 export function swipe(strip: { TurnRight(): unknown; TurnLeft(): unknown }) {
   let from = { clientX: 0, clientY: 0 }
   return {
-    // copied: some browsers move the touch itself along with the finger
-    touchstartPassive: ({ touches: [{ clientX, clientY }] }: TouchEvent) => void (from = { clientX, clientY }),
+    touchstartPassive({ touches: [{ clientX, clientY }] }: TouchEvent) {
+      // copied: some browsers move the touch itself along with the finger
+      from = { clientX, clientY }
+    },
     touchendPassive({ changedTouches: [{ clientX, clientY }] }: TouchEvent) {
       const across = clientX - from.clientX
       // a finger that scrolls drifts a little

@@ -13,7 +13,7 @@ import { refusalText } from '@/kit/list/serverPage'
  *     })
  */
 export interface Download {
-  /** An answer for a user who has logged out since is dropped. */
+  /** Asks the server. Throws where the user has logged out or cancelled meanwhile. */
   ask<T>(request: Request): Promise<T>
   /** A list of the answer, counted while it is stored; one that is missing is empty. */
   records<R extends object>(list: readonly R[] | undefined): Iterable<R>
@@ -29,7 +29,7 @@ export function payloadOf<T>(answer: Answer<T>) {
   if (!answer.t || typeof answer.t !== 'object') throw unreadable()
   return answer.t
 }
-/** The same, where that is a record of several lists: a bare list would read as one with all of them empty. */
+/** The same for several lists under their names. A bare list is refused: it has no such names, and would pass for empty lists. */
 export function listsOf<T>(answer: Answer<T>) {
   if (Array.isArray(payloadOf(answer))) throw unreadable()
   return answer.t
@@ -41,20 +41,22 @@ export function listOf<R extends object>(list: readonly R[] | undefined): readon
   return list
 }
 
+/** After so many records the user is told how far the download is. */
 const tellEvery = 500
-/** Milliseconds. A download that nobody watches cannot be cancelled: on a dead connection it must end by itself. */
-const endsAfter = 480_000
+/** Milliseconds. On a dead connection a download must end by itself: one that nobody watches cannot be cancelled. */
+const longestWait = 480_000
 function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: number): void }): Download {
   const owner = account()
-  let [stored, all] = [0, 0]
-  function goOn() {
+  let stored = 0
+  let all = 0
+  function throwIfOver() {
     watch?.signal.throwIfAborted()
     if (account() !== owner) throw new DownloadRefused('登录用户已改变')
   }
   function* counted<R>(records: readonly R[]) {
     for (const record of records) {
       if (stored++ % tellEvery === 0) {
-        goOn()
+        throwIfOver()
         watch?.stored(stored - 1, all)
       }
       yield record
@@ -63,7 +65,7 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
   return {
     async ask<T>(asked: Request) {
       const answer = await (watch ? httpBare<T>({ ...asked, signal: watch.signal }) : askUnwatched<T>(asked))
-      goOn()
+      throwIfOver()
       return answer
     },
     records(list) {
@@ -76,7 +78,7 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
 /** Past `http`, which would keep a covered screen waiting for this answer too. */
 function askUnwatched<T>(asked: Request) {
   const { server, url, timeout } = asked
-  return request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, endsAfter) })
+  return request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, longestWait) })
 }
 /** A download that nobody waits for: it shows nothing, and its failure is the caller's to tell. */
 export const unwatched = () => newDownload()
@@ -88,7 +90,7 @@ export async function downloading(work: (run: Download) => Promise<unknown>, tex
   try {
     await busy(
       text,
-      480_000,
+      longestWait,
       ({ say }) => work(newDownload({ signal: stop.signal, stored: (count, of) => say(`${text}\n${count}/${of}`) })),
       () => stop.abort(),
     )

@@ -90,11 +90,13 @@ export function readDraft(name: string, fresh: object): KeptDraft | undefined {
   if (entries) return { ...kept, ...files, id, day, entries, attempts }
   const former = kept.form ?? {}
   const entered = (form: object) => entriesFrom(changesIn({ ...fresh, ...form }, fresh))
+  // taken out of `former` before it is compared: the user has not entered them
+  const formerAttempts = takeOutAttempts(former, (form, fileNames) => ({ entries: entered(form), files: fileNames }))
   return {
     ...files,
     id,
     day,
-    attempts: takeOutAttempts(former, (form, files) => ({ entries: entered(form), files })),
+    attempts: formerAttempts,
     entries: changes ? entriesFrom(changes) : entered(former),
   }
 }

@@ -16,7 +16,7 @@ import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 export interface Condition extends Field<Record<string, string>> {
   /** The request's name for it, when it is not `key`. */
   param?: string
-  /** Its choices do not begin with "全部". */
+  /** The choices do not begin with "全部". */
   withoutAll?: boolean
   /** How the server wants the text, besides the encoding of the request itself. */
   encode?: 'uri' | 'escape'
@@ -24,7 +24,7 @@ export interface Condition extends Field<Record<string, string>> {
   sticky?: boolean
   /** While it is empty the request does not name it; others go out as an empty text. */
   optional?: boolean
-  /** It only narrows the choices of another condition, so the bar does not name it as in force. */
+  /** This condition only narrows the choices of another one, so the bar does not name it as in force. */
   helps?: boolean
   /** The value that a reset gives it, when it is not emptied. */
   cleared?: string
@@ -137,7 +137,8 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     },
     /** Puts conditions in force without loading. */
     set(values: Record<string, string>) {
-      Object.assign(applied, Object.assign(form, values))
+      Object.assign(form, values)
+      Object.assign(applied, form)
       keep()
     },
     reset() {

@@ -34,9 +34,9 @@ export function periodFilter(more: readonly Condition[], { from, resetSearches }
       start: { firstDateStr, endDateStr },
       search() {
         const { firstDateStr, endDateStr } = filter.form
-        // what nobody has chosen is found anew in each list and on each day
-        const isOwn = firstDateStr === today || (firstDateStr === first && !context.firstDateStr)
-        context.firstDateStr = isOwn ? undefined : firstDateStr
+        // a day that nobody has chosen is not remembered: other lists begin on another, and tomorrow ends later
+        const isDefault = firstDateStr === today || (firstDateStr === first && !context.firstDateStr)
+        context.firstDateStr = isDefault ? undefined : firstDateStr
         context.endDateStr = endDateStr === today ? undefined : endDateStr
       },
     },

@@ -56,7 +56,7 @@ export function enterAgain(form: object, entries: readonly Entry[], fields: Fiel
         await chooseAgain(field, record, entry.more)
       } catch (failure) {
         // the user has been told; what could not be found is lacking in the form
-        again.unanswered ||= isLost(failure)
+        if (isLost(failure)) again.unanswered = true
       }
     }
     again.missing = putInto(form, again.missing).missing

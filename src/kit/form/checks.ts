@@ -7,7 +7,7 @@ export function tell(text: string, how: Telling) {
   if (typeof how === 'function') how(text)
   else if (how === 'alert') void alert('提示', text)
   else if (how === 'notice') void notice(text)
-  else toast(text, how === 'toast' ? 'top' : how)
+  else toast(text, how === 'bottom' ? 'bottom' : 'top')
 }
 
 /** A reason not to send a form, and the words in which the user is told of it. */
@@ -19,8 +19,8 @@ export const firstFailure = (checks: readonly Check[]) => checks.find(([failed])
  *
  *     if (!passes([...gaps(fields, form), [!photos.length, '请拍摄照片！']], 'notice')) return
  */
-export function passes(checks: readonly Check[], told: Telling) {
+export function passes(checks: readonly Check[], how: Telling) {
   const failure = firstFailure(checks)
-  if (failure !== undefined) tell(failure, told)
+  if (failure !== undefined) tell(failure, how)
   return failure === undefined
 }

@@ -22,14 +22,15 @@ export function dictionaries(load: (type: string) => Promise<Items | undefined>)
   return (type: string): Dictionary =>
     async () => {
       const key = `${context.serverUrl} ${type}`
-      const asked = cache.get(key) ?? load(type)
-      cache.set(key, asked)
+      const request = cache.get(key) ?? load(type)
+      cache.set(key, request)
       let items: Items | undefined
       try {
-        const answered = await asked
-        return (items = Array.isArray(answered) ? answered : undefined)
+        const answer = await request
+        items = Array.isArray(answer) ? answer : undefined
+        return items
       } finally {
-        if (!items?.length && cache.get(key) === asked) cache.delete(key)
+        if (!items?.length && cache.get(key) === request) cache.delete(key)
       }
     }
 }

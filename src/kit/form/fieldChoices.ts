@@ -16,7 +16,9 @@ export function fieldChoices<R>(field: () => Field<R>, needed: () => boolean) {
   }
   watch(
     () => needed() && field().dict,
-    dictionary => dictionary && load(),
+    dictionary => {
+      if (dictionary) void load()
+    },
     { immediate: true },
   )
   return { items: computed(() => (field().dict ? loaded.value : field().items)), failed, load }

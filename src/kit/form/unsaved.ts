@@ -8,7 +8,7 @@ import { beforeLeaving } from '@/core/screens'
  *
  *     guardUnsaved(() => form)
  *     guardUnsaved(() => form, state) // `state` is the `loadOnce` of its record: what that brings is not the user's
- *     guardUnsaved(() => form, undefined, fresh) // what an earlier visit has left in it counts as entered
+ *     guardUnsaved(() => form, undefined, emptyForm) // what an earlier visit has left in the form counts as entered
  */
 export function guardUnsaved(entered: () => unknown, loading = { ready: true }, empty?: unknown) {
   const now = () => JSON.stringify(entered(), comparable)

@@ -61,23 +61,25 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const { tabs, search, filter, period } = table
   const state = reactive({ tab: firstTab(tabs), text: '' })
   const counts = reactive<Counts>({})
-  /** What the rows were asked for with: further pages go on with it, whatever has been typed or reset since. */
+  /** What the shown rows were searched by. Further pages go on with it, whatever has been typed or reset since. */
   let searched: Pick<Asked, 'text' | 'conditions'> = { text: '', conditions: {} }
-  const tabsFilter = () => (!table.filtered || table.filtered(state.tab) ? filter : undefined)
+  const filterOfTab = () => (!table.filtered || table.filtered(state.tab) ? filter : undefined)
 
   const list: PagedListOf<R> = pagedList<R>(
     pageNo => {
-      if (pageNo === 1) searched = { text: state.text, conditions: tabsFilter()?.params() ?? {} }
+      if (pageNo === 1) searched = { text: state.text, conditions: filterOfTab()?.params() ?? {} }
       return table.pages({ pageNo, tab: state.tab, ...searched })
     },
     {
       key: table.key,
       replaces: table.replaces,
       goesOn() {
-        // where pages replace each other, the next would take away what a search has found on this one
-        if (!table.replaces || rows.value.length === list.rows.length) return true
-        // a page is passed over of which `shows` leaves nothing
-        return !rows.value.length && !state.text.trim()
+        if (!table.replaces) return true
+        // while a search on the phone hides rows, the next page would take away what it has found on this one
+        const isWhole = rows.value.length === list.rows.length
+        // where `shows` leaves nothing of a page, the next one comes by itself
+        const isPassedOver = !rows.value.length && !state.text.trim()
+        return isWhole || isPassedOver
       },
       renewed: rows => void count(rows),
     },
@@ -87,15 +89,17 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     const shown = table.shows ? list.rows.filter(table.shows) : list.rows
     return text && search?.finds ? shown.filter(row => search.finds!(row, text, state.tab)) : shown
   })
-  const offered = () =>
-    (table.ticks?.hiddenToo ? list.rows : rows.value).filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
-  const ticked = table.ticks && ticks(offered, table.ticks)
+  function withTick() {
+    const listed = table.ticks?.hiddenToo ? list.rows : rows.value
+    return listed.filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
+  }
+  const rowTicks = table.ticks && ticks(withTick, table.ticks)
 
   async function count(rows: R[]) {
     Object.assign(counts, await tabs?.counts?.(rows, state.tab))
   }
   function untick() {
-    if (!table.ticks?.lasting) ticked?.clear()
+    if (!table.ticks?.lasting) rowTicks?.clear()
   }
   function restart() {
     untick()
@@ -109,14 +113,16 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   if (search && !search.finds && !search.onEnter) {
     whenTyped(
       () => state.text,
-      () => state.text !== searched.text && restart(),
+      () => {
+        if (state.text !== searched.text) return restart()
+      },
     )
   }
   if (table.renewsOnReturn) onShown(() => void list.renew())
 
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()
-  async function perform({ label, confirm: question, run, after }: Action, concerned: readonly R[] = []) {
+  async function perform({ label, confirm: question, run, after }: Action, ownRows: readonly R[] = []) {
     if (running.has(label)) return
     running.add(label)
     try {
@@ -128,15 +134,16 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     }
     if (after === 'reload') await restart()
     if (after === 'remove') {
-      list.remove(row => concerned.includes(row))
+      list.remove(row => ownRows.includes(row))
       await count(list.rows)
     }
   }
-  const asButtons = (actions: readonly (Action | false | undefined)[] = [], concerned?: readonly R[]) =>
+  /** `ownRows` are those that the actions are for. */
+  const asButtons = (actions: readonly (Action | false | undefined)[] = [], ownRows?: readonly R[]) =>
     actions.flatMap((action): ListButton[] => {
       if (!action) return []
       const { label, look, icon, pale } = action
-      return [{ label, look, icon, pale, tap: () => perform(action, concerned) }]
+      return [{ label, look, icon, pale, tap: () => perform(action, ownRows) }]
     })
 
   const screen: ListScreen<R> = {
@@ -144,10 +151,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     list,
     counts,
     get filter() {
-      return tabsFilter()
+      return filterOfTab()
     },
     period,
-    ticks: ticked,
+    ticks: rowTicks,
     tabs: tabs?.items ?? [],
     get title() {
       return typeof table.title === 'string' ? table.title : table.title()
@@ -156,10 +163,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return rows.value
     },
     get empty() {
-      // rows that a search on the phone hides are there all the same
-      const hidden = !!search?.finds && !!state.text.trim()
-      if (table.empty && !hidden) return table.empty
-      if (state.text.trim() || tabsFilter()?.summary()) return '暂无记录，请换个条件试试'
+      // a search on the phone may only hide the rows: `table.empty` would say that there are none
+      const mayBeHidden = !!search?.finds && !!state.text.trim()
+      if (table.empty && !mayBeHidden) return table.empty
+      if (state.text.trim() || filterOfTab()?.summary()) return '暂无记录，请换个条件试试'
       // a new record comes to the first tab; the tab "待审批" is not filled by adding one
       const isFirstTab = state.tab === (tabs?.items[0]?.code ?? '')
       const adding = isFirstTab && screen.buttons().find(({ look }) => look === 'main')
@@ -197,16 +204,18 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     look: row => table.row?.(row, state.tab) ?? {},
     async open(row) {
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })
-      else if (ticked?.offers(row)) ticked.tap(row)
+      else if (rowTicks?.offers(row)) rowTicks.tap(row)
     },
     actions: row => asButtons(table.actions?.(row, state.tab), [row]),
     tickActions() {
-      if (!table.ticks || !ticked) return []
-      const { chosen } = ticked
+      if (!table.ticks || !rowTicks) return []
+      const { chosen } = rowTicks
       const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
-      const { none } = table.ticks
-      const sayNone = async () => void (await none?.())
       if (chosen.length) return buttons
+      const { none } = table.ticks
+      async function sayNone() {
+        await none?.()
+      }
       return buttons.map(button => ({ ...button, pale: true, ...(none && { tap: sayNone }) }))
     },
     buttons: () => asButtons(table.buttons?.(state.tab)),

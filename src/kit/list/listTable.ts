@@ -142,12 +142,12 @@ export interface Action {
    */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
-  /** It cannot work yet, and a tap says why. */
+  /** The action cannot work yet, and a tap says why. */
   pale?: boolean
   /** Asked before it runs. */
   confirm?: readonly [title: string, text: string]
   run: () => unknown
-  /** When `run` has answered true: the list is loaded again, or the rows it concerned leave it. */
+  /** When `run` has returned true: the list is loaded again, or the rows that the action was for leave it. */
   after?: 'reload' | 'remove'
 }
 /** An action that is not offered is `false`: `mayDelete && { label: '删除', ... }`. */

@@ -4,7 +4,7 @@ import { reactive } from 'vue'
 export interface Page<R> {
   rows: R[]
   more: boolean
-  /** The rows that are still to come have been counted, even if this page brings nothing new. */
+  /** Further rows are certain, even if this page brings nothing new: they have been counted. */
   isCounted?: boolean
 }
 /** The server would not give the page; `refused` holds its words, and is empty where it gave none. */
@@ -55,11 +55,11 @@ export interface PagedListOf<R> {
 export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, options: ListOptions<R> = {}) {
   /** Counts the loads: only the latest may show what it has brought. */
   let run = 0
-  /** How many pages the rows are made of. */
-  let held = 0
-  /** So many pages in a row have brought nothing new: a server that does not page would answer for ever. */
-  let idle = 0
-  let again = () => fetchPages(1, 1)
+  /** How many pages the shown rows came in. */
+  let shownPages = 0
+  /** How many pages in a row have brought nothing new. After two the list ends: a server may send one page for ever. */
+  let idlePages = 0
+  let askAgain = () => fetchPages(1, 1)
   const list = reactive({
     rows: [],
     more: false,
@@ -69,38 +69,38 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     loaded: false,
     refresh: () => fetchPages(1, 1),
     restart() {
-      held = 0
+      shownPages = 0
       Object.assign(list, { rows: [], more: false, loaded: false })
       return list.refresh()
     },
     async loadMore() {
-      if (list.more && !list.loading && (options.goesOn?.() ?? true)) await fetchPages(held + 1, held + 1)
+      if (list.more && !list.loading && (options.goesOn?.() ?? true)) await fetchPages(shownPages + 1, shownPages + 1)
     },
-    renew: () => fetchPages(1, Math.max(1, held)),
-    retry: () => again(),
+    renew: () => fetchPages(1, Math.max(1, shownPages)),
+    retry: () => askAgain(),
     remove(gone: (row: R) => boolean) {
       list.rows = list.rows.filter(row => !gone(row))
     },
   }) as PagedListOf<R>
 
   async function fetchPages(first: number, last: number) {
-    const mine = ++run
-    again = () => fetchPages(first, last)
+    const ownRun = ++run
+    askAgain = () => fetchPages(first, last)
     Object.assign(list, { loading: true, failed: false, refusal: '' })
     try {
       const pages: Page<R>[] = []
       for (let pageNo = first; pageNo <= last && pages.at(-1)?.more !== false; pageNo++) {
         const page = asPage(await load(pageNo))
-        if (mine !== run) return
+        if (ownRun !== run) return
         if ('refused' in page) return refuse(pageNo, page)
         pages.push(page)
       }
       show(first, pages)
     } catch (failure) {
-      if (mine === run) list.failed = true
+      if (ownRun === run) list.failed = true
       throw failure
     } finally {
-      if (mine === run) list.loading = false
+      if (ownRun === run) list.loading = false
     }
   }
   function show(first: number, pages: Page<R>[]) {
@@ -110,13 +110,13 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     const rows = replaces ? (brought.at(-1) ?? earlier) : [...earlier, ...brought.flat()]
     list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
     const isNew = first === 1 || list.rows.length > (replaces ? 0 : earlier.length)
-    idle = isNew || pages.at(-1)!.isCounted ? 0 : idle + 1
-    list.more = pages.at(-1)!.more && idle < 2
+    idlePages = isNew || pages.at(-1)!.isCounted ? 0 : idlePages + 1
+    list.more = pages.at(-1)!.more && idlePages < 2
     list.loaded = true
-    held = first - 1 + pages.length
+    shownPages = first - 1 + pages.length
     if (first === 1) options.renewed?.(list.rows)
   }
-  /** A first page that is refused without a word is how many servers say that they have nothing. */
+  /** Many servers refuse the first page without a word when they have no rows: that is an empty list, and no failure. */
   function refuse(pageNo: number, { refused }: Refusal) {
     if (pageNo === 1) show(1, [{ rows: [], more: false }])
     list.failed = pageNo > 1 || !!refused

@@ -1,12 +1,14 @@
 import { onShown } from '@/core/screens'
 import type { PagedListOf } from './pagedList'
 
-/** Answers a function to call before a screen opens that may change the rows: back here, they are asked for again. */
+/** Returns a function to call before opening a screen that may change the rows: the list then renews them on return. */
 export function renewOnReturn(list: Pick<PagedListOf<unknown>, 'renew'>) {
-  let due = false
+  let mayHaveChanged = false
   onShown(() => {
-    if (due) void list.renew()
-    due = false
+    if (mayHaveChanged) void list.renew()
+    mayHaveChanged = false
   })
-  return () => void (due = true)
+  return () => {
+    mayHaveChanged = true
+  }
 }

@@ -3,8 +3,8 @@ import type { Page, Refusal } from './pagedList'
 import { counted, type PageRequest, serverPage } from './serverPage'
 
 /**
- * For one list whose server has a page size of its own, whatever it is told, if anything: its first page shows the real
- * one, and no row is lost to the difference.
+ * For a list whose server has a page size of its own, whatever size the request names (`told`), if any. The length of
+ * the first page is taken for the real size: with a wrong one, rows would be left out at the end.
  */
 export function serverSized<R>(told?: number) {
   const paging = told ? counted(told) : counted(1, { names: ['pageNo'] })

@@ -6,7 +6,7 @@ import { reactive } from 'vue'
  *     const state = loadOnce(async () => void (record.value = await recordDetail(id)))
  *     <Loaded :state><Facts :facts="factsOf(record)" /></Loaded>
  *
- * `load` answers false when the server has refused and the user has been told why: then there is no "重试".
+ * `load` returns false when the server has refused and the user has been told why: then there is no "重试".
  */
 export function loadOnce(load: () => Promise<unknown>) {
   let running: Promise<void> | undefined

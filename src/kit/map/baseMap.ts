@@ -44,13 +44,15 @@ async function baseLayer(address: string, tellMissing: (isMissing: boolean) => v
   const source = projection
     ? tiles(url, projection, description.tileInfo!)
     : new TileArcGISRest({ url, params: { transparent: false }, hidpi: false })
-  let came = false
+  let hasTiles = false
   source.on('tileloadend', () => {
-    came = true
+    hasTiles = true
     tellMissing(false)
   })
-  // one tile may be missing at the edge of what the service has
-  source.on('tileloaderror', () => came || tellMissing(true))
+  source.on('tileloaderror', () => {
+    // a service that has given tiles lacks only those beyond its edge
+    if (!hasTiles) tellMissing(true)
+  })
   return new TileLayer({ source })
 }
 
@@ -62,17 +64,19 @@ export const layBase = (chart: OlMap, service: () => string, tellMissing?: (isMi
   watch(
     service,
     async (address, _, onCleanup) => {
-      let current = true
+      let isCurrent = true
       let layer: TileLayer | undefined = undefined
       onCleanup(() => {
-        current = false
+        isCurrent = false
         if (layer) chart.removeLayer(layer)
       })
       tellMissing?.(false)
       if (!address) return
-      layer = await baseLayer(address, isMissing => current && tellMissing?.(isMissing))
+      layer = await baseLayer(address, isMissing => {
+        if (isCurrent) tellMissing?.(isMissing)
+      })
       layer.setZIndex(-1)
-      if (current) chart.addLayer(layer)
+      if (isCurrent) chart.addLayer(layer)
     },
     { immediate: true },
   )

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { tapSheet } from '../../../test/client'
 import { tileProjection } from './baseMap'
-import { createMap, type Drawing, frame, point } from './map'
+import { createMap, type Renderer, frame, point } from './map'
 import { pictures } from './pictures'
 
 const { tower: picture } = pictures
@@ -46,7 +46,7 @@ test('what was put on it before it is drawn is drawn, and later changes follow',
   const layer = map.layer('towers')
   layer.put([{ id: '1', at: [117, 36], picture, label: '#1' }])
   layer.show(false)
-  const view: Drawing = { put: vi.fn(), clear: vi.fn(), show: vi.fn(), move: vi.fn() }
+  const view: Renderer = { put: vi.fn(), clear: vi.fn(), show: vi.fn(), move: vi.fn() }
   map.attach(view)
   expect(view.put).toHaveBeenLastCalledWith(layer, [expect.objectContaining({ id: '1' })])
   expect(view.show).toHaveBeenCalledWith(expect.objectContaining({ visible: false }))

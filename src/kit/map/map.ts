@@ -29,7 +29,7 @@ export interface Picture {
   url: string
   width: number
   height: number
-  /** Its foot is on the point, not its middle. */
+  /** The foot of the picture is on the point, not its middle. */
   standing?: boolean
 }
 interface Drawn {
@@ -58,7 +58,7 @@ export interface Line extends Drawn {
   width: number
   dash?: number[]
 }
-/** A line of tens of thousands of points: without a pair of numbers for each of them it is there much sooner. */
+/** For a line of tens of thousands of points: one row of numbers is drawn much sooner than a pair for each point. */
 interface LongLine extends Omit<Line, 'path'> {
   /** Longitude and latitude by turns. */
   row: number[]
@@ -92,7 +92,7 @@ export interface Switch {
 }
 
 /** What draws a map. It is told of every change, and reports back through the map's `rested` and `touched`. */
-export interface Drawing {
+export interface Renderer {
   put(layer: MapLayer, items: readonly MapItem[]): void
   clear(layer: MapLayer): void
   show(layer: MapLayer): void
@@ -114,7 +114,7 @@ export interface Touched {
 }
 
 export type MapLayer = ReturnType<typeof makeLayer>
-function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | undefined) {
+function makeLayer(id: string, labelsFrom: number, renderer: () => Renderer | undefined) {
   const items = new Map<string, MapItem>()
   const layer = {
     id,
@@ -127,7 +127,7 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
     /** Adds items; one of the same id is replaced. */
     put(added: readonly MapItem[]) {
       for (const item of added) items.set(item.id, item)
-      drawing()?.put(layer, added)
+      renderer()?.put(layer, added)
     },
     change(id: string, part: Partial<Mark & Line & Area>) {
       const item = items.get(id)
@@ -135,12 +135,12 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
     },
     clear() {
       items.clear()
-      drawing()?.clear(layer)
+      renderer()?.clear(layer)
     },
     show(visible: boolean) {
       if (layer.visible === visible) return
       layer.visible = visible
-      drawing()?.show(layer)
+      renderer()?.show(layer)
     },
   }
   return layer
@@ -151,7 +151,7 @@ export function createMap(options: MapOptions = {}) {
   const layers = new Map<string, MapLayer>()
   /** The keys of records that name no place. */
   const placeless = new Set<string>()
-  let drawing: Drawing | undefined
+  let renderer: Renderer | undefined
   const map = shallowReactive({
     /** Where the map rests. */
     center: options.center ?? ([117.05, 36.66] as Point),
@@ -172,10 +172,10 @@ export function createMap(options: MapOptions = {}) {
     layer(id: string, labelsFrom = 0) {
       let layer = layers.get(id)
       if (!layer) {
-        layer = makeLayer(id, labelsFrom, () => drawing)
+        layer = makeLayer(id, labelsFrom, () => renderer)
         layers.set(id, layer)
         // drawn while it is still empty: layers lie above each other in the order in which they were first drawn
-        drawing?.show(layer)
+        renderer?.show(layer)
       }
       return layer
     },
@@ -208,11 +208,11 @@ export function createMap(options: MapOptions = {}) {
       const meant = items.length > 1 ? await pick('请选择', items, nameOf) : items[0]
       if (meant || !items.length) tapped(meant?.item, at, meant?.layer)
     },
-    attach(view: Drawing | undefined) {
-      drawing = view
+    attach(next: Renderer | undefined) {
+      renderer = next
       for (const layer of layers.values()) {
-        view?.show(layer)
-        view?.put(layer, [...layer.items.values()])
+        next?.show(layer)
+        next?.put(layer, [...layer.items.values()])
       }
     },
   })
@@ -221,7 +221,7 @@ export function createMap(options: MapOptions = {}) {
     options.tapped?.(item, at, layer)
   }
   function moveTo(center: Point, zoom = map.zoom) {
-    if (drawing) drawing.move(center, zoom)
+    if (renderer) renderer.move(center, zoom)
     else rested(center, zoom, false)
   }
   function rested(center: Point, zoom: number, byHand = true) {

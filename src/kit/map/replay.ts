@@ -16,25 +16,27 @@ export function interpolation(from: Point, to: Point, speed = 1): Point[] {
   return [...points, to]
 }
 
-/** Milliseconds between two moves of the car. */
-const move = 40
-const blink = 600
+/** Milliseconds between two steps of the car. */
+const stepTime = 40
+const blinkTime = 600
 /**
  * What a replay shows so many milliseconds after its start: the path blinks; each second (at speed 1) the car sets out
  * on the next leg, and waits at its end for the one after.
  */
 export function replayAt(path: readonly Point[], ms: number, speed = 1) {
-  const bright = ms >= blink && ms % blink < blink / 2
-  const period = speed * 1000
-  const due = Math.floor((ms - move) / period) - 1
-  const leg = Math.min(due, path.length - 2)
+  const bright = ms >= blinkTime && ms % blinkTime < blinkTime / 2
+  const legTime = speed * 1000
+  const legsBegun = Math.floor((ms - stepTime) / legTime)
+  const leg = Math.min(legsBegun - 1, path.length - 2)
   if (leg < 0) return { bright }
   const [from, to] = [path[leg], path[leg + 1]]
   const points = interpolation(from, to, speed)
-  const moved = due > leg ? points.length : Math.floor(((ms - move) % period) / move) + 1
+  // after its last leg the car stays at the end
+  const isAtEnd = legsBegun > path.length - 1
+  const steps = isAtEnd ? points.length : Math.floor(((ms - stepTime) % legTime) / stepTime) + 1
   return {
     bright,
-    car: { at: points[Math.min(moved, points.length - 1)], turn: Math.ceil(Angle(...from, ...to)) },
+    car: { at: points[Math.min(steps, points.length - 1)], turn: Math.ceil(Angle(...from, ...to)) },
   }
 }
 
@@ -65,13 +67,13 @@ export function trackReplay(map: FieldMap) {
     let last = replayAt(path, ms, speed)
     clock = setInterval(() => {
       if (!shown.value) return
-      ms += move
+      ms += stepTime
       const now = replayAt(path, ms, speed)
       if (now.bright !== last.bright) layer.change('path', { color: now.bright ? 'cyan' : color })
       if (now.car && String(now.car.at) !== String(last.car?.at)) {
         layer.put([{ id: 'car', picture: car, front: true, ...now.car }])
       }
       last = now
-    }, move)
+    }, stepTime)
   }
 }

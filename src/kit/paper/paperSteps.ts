@@ -9,7 +9,7 @@ export interface PaperStep {
   /** Who has done it, or whose it is: a person, else a role. */
   who?: string
   state: 'done' | 'now' | 'later'
-  /** It waits for the user himself. */
+  /** The step waits for the user himself. */
   mine?: boolean
 }
 
@@ -24,5 +24,6 @@ export const stepsAt = (steps: readonly Pick<PaperStep, 'name' | 'who'>[], done:
 export function whoseTurn(steps: readonly PaperStep[]) {
   const now = steps.find(step => step.state === 'now')
   if (!now) return steps.every(step => step.state === 'done') ? '已完成' : '未开始'
-  return now.mine ? `轮到您：${now.name}` : `等待${now.who ? ` ${now.who} ` : ''}${now.name}`
+  if (now.mine) return `轮到您：${now.name}`
+  return now.who ? `等待 ${now.who} ${now.name}` : `等待${now.name}`
 }

@@ -6,29 +6,29 @@ export interface Attachment {
   file: string
   /** What a page shows or plays. */
   preview: string
-  /** Its id on the server, or that of its row on the phone. */
+  /** The file's id on the server, or the id of its row on the phone. */
   id?: string
-  /** Its path on the server, where that is what the server answers. */
+  /** The file's path on the server, where the server answers a path. */
   path?: string
   /** The server has accepted it. */
   sent?: boolean
   /** The file is not ours (the user's document, a flight's photo): it is sent, and never deleted. */
   keep?: boolean
-  /** It came with the record, and is no part of what this form adds. */
+  /** The record had the file already when the form opened. */
   stored?: boolean
   /** The file of a clip's cover. */
   cover?: string
   /** The outbox has it, and deletes its file only when the server has accepted it. */
   posted?: boolean
-  /** It has set out, and no answer has been written down: the server may have it. */
+  /** The file has set out, and no answer has been written down: the server may have it. */
   unsure?: boolean
   /** Made while its form's record was in doubt: it may belong to the next one, and is not sent before the next save. */
   waits?: boolean
 }
-/** Whether it was made in this form, and is nowhere else yet. */
+/** Whether a file was made in this form, and is nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored
 
-/** Deletes it from the phone, with its cover. */
+/** Deletes a file from the phone, with its cover. */
 export async function deleteFiles({ file, cover, keep }: Attachment) {
   if (file && !keep) await deleteFileByPath(file)
   if (cover) await deleteFileByPath(cover)

@@ -19,20 +19,20 @@ import { formUploads, type Sending, type Target } from './formUploads'
 
 /** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
 export interface Destination<T> {
-  /** It has joined the list; false when it should have gone up and has not. */
+  /** A file has joined the list. False when it should have gone up at once, and has not. */
   added(attachment: T): Promise<boolean>
-  /** The user has deleted it. */
+  /** The user has deleted the file. */
   removed(attachment: T): Promise<unknown>
-  /** Its form is thrown away: it goes from the phone, and no server is asked. */
+  /** The file's form is thrown away: the phone deletes it, and no server is asked. */
   dropped(attachment: T): Promise<unknown>
   state(attachment: T): Outgoing['state'] | undefined
-  /** Sends the files that are not there yet; answers how many still are not. */
+  /** Sends the files that are not on the server yet; returns how many still are not. */
   send(how?: Sending): Promise<number>
-  /** Why they did not go up; the text given where the network is to blame. */
+  /** Why files did not go up: the server's reason, or the text `network` where that is to blame. */
   why(network?: string): string
   /** Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. */
   keepAll?(): void
-  /** Their record was refused: the files that have not set out wait for it again. */
+  /** The server has refused the record: its files that have not set out wait for the next try. */
   holdBack?(): void
   /** The files that an earlier visit of the same record has left on the phone. */
   left?(): string[]
@@ -40,7 +40,7 @@ export interface Destination<T> {
   unattended?: boolean
   /** The record names its files itself. */
   named?: boolean
-  /** For files that have to be on the server before their record: sends them, and answers why one is not there. */
+  /** For files that have to be on the server before their record: sends them, and returns why one is not there. */
   goAhead?(): Promise<string | undefined>
 }
 /** A destination for the files of that list. */
@@ -55,8 +55,8 @@ export interface RecordTarget<T> extends Target<T> {
   /** The id of the record that the files are filed under. */
   owner: () => string
   /**
-   * "now" sends each file when it is made; "later" keeps them until the list is sent, or its draft filed; "ahead" until
-   * right before the record is sent.
+   * "now" sends each file when it is made; "later" when the list is sent, or the record is saved; "ahead" right before
+   * the record.
    */
   when: 'now' | 'later' | 'ahead'
   /** What follows a file, such as the cover of a clip. */
@@ -88,6 +88,7 @@ export const toRecord =
       }
     }
     const removeStored = async (id?: string) => id && remove?.(id)
+    /** `undo` deletes the file on the server, where it was on its way there and arrives. */
     async function dropped(attachment: T, undo?: (answer: UploadAnswer) => unknown) {
       if (entryOf(attachment.file)) await takeBack(attachment.file, undo)
       else if (isFresh(attachment)) await deleteFiles(attachment)
@@ -98,10 +99,10 @@ export const toRecord =
       if (attachment && entry.owner === owner()) Object.assign(attachment, { id: idIn(answer), sent: true })
     })
     onScopeDispose(stop, true)
-    /** Sends the files of the list before their record; answers why one is not on the server. */
+    /** Sends the files of the list before their record; returns why one is not on the server. */
     async function goAhead() {
       keepAll(true)
-      // a file that may have arrived does not hold its record up: once that is stored, it tells which files it has
+      // a file without an answer may have arrived. It does not hold up the record, which is asked for its files later
       const isMissing = (entry: Outgoing) => !entry.unsure && list().some(({ file }) => file === entry.file)
       await sendWaiting(owner(), { only: isMissing, inOrder: true })
       if (!waitingFor(owner()).some(isMissing)) return undefined

@@ -31,17 +31,17 @@ export interface Photo extends Attachment {
   at?: Position
 }
 type Size = Omit<CameraOptions, 'shuiying' | 'gallery'>
-/** Lines to stand below, with time and user above them; or the texts themselves, of which those not given are blank. */
+/** A watermark: the lines at its foot, with time and user added above; or all its texts, blank where none is given. */
 type Mark = string[] | Partial<Watermark>
 
 /** The choice between camera and gallery, where it is not the usual one. */
 interface Gallery {
   size?: Size
-  /** What closes the choice. */
+  /** What the button says that closes the choice. */
   close?: string
   /** The title of the alert when the gallery fails; with false nothing is said. */
   failed?: string | false
-  /** What is said when it gives no picture. */
+  /** What is said when the gallery gives no picture. */
   none?: string
 }
 
@@ -57,7 +57,10 @@ export interface PhotoOptions {
   to: To<Photo>
   /** The watermark; without one it is blank. */
   mark?: (slot?: string) => Mark | Promise<Mark>
-  /** The platform's watermarking camera; or the phone's plain one, with the risk or patrol options or at a size. */
+  /**
+   * "bridge" is the shell's camera, which draws the watermark. All others are the phone's plain one: as it is set for
+   * risks ("dangerOptions") or patrols ("options"), or for pictures of a size.
+   */
   camera?: 'bridge' | 'dangerOptions' | 'options' | Size
   /** False where only fresh photos count. */
   gallery?: false | Gallery
@@ -67,19 +70,19 @@ export interface PhotoOptions {
   mayShoot?: () => Promise<boolean>
   /** The files stay on the phone when the server has them. */
   keep?: boolean
-  /** There is one only: a new one replaces it. */
+  /** The list has one photo at most: a new one replaces it. */
   single?: boolean
   /** One photo for each of these names; a new one replaces the old. */
   slots?: readonly string[]
   /** What stands under the photo at that place of the list. */
   caption?: (index: number) => string
-  /** What the user calls them; else pictures. */
+  /** What the user calls them, when not "图片". */
   name?: string
-  /** Runs after a photo has been taken (and, sent at once, has gone up): the place to offer a marking. */
+  /** Runs when a photo has been added; where each is sent at once, when it has gone up. A page may offer to draw on it. */
   taken?: (photo: Photo) => unknown
   /**
-   * The title of the alert that says why one that is sent at once has not gone up, or what runs then; else a toast
-   * gives the server's reason, where it has one.
+   * For a photo that is sent at once and does not go up: the title of an alert that says why, or what runs instead.
+   * Without it a toast gives the server's reason, if there is one.
    */
   notSent?: string | (() => unknown)
 }
@@ -94,15 +97,15 @@ export function photoList(options: PhotoOptions) {
   const { size = {}, close, failed = '上传图片', none } = options.gallery || {}
   const { all, destination, join, shared } = attachmentList(options.to, options.name ?? '图片')
   const inSlot = (slot?: string) => all.value.find(photo => photo.slot === slot)
-  let open = true
-  onScopeDispose(() => (open = false), true)
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false), true)
 
   async function markOf(slot?: string) {
     const mark = (await options.mark?.(slot)) ?? {}
     return Array.isArray(mark) ? watermark(...mark) : { ...blank, ...mark }
   }
-  const cameraOptions = (size: Exclude<typeof camera, 'bridge'>) =>
-    typeof size === 'string' ? context.photo[size] : { ...size, shuiying: options.mark ? '1' : '0' }
+  const cameraOptions = (plain: Exclude<typeof camera, 'bridge'>) =>
+    typeof plain === 'string' ? context.photo[plain] : { ...plain, shuiying: options.mark ? '1' : '0' }
   const shoot = once(async (slot?: string) => {
     if (options.mayShoot && !(await options.mayShoot())) return
     const mark = await markOf(slot)
@@ -127,12 +130,13 @@ export function photoList(options: PhotoOptions) {
   /** Adds a file that lies on the phone. One that does not go up at once stays, and is shown as failed. */
   async function put(file: string, more: Partial<Photo> = {}) {
     const preview = await previewOf(file)
-    const old = options.single || more.slot ? inSlot(more.slot) : undefined
+    const isReplacing = options.single || !!more.slot
+    const old = isReplacing ? inSlot(more.slot) : undefined
     if (old) await shared.drop(old)
     const photo = join({ ...(options.keep && { keep: true }), ...more, file, preview })
     const arrived = await destination.added(photo)
-    // on a weak signal the user has left its form by now, or begun the next record in it
-    if (!open || !all.value.includes(photo)) return photo
+    // on a weak signal the user may have left the form by now, or begun the next record in it
+    if (!isOpen || !all.value.includes(photo)) return photo
     if (arrived) await options.taken?.(photo)
     else if (typeof notSent === 'string') void alert(notSent, destination.why())
     else await (notSent ? notSent() : toast(destination.why(''), 'bottom'))

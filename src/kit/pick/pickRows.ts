@@ -3,10 +3,11 @@ import type { Telling } from '@/kit/form/checks'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 
 /**
- * Lists to choose from, in a sheet over the screen; nothing is answered when the user gave up.
+ * Lists to choose from, in a sheet over the screen. They return nothing when the user gave up.
  *
- *     const line = await pickOne({ title: '选择线路', rows: lines, label: one => one.lineName })
- *     const staff = await pickMany({ title: '参与人', pages: staffPage, label: one => one.empName, idOf: one => one.id })
+ *     const line = await pickOne({ title: '选择线路', rows: lines, label: line => line.lineName })
+ *     const person = { label: (row: Staff) => row.empName, idOf: (row: Staff) => row.id }
+ *     const people = await pickMany({ title: '参与人', pages: staffPage, ...person })
  *
  * One of a few fixed choices is asked for by `pick` of `core/feedback`.
  */
@@ -33,8 +34,9 @@ export interface PickOptions<R> {
   chosen?: readonly R[]
 }
 export interface ManyOptions<R> extends PickOptions<R> {
-  /** What is said when nothing was chosen, and how; false lets the user confirm that it is nobody. */
+  /** What is said when the user confirms without a choice; false lets him. */
   least?: string | false
+  /** How that is said. */
   told?: Telling
   /** What the button is called that takes all ticks away; without it there is none. */
   untickAll?: string
@@ -45,7 +47,7 @@ export interface ManyOptions<R> extends PickOptions<R> {
 }
 const open = <R>(options: ManyOptions<R> & { many: boolean }) => openPopup<R[]>(() => import('./RowSheet.vue'), options)
 
-/** Lets the user choose several of many rows; answers them in the order of the taps. */
+/** Lets the user choose several of many rows; returns them in the order of the taps. */
 export const pickMany = <R>(options: ManyOptions<R>) => open({ ...options, many: true })
 /** The same for one of many; for a handful of rows `pick` and its action sheet are quicker. */
 export const pickOne = async <R>(options: PickOptions<R>) => (await open({ ...options, many: false }))?.[0]

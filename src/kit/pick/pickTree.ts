@@ -4,7 +4,7 @@ import { loading, openPopup, showToastTop } from '@/core/feedback'
 /**
  * A tree to choose leaves from, in a sheet over the screen:
  *
- *     const tree = { roots: types, children: modelsOf, leaf: isModel, label: one => one.name }
+ *     const tree = { roots: types, children: modelsOf, leaf: isModel, label: node => node.name }
  *     const picked = await pickTree({ title: '设备型号', ...tree })
  *     picked?.[0].node // the model
  *     picked?.[0].path // the types above it
@@ -19,7 +19,7 @@ export interface TreeOptions<N> {
   leaf: (node: N) => boolean
   label: (node: N) => string
   many?: boolean
-  /** Runs before a leaf is ticked; one for which it fails is not. */
+  /** Runs before a leaf is ticked. A leaf for which it fails stays unticked. */
   taking?: (node: N) => Promise<unknown>
   /** The leaves that a typed text finds, shown in place of the tree; without it there is no search field. */
   search?: (text: string) => Picked<N>[]
@@ -58,7 +58,7 @@ export function treeChoice<N>(options: TreeOptions<N>, done: (picked: Picked<N>[
     }
     branch.open = !branch.open
   }
-  const found = computed(() => search?.(text.value).map((one): Branch<N> => shallowReactive({ ...one, open: false })))
+  const found = computed(() => search?.(text.value).map((leaf): Branch<N> => shallowReactive({ ...leaf, open: false })))
   async function tick(branch: Branch<N>) {
     if (picked.delete(branch)) return
     if (taking) await loading(() => taking(branch.node))

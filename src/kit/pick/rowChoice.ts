@@ -16,6 +16,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   const picked = shallowReactive(new Map<unknown, R>(chosen.map(row => [idOf(row), row])))
 
   const toPinyin = shallowRef((text: string) => text)
+  /** The labels in pinyin. */
   const spelled = computed(() => rows.map(row => toPinyin.value(label(row) ?? '')))
   const found = computed(() => {
     const typed = text.value.trim()
@@ -35,6 +36,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   })
   if (pages) whenTyped(() => text.value, list.refresh)
   else {
+    // rows at hand need no pause in typing
     whenTyped(() => found.value, list.refresh, 0)
     // without the converter the search by characters still works
     loadPinyin().then(
@@ -45,9 +47,10 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
 
   const isPicked = (row: R) => picked.has(idOf(row))
   const listed = () => (pages ? list.rows.map(({ row }) => row) : found.value)
+  /** The picked rows that are handed over when the user confirms. */
   const counted = computed(() => (options.shownOnly ? listed().filter(isPicked) : [...picked.values()]))
   const isChanged = () => picked.size !== chosen.length || !chosen.every(isPicked)
-  function answer() {
+  function finish() {
     options.listed?.(listed())
     done(counted.value)
   }
@@ -63,12 +66,12 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     untick: () => picked.clear(),
     confirm() {
       if (!counted.value.length && least !== false) return tell(least, told)
-      answer()
+      finish()
     },
     /** Ticks that were just made are not thrown away unasked. */
     async close() {
       const mayKeep = options.many && counted.value.length > 0 && isChanged()
-      if (mayKeep && (await ask('提示', '要保留刚才的勾选吗？', { ok: '保留', cancel: '不保留' }))) answer()
+      if (mayKeep && (await ask('提示', '要保留刚才的勾选吗？', { ok: '保留', cancel: '不保留' }))) finish()
       else done()
     },
   }

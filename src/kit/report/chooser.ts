@@ -24,7 +24,7 @@ export function chooser({ label, title = label, offers, chosen, onlyChanges }: O
   const made = shallowReactive({
     label,
     chosen,
-    /** Answers whether the user has chosen, be it what was chosen before. */
+    /** Returns whether the user has chosen, be it what was chosen before. */
     async choose() {
       const items = await loading(offers)
       const item = items && (await pick(title, items, offer => offer.label))

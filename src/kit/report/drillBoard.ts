@@ -27,7 +27,7 @@ export interface Unit {
 /** All that a board can say about itself. `kind` is the place of the chosen one of `kinds`. */
 interface BoardTable {
   title: string
-  /** It counts from the next search or tap on a unit. */
+  /** The days that the figures are of. Other days count from the next search or tap on a unit. */
   period: DayRange
   /** What the panels are of while no unit is tapped: "全省". */
   whole: string
@@ -50,17 +50,21 @@ export function drillBoard(table: BoardTable) {
   const panels = table.panels.map(latestFigures)
   let units: Unit[] = []
 
-  const chosen = (of?: string) => () => ({
-    of,
+  const conditionsOf = (unitName?: string) => () => ({
+    of: unitName,
     period: periodText(table.period),
     choices: [table.kinds?.[state.kind], ...(table.choosers ?? []).map(({ chosen }) => chosen?.value && chosen.label)],
   })
   async function loadTop() {
-    const asked = table.top(state.kind)
-    if (await top.load(() => asked, chosen())) units = (await asked).units
+    const answer = table.top(state.kind)
+    const isNewest = await top.load(() => answer, conditionsOf())
+    if (isNewest) units = (await answer).units
   }
   const loadPanel = (at: number) =>
-    panels[at].load(() => table.panels[at].load(state.unit?.id, state.kind), chosen(state.unit?.name ?? table.whole))
+    panels[at].load(
+      () => table.panels[at].load(state.unit?.id, state.kind),
+      conditionsOf(state.unit?.name ?? table.whole),
+    )
   const loadPanels = () => panels.map((_, at) => loadPanel(at))
   const covered = (loads: Promise<unknown>[]) =>
     busy('加载中...', longestWait, async () => {

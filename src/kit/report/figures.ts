@@ -49,29 +49,30 @@ const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(
 export function latestFigures() {
   /** Stands for the newest load. */
   let newest: object | undefined
-  /** What that load has asked for, in words. */
-  let asked = ''
+  /** What that load was for, in words. */
+  let askedFor = ''
   const latest = shallowReactive({
     figures: undefined as Figures | undefined,
     /** All that the figures are of. */
     caption: '',
-    /** What of it the controls above them do not say. */
+    /** What is written above them: the part of the caption that the controls do not show; once these say otherwise, all. */
     note: () => '',
     loading: false,
     failed: false,
-    /** Answers false when a later load has overtaken it. */
+    /** Returns false when a later load has overtaken it. */
     async load(ask: () => Promise<Figures>, chosen: () => Conditions = () => ({})) {
-      const mine = {}
-      newest = mine
+      const thisLoad = {}
+      newest = thisLoad
+      // asked again for each caption: something else may be chosen by then
       const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
       const { period, choices = [], of } = chosen()
       const askedConditions = conditions()
-      if (joined(askedConditions, of) !== asked) latest.clear()
-      asked = joined(askedConditions, of)
+      if (joined(askedConditions, of) !== askedFor) latest.clear()
+      askedFor = joined(askedConditions, of)
       Object.assign(latest, { loading: true, failed: false })
       try {
         const figures = await ask()
-        if (mine !== newest) return false
+        if (thisLoad !== newest) return false
         const { narrowedTo, shareOf } = figures
         const caption = joined(figures.period ?? period, of, ...choices, narrowedTo, shareOf)
         const isStillChosen = () => conditions() === askedConditions
@@ -79,7 +80,7 @@ export function latestFigures() {
         Object.assign(latest, { figures, caption, note, loading: false })
         return true
       } catch (failure) {
-        if (mine === newest) Object.assign(latest, { failed: true, loading: false })
+        if (thisLoad === newest) Object.assign(latest, { failed: true, loading: false })
         throw failure
       }
     },

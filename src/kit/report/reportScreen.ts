@@ -43,7 +43,9 @@ export function reportScreen(table: ReportTable) {
     return load()
   }
   filter?.onSearch(search)
-  table.period?.onChoice(how => (!loadsOn || loadsOn === how) && load())
+  table.period?.onChoice(how => {
+    if (!loadsOn || loadsOn === how) return load()
+  })
   void load()
 
   return {

@@ -7,9 +7,9 @@ type PageOf<Ctrl> = Ctrl extends (params: infer Params) => any
   : never
 
 /**
- * For a page that draws many screens, and takes what their controllers make as `screen`. It answers what makes their
- * rows in a `screens.ts`, from the file of the controller, the controller's name, and then what `screen` takes. Both
- * the file and the page are fetched when the state is first opened.
+ * For a page that draws many screens, each with a controller of its own, which the page gets as `screen`. Returns the
+ * function that makes their rows in a `screens.ts`: it takes the controller's file and name, and then what `screen` of
+ * `core/screens` takes. Both the file and the page are fetched when the state is first opened.
  */
 export const statesOf = (sharedPage: () => Promise<{ default: unknown }>) =>
   function state<File, Name extends keyof File, const Fixed extends object = {}>(

@@ -1,6 +1,6 @@
 import { Tabs as LibraryTabs } from 'vant'
 
-/** The library's titles each name a panel of their own, but here they say what the rest of the screen shows. */
+/** The library tells screen readers that each title has a panel of its own. Here one list serves all titles. */
 function nameNoPanel(this: { $el: HTMLElement }) {
   for (const title of this.$el.querySelectorAll('[role=tab]')) title.removeAttribute('aria-controls')
 }

@@ -17,11 +17,11 @@ export interface Signing extends Answers<string> {
   caption?: string
   /** What is said when nothing is drawn: a toast of these words, or something of the caller's own. */
   empty?: string | (() => unknown)
-  /** It is written along the phone's long side, and turned upright afterwards. */
+  /** The user writes along the phone's long side, and the picture is turned upright afterwards. */
   turned?: boolean
   /** Told when the pad is cleared, for an opener that then takes an earlier signature back. */
   cleared?(): void
-  /** Sends the picture and answers its path. When it answers nothing, it has said why, and the drawing stays. */
+  /** Sends the picture and returns its path. When it returns nothing, it has said why, and the drawing stays. */
   store?(dataUrl: string): Promise<string | undefined>
   /** Asked after each signature: true when a further person is to sign, for whom the pad is wiped. */
   another?(): boolean
@@ -42,7 +42,11 @@ export function signing(how: Omit<Signing, 'title' | 'caption'>) {
   const { empty = '请先签名', turned, store = async dataUrl => dataUrl, another, answer = back } = how
   const image = ref('')
   const save = once(async () => {
-    if (!image.value) return void (typeof empty === 'string' ? showToastTop(empty) : empty())
+    if (!image.value) {
+      if (typeof empty === 'string') showToastTop(empty)
+      else empty()
+      return
+    }
     const signed = await store(turned ? await turn(image.value) : image.value)
     if (signed === undefined) return
     if (another?.()) image.value = ''

@@ -15,7 +15,7 @@ export interface Column<R> {
   tone?: (row: R) => 'bad' | 'warn' | 'good' | undefined
   /** A first column that holds a mark, not a name. */
   narrow?: boolean
-  /** Its one character stands on a disc of its tone. */
+  /** Each cell holds one character, which stands on a disc in the colour of `tone`. */
   badge?: boolean
 }
 /** What a tap does; nothing where the row or cell cannot be tapped. */

@@ -56,8 +56,8 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
   const chosen = computed(() =>
     order === 'tap' ? [...ticked].flatMap(rowKey => rowOf(rowKey) ?? []) : rows().filter(has),
   )
-  const withPartners = (row: R) => [row, ...(partners?.(row) ?? [])].map(key)
-  const tick = (row: R) => withPartners(row).forEach(rowKey => ticked.add(rowKey))
+  const keysWithPartners = (row: R) => [row, ...(partners?.(row) ?? [])].map(key)
+  const tick = (row: R) => keysWithPartners(row).forEach(rowKey => ticked.add(rowKey))
   const switchedOn = ref(false)
   function clear() {
     ticked.clear()
@@ -73,7 +73,9 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
   /** Ticks all rows that are not refused; with nothing left to tick, it takes all ticks away. */
   function tickWhatCanBe() {
     const before = ticked.size
-    for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
+    for (const row of rows()) {
+      if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
+    }
     const turnsOff = allIsSwitch ? switchedOn.value : ticked.size === before
     // the ticks then stand in the order of the list
     const tickedRows = turnsOff ? [] : rows().filter(has)
@@ -88,7 +90,8 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     },
     get all() {
       if (allIsSwitch) return switchedOn.value
-      return chosen.value.length > 0 && rows().every(row => has(row) || (inAll ? !inAll(row) : refuse?.(row, [])))
+      const cannotBeTicked = (row: R) => (inAll ? !inAll(row) : !!refuse?.(row, []))
+      return chosen.value.length > 0 && rows().every(row => has(row) || cannotBeTicked(row))
     },
     offers: row => byKey.value.has(key(row)),
     has,
@@ -97,7 +100,7 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       if (refusal) return void tell(refusal)
       if (rules.single) ticked.clear()
       if (lasting) lastTapped.set(key(row), row)
-      if (has(row)) withPartners(row).forEach(rowKey => ticked.delete(rowKey))
+      if (has(row)) keysWithPartners(row).forEach(rowKey => ticked.delete(rowKey))
       else tick(row)
       tapped?.(row)
     },

@@ -5,13 +5,13 @@ import { table } from '@/core/tables'
 const attempts = table('upload_attempt', { id: 'id', outcome: 'text' }, { indexes: [['id']] })
 
 export type Outcome =
-  /** It set out and no answer came: the server may have it. */
+  /** The record or file set out, and no answer came: the server may have it. */
   | 'unanswered'
   /** The server did not take one of the record's files. */
   | 'fileNotTaken'
   /** The server did not take the record. */
   | 'notTaken'
-  /** The server may have it, but not as it is now. */
+  /** The user has changed the record after it had set out: the server may have it as it was before. */
   | 'changedSince'
 
 export const happened = async (id: string, outcome: Outcome) => (await attempts.count({ id, outcome })) > 0

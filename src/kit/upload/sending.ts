@@ -29,7 +29,7 @@ export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'head
   mayLack?: boolean | (() => Promise<boolean>)
   /** Sees to it that no run sends it again. There is no answer where the record goes without it. */
   strikeOff(answer?: UploadAnswer): Promise<unknown>
-  /** Tells the user. */
+  /** Tells the user, and says whether the run goes on with the rest. */
   failed(trouble: Trouble, failure: unknown): Next
 }
 interface PostStep {
@@ -87,7 +87,9 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
   /** The step stays on the phone, and `tell` says so to the user; one who has logged in since is told nothing. */
   function hold(tell: () => Next): false {
-    if (signal.reason === 'left' || tell() === 'stop' || signal.aborted) throw new Stopped()
+    if (signal.reason === 'left') throw new Stopped()
+    const next = tell()
+    if (next === 'stop' || signal.aborted) throw new Stopped()
     return false
   }
 
@@ -96,13 +98,14 @@ export function sending(recordId: string, { signal, say }: Run) {
    * never.
    */
   async function found<T>(id: string, lookUp: () => Promise<T>) {
-    const unanswered = await happened(id, 'unanswered')
+    const isUnanswered = await happened(id, 'unanswered')
     signal.throwIfAborted()
+    if (!isUnanswered) return undefined
     try {
-      return unanswered ? await lookUp() : undefined
+      return await lookUp()
     } catch (failure) {
       if (!(failure instanceof RequestFailed)) throw failure
-      if (!stopsAll(failure)) return
+      if (!stopsAll(failure)) return undefined
       if (!signal.aborted) tellFailure(failure.status)
       throw failure
     }
@@ -122,6 +125,7 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
   /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
   async function askToGoWithout(failure: unknown) {
+    // asked before this failure is noted too
     fileFailedBefore ??= await happened(recordId, 'fileNotTaken')
     await note([recordId], 'fileNotTaken')
     if (!fileFailedBefore) return undefined
@@ -130,11 +134,14 @@ export function sending(recordId: string, { signal, say }: Run) {
     return withoutFiles
   }
   /**
-   * True when the record goes without the file, false when the user has just chosen to keep both; else nobody was
-   * asked.
+   * True when the record goes without the file. False when the user has just said that both stay on the phone; nothing
+   * when he still has to be told.
    */
   async function goesWithout({ mayLack }: FileStep, trouble: Trouble, failure: unknown) {
-    if (trouble === 'missing' && mayLack) return mayLack === true || (await mayLack()) || undefined
+    if (trouble === 'missing' && mayLack) {
+      const mayGo = mayLack === true || (await mayLack())
+      return mayGo ? true : undefined
+    }
     if (trouble === 'refused' || trouble === 'missing' || mayLast(failure)) return askToGoWithout(failure)
     return undefined
   }
@@ -144,8 +151,9 @@ export function sending(recordId: string, { signal, say }: Run) {
       answer = await transfer(step, onProgress)
     } catch (failure) {
       const trouble = troubleOf(failure)
-      const without = await goesWithout(step, trouble, failure)
-      if (!without) return hold(() => (without === false ? 'hold' : step.failed(trouble, failure)))
+      const withoutFile = await goesWithout(step, trouble, failure)
+      if (withoutFile === false) return hold(() => 'hold')
+      if (!withoutFile) return hold(() => step.failed(trouble, failure))
     }
     await step.strikeOff(answer)
     await forget([step.id], ['unanswered'])
@@ -195,6 +203,7 @@ export function sending(recordId: string, { signal, say }: Run) {
       }
       if (!isAccepted) return notTaken(step, 'refused', true)
       await step.strikeOff()
+      // where only this record was looked up, nobody knows of those that travelled with it
       await forget(isStored ? [step.id] : ids, ['unanswered', 'notTaken'])
       return true
     },

@@ -20,35 +20,37 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
     cancel: false,
     async press() {
       if (hold) return
-      const mine = { since: Infinity, recording: recordSound(longest) }
-      hold = mine
+      const thisHold = { since: Infinity, recording: recordSound(longest) }
+      hold = thisHold
       Object.assign(talk, { held: true, cancel: false })
       let file: string
       try {
-        const { limit } = await mine.recording
+        const { limit } = await thisHold.recording
         // the user may have been asked for the microphone first
-        mine.since = Date.now()
+        thisHold.since = Date.now()
         file = await limit
       } catch (failure) {
-        if (hold === mine) end()
+        if (hold === thisHold) end()
         return showToastTop((failure as Error)?.message || '无法录音，请检查麦克风权限')
       }
-      if (hold !== mine) return
+      if (hold !== thisHold) return
       end()
       if (talk.cancel) return deleteFileByPath(file)
       await keep(file, longest * 1000)
     },
-    slide: (up: boolean) => void (talk.cancel = up),
+    slide(up: boolean) {
+      talk.cancel = up
+    },
     async release() {
       if (!hold) return
       const { since, recording } = hold
       const ms = Math.min(longest * 1000, Date.now() - since)
-      const short = ms < shortest
-      if (short && !talk.cancel) tooShort()
-      if (short || talk.cancel) return discard()
+      const isTooShort = ms < shortest
+      if (isTooShort && !talk.cancel) tooShort()
+      if (isTooShort || talk.cancel) return discard()
       end()
       // a recording that could not be ended has nothing to keep
-      const file = await recording.then(one => one.stop()).catch(unlessFault)
+      const file = await recording.then(sound => sound.stop()).catch(unlessFault)
       if (file) await keep(file, ms)
     },
   })
@@ -57,7 +59,7 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
     talk.held = false
   }
   function discard() {
-    void hold?.recording.then(one => one.discard()).catch(() => {})
+    void hold?.recording.then(sound => sound.discard()).catch(() => {})
     end()
   }
   onScopeDispose(discard, true)

@@ -61,16 +61,16 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     if (single && all.value.length) await shared.drop(all.value[0])
     const note = join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
     if (await destination.added(note)) return
-    // "请重新录音" is for one that was refused: without a connection it waits, and goes up by itself
-    const waits = notSent && destination.unattended && !destination.why('')
-    toast(waits ? '网络不稳定，语音稍后自动上传' : (notSent ?? destination.why()), 'bottom')
+    // without a reason from the server only the network is to blame: the note goes up later, and `notSent` would mislead
+    const goesUpLater = notSent && destination.unattended && !destination.why('')
+    toast(goesUpLater ? '网络不稳定，语音稍后自动上传' : (notSent ?? destination.why()), 'bottom')
   }
 
   return reactive({
     ...shared,
     notes: all,
     talk,
-    /** Speech input: answers what the text becomes, and keeps the recording as a note. */
+    /** Speech input: returns what the text becomes, and keeps the recording as a note. */
     async speak(text: string): Promise<string> {
       const { message, filePath, fileSize } = await speechInput()
       if (!message) return text

@@ -28,6 +28,13 @@ import {
 import { chatFrame, cmd, decodeBody, decodeModel, heartbeatAnswer, loginFrame } from './frames'
 import { pictureEntry, voiceEntry } from './markup'
 
+declare module '@/core/context' {
+  interface Context {
+    /** True once the chat connection has been started for this login. */
+    IMConnectionFlag?: boolean
+  }
+}
+
 // ---- the session ----------------------------------------------------------------------------------------------
 
 const connection = chatConnection(() => context.websocketurl, { opened, arrived, dropped })

@@ -56,7 +56,7 @@ export function photoUnits(
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function restore(stored: RecordFile[]) {
-    // photos taken on the way go only into a patrol that is under way, and the user's own
+    // photos taken on the way go only into the user's own patrol, and only while it is under way
     if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
@@ -119,7 +119,7 @@ export function photoUnits(
     if (!file) return
     item.pztype = unit.value
     if (item.opId) write(unit, file)
-    // a check-in while the camera was open has made the units anew
+    // the user may have checked in while the camera was open, which replaces the units
     await add(unitOf(unit.value) ?? unit, file)
     if (item.opId) return send({ single: true })
     early.keep(units.value)
@@ -156,7 +156,8 @@ export function photoUnits(
       () => stop.abort(),
     )
     if (!left) {
-      if (!rules.simple || !single) showToastTop('巡视图片上传成功')
+      const isSilent = rules.simple && single
+      if (!isSilent) showToastTop('巡视图片上传成功')
       return
     }
     if (stop.signal.aborted) return

@@ -115,8 +115,8 @@ const clearanceMembers = {
   remarks: 'remarks',
 } as const
 
-// The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in that
-// of the flight app. Only the flight app makes its tables, so a phone that has never flown has none.
+// The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in
+// that of the flight app. Only the flight app makes its tables, so a phone that has never flown has none.
 const inFlightApp = { db: uavdb, native: true }
 
 const partColumns = {

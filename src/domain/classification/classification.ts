@@ -70,7 +70,9 @@ function textOf(part: Part, { typeName, describe, name }: Entry) {
   return (part in texts ? texts[part] : name) ?? ''
 }
 
-/** What the choice of an entry fills in: its own level, and with a device type the facility, with a symptom the grade. */
+/**
+ * What the choice of an entry fills in: its own level, and with a device type the facility, with a symptom the grade.
+ */
 function filledBy(part: Part, entry: Entry): Classification {
   const id = (part === 'sbbj' && entry.partId) || entry.id
   const own = { [`${part}_value`]: id, [`${part}_value_str`]: textOf(part, entry) }

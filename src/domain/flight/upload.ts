@@ -60,8 +60,8 @@ export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || is
 
 /**
  * Sends flights: of each its photos one by one, then the record with its track and its defects. Whatever the server has
- * accepted is written down at once, so a run can be cut anywhere and begun again with any selection. Records stay on the
- * phone: the list deletes them once the run is `done`. Each list makes one uploader when it is opened.
+ * accepted is written down at once, so a run can be cut anywhere and begun again with any selection. Records stay on
+ * the phone: the list deletes them once the run is `done`. Each list makes one uploader when it is opened.
  */
 export function flightUploader(edition: UploadEdition) {
   /** The folder on the server. The reply to each photo names that of the next. */

@@ -35,7 +35,9 @@ export interface Crossing
   kywGth?: string
   /** The clearance of a stored record, which may come without readings. It counts until the user changes a reading. */
   storedClearance?: string
-  /** The key of a height that was no number, and was emptied for that. It does not count as 0, as other empty ones do. */
+  /**
+   * The key of a height that was no number, and was emptied for that. It does not count as 0, as other empty ones do.
+   */
   refused?: string
   /** The rows for the clearance, by theodolite and by rangefinder. They are computed, and hold nothing. */
   jcDistance?: string

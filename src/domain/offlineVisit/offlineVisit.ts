@@ -74,7 +74,9 @@ interface OfflineRules {
 }
 
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
-/** To be asked before voice or vibration: they ask the server whether the user wants them, and tell him if that fails. */
+/**
+ * To be asked before voice or vibration: they ask the server whether the user wants them, and tell him if that fails.
+ */
 const hasSignal = () => context.internetStatus !== false
 /** "0" means no photo, and so does a setting that no company has. Any other value, also an empty one, means a photo. */
 const checkOutTakesPhoto = async () =>

@@ -92,8 +92,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
 
   // ---- opening ----
   /**
-   * Shows the units with their photos: those of the visit (`rows`), or before the check-in those taken on the way. False
-   * where no visit can be made.
+   * Shows the units with their photos: those of the visit (`rows`), or before the check-in those taken on the way.
+   * False where no visit can be made.
    */
   async function load(rows?: VisitFile[]) {
     const asked = await rules.units()

@@ -26,8 +26,8 @@ export interface ReviewParams {
 
 /**
  * One danger record as a review shows it: its history, its files, its tracking records, and whether the user may decide
- * its present step. Another record can take its place. `resetScreen` empties what the screen itself lets the user choose:
- * it runs for each record that is shown, and after each saved step.
+ * its present step. Another record can take its place. `resetScreen` empties what the screen itself lets the user
+ * choose: it runs for each record that is shown, and after each saved step.
  */
 export function shownRecord(
   kind: RecordKind,

@@ -7,7 +7,10 @@ import { enterInto } from '@/kit/form/entries'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { Note } from './tracking'
 
-/** What the upgraded review adds to a tracking record: the present grade of the danger, and the fences put up at a hazard. */
+/**
+ * What the upgraded review adds to a tracking record: the present grade of the danger, and the fences put up at a
+ * hazard.
+ */
 export function trackingMarks(hazard: boolean) {
   const marks = reactive({
     /** The present grade of the danger record; a tracking record may give it another. */

@@ -61,7 +61,7 @@ const configMembers = {
   company_id: 'companyId',
 } as const
 
-/** Who answers for a tower; `type` is that person's unit. */
+/** Who looks after a tower; `type` is that person's unit. */
 const owners = table('OLVU_TOWER_OWNER', {
   owner_id: 'text',
   tower_id: 'text',

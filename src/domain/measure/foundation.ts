@@ -15,7 +15,7 @@ export type BasicEngineering = Partial<Record<Designed, string | number>>
 /** For each item "1" or "0" under `Flag`, and the legs that fail it under `Type`. */
 export type Findings = Partial<Record<`${Item}${'Flag' | 'Type'}`, string>>
 export interface Foundation extends Measurement, Findings, Partial<Record<Measured, string>> {
-  /** Empty when the server has none for the tower; absent until it has answered. */
+  /** The tower's design values: empty when the server has none, absent until it has answered. */
   basicEngineering?: BasicEngineering
 }
 

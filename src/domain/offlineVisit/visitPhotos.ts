@@ -63,10 +63,14 @@ export interface Clip {
   preview: string
   poster: string
 }
+/** The photos of units carry this name in the database; those of the check-in and the check-out have their own. */
+const isOfUnit = (row: VisitFile) => row.fileremarkname === 'Tamsel'
+
 export const mustCheckIn = () => alert('巡视', '请先签到！')
 
 /** The photos and clips of a visit that is kept on the phone. Each is written down as soon as it is taken. */
 export function visitPhotos(place: Place, rules: PhotoRules) {
+  /** `asked` are the units to be photographed. */
   const state = reactive({ asked: [] as VisitUnit[], photos: [] as Photo[], clips: [] as Clip[] })
   const units = computed(() =>
     state.asked.map(unit => ({ ...unit, photoList: state.photos.filter(photo => photo.typeId === unit.value) })),
@@ -99,7 +103,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     const asked = await rules.units()
     if (!asked) return false
     state.asked = asked
-    state.photos = rows ? rows.filter(row => row.fileremarkname === 'Tamsel').map(fromRow) : await takenOnTheWay()
+    state.photos = rows ? rows.filter(isOfUnit).map(fromRow) : await takenOnTheWay()
     state.clips = []
     const clips = (rows ?? []).filter(row => row.type === fileTypes.clip)
     for (const clip of clips) await showClip(clip)
@@ -175,8 +179,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   }, rules.cameraFreeAfter)
   const morePartTakePhoto = once(async () => {
     if (!place.opid()) return void mustCheckIn()
-    const asked = state.asked.filter(unit => unit.beforeQiandao !== '1')
-    const shots = await photographUnits(asked, unit => [`${place.name}(${unit.label})`]).catch(() => [])
+    const atTower = state.asked.filter(unit => unit.beforeQiandao !== '1')
+    const shots = await photographUnits(atTower, unit => [`${place.name}(${unit.label})`]).catch(() => [])
     const ofUnits = shots.filter(shot => unitOf(shot.code))
     await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
   })

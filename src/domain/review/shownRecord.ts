@@ -63,7 +63,7 @@ export function shownRecord(
     marking: kind.corrects,
     filed: kind.filed,
   })
-  /** The grade and the fences that a tracking record can have in some editions. */
+  /** The grade and the fences that a tracking record has in some editions. */
   const marks = kind.marksTracking ? trackingMarks(String(type) === '1') : undefined
   const tracking = trackingRecords({
     fields: marks?.fields,
@@ -79,15 +79,17 @@ export function shownRecord(
   async function fxrecord(id: string) {
     const details = await kind.load(id)
     if (!details?.id) {
-      if (!showsListed) showToastTop('没有找到该记录')
-      return showsListed
+      // without details the page still shows what the list has of the record
+      if (showsListed) return true
+      showToastTop('没有找到该记录')
+      return false
     }
     await show(details)
   }
   async function show(details: DangerRecord) {
-    // photos of the repair that were taken while the first details were on their way belong to this record, and stay
-    const isAnother = undecided.value || details.id !== state.record.id
-    if (isAnother) files.beginNext()
+    // photos of the repair that were taken while a record was still loading belong to it, and stay
+    const hasJustLoaded = !undecided.value && details.id === state.record.id
+    if (!hasJustLoaded) files.beginNext()
     Object.assign(state, { record: details, flowList: [], ttsh: undefined })
     undecided.value = true
     emptyEntries()

@@ -11,7 +11,7 @@ export interface SpanEnd extends Sag, Angle<'verticalAngle' | 'sag'> {
   towerHigh?: string
   meterHigh?: string
   insulatorLength?: string
-  /** Rows that are computed. */
+  /** Rows of the page that are computed. */
   aValue?: string
   bValue?: string
 }

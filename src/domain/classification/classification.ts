@@ -71,7 +71,8 @@ function textOf(part: Part, { typeName, describe, name }: Entry) {
 }
 
 /**
- * What the choice of an entry fills in: its own level, and with a device type the facility, with a symptom the grade.
+ * What the choice of an entry fills in: its own level; with a device type also the facility, with a part the device,
+ * with a symptom the grade.
  */
 function filledBy(part: Part, entry: Entry): Classification {
   const id = (part === 'sbbj' && entry.partId) || entry.id

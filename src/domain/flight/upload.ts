@@ -97,7 +97,7 @@ export function flightUploader(edition: UploadEdition) {
   function photoSteps(record: FlightRow, photos: DuePhoto[], { kind, base }: FlightRun) {
     /** The parts of the photos that have gone: a second photo of a part is called "绝缘子_1". */
     const partCodeArrs: (string | undefined)[] = []
-    /** "0" for the first photo, "1" for all others. */
+    /** "1" once a photo of this run has gone. */
     let isIndexOne = '0'
     return photos.map((due): FileStep => ({
       id: due.photo.id,
@@ -128,6 +128,7 @@ export function flightUploader(edition: UploadEdition) {
       },
       mayLack: goOnWithout,
       async strikeOff(answer) {
+        // of a flight by hand, a photo that was left out counts as gone too
         if (answer || edition.tour) isIndexOne = '1'
         if (!answer) return
         const reply = answer as { imgName?: string; fileFolder?: string }

@@ -178,7 +178,7 @@ export async function nearestOfCompany(companyId: string | undefined, at: Point,
 }
 
 const roundMetres = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
-/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". */
+/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". One that is not known counts as far. */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {
   const within = roundMetres.find(most => metres <= most)
   if (!within) return `20公里${joint}外`

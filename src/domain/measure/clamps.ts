@@ -53,9 +53,9 @@ type Layout = keyof typeof layouts
 
 /** Sizes are across the flats, in millimetres. */
 export interface Clamp extends Measurement, Partial<Record<Size, string>> {
-  /** Which sizes a conductor's fitting has. */
+  /** The code of its layout: which sizes a conductor's fitting has. */
   checkType?: Layout
-  /** The line's grade, where nobody but the user knows it. */
+  /** The line's voltage grade, where the user has to say it. */
   askedGrade?: string
   askedGradeName?: string
   installPhase?: string

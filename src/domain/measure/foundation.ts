@@ -77,7 +77,7 @@ function designOf({ basicEngineering }: Foundation, key: Designed) {
 /** `undefined` where the value or its design is missing. */
 function valueFails(record: Foundation, item: Item, { key, design }: Value) {
   const measured = exact(record[key])
-  // a fixed limit takes no design: anything will do in its place
+  // a value that a fixed limit judges has no design, and its rule reads none
   const designed = design ? designOf(record, design) : measured
   return measured && designed && rules[item].fails(measured, designed)
 }

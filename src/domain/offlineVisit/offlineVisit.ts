@@ -37,7 +37,7 @@ interface OfflineRules {
   towerId: string
   /** The heading of the page. */
   title: string
-  /** What it is called in watermarks, and in the row of the visit. */
+  /** What the tower or channel is called in watermarks, and in the row of the visit. */
   name: string
   /** Where the user has to go; the distance is measured to this point. */
   position(): Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
@@ -49,7 +49,7 @@ interface OfflineRules {
   opid?: string
   /** How near the user has to be to be told that he has arrived. */
   arrival(): Promise<Reach>
-  /** How near he has to be for the check-in. */
+  /** How near the user has to be for the check-in. */
   reach(): Promise<Reach>
   /** When the user is too far away, he is told the distance with all its decimals. */
   tellsDecimals?: boolean

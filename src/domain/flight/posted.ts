@@ -15,7 +15,7 @@ const sentPhoto = ({
 }: Partial<PhotoRow> & { id: string }): NamedPhoto[] =>
   refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
 
-/** The defects that go with a record: those whose photos are all up, and with its `full` photos all that are left. */
+/** The defects that go with a record: those whose photos are all up; with its `full` photos the others too. */
 async function dangersToSend(record: FlightRow, full: boolean) {
   const dangers: FlightPost['dangers'] = []
   for (const danger of await dangersOf(record)) {

@@ -35,7 +35,7 @@ const kinds: Choice[] = ['', '1', '2'].map(value => ({ value, label: kindName(va
 export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) {
   const edition: Edition = editions[name]
   const openedAt = toReportTower(item)
-  /** The type that the form begins with: a hazard where the deployment has only those. */
+  /** The type that the form begins with: a hazard where the deployment has only those, else a risk. */
   const preset = edition.upgraded && kinds[Number(setting('danger_type_show')) === 2 ? 1 : 0]
   const fresh = (): ReportForm => ({ tower: openedAt, type: preset, keys: '', entity: {}, recordRemarks: '' })
 

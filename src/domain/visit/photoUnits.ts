@@ -44,16 +44,20 @@ export function photoUnits(
   const allPhotos = () => units.value.flatMap(unit => unit.photoList)
   const entryOf = (photo: Pick<UnitPhoto, 'imageURI'>) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
+  /** What the phone remembers of the visit: no server says which unit a photo shows. */
   const kept = () => keptVisit(item.opId!)
-  /** Photos of the record that were not taken on this phone: no server says which unit they show. */
+  /** Photos of the record that were not taken on this phone, and so belong to no unit here. */
   const others = ref<RecordFile[]>([])
 
   /** Shows these units with their photos; `stored` are the photos that the server has of the record. */
   async function load(asked: VisitUnit[], stored: RecordFile[] = []) {
     units.value = asked.map(unit => ({ ...unit, photoList: [] }))
     if (item.opId) restore(stored)
-    else for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
+    else showEarly()
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
+  }
+  function showEarly() {
+    for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
   }
   function restore(stored: RecordFile[]) {
     // photos taken on the way go only into the user's own patrol, and only while it is under way

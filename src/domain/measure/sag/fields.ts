@@ -151,7 +151,7 @@ export function ratingChecks<R extends Sag>(method: Method<R>, record: R): Check
 }
 
 /** Empties readings that cannot be, and says why. */
-export function takeBack<R extends Sag>(record: R, keys: readonly Member<R>[], why: string) {
+export function emptyReadings<R extends Sag>(record: R, keys: readonly Member<R>[], why: string) {
   for (const key of keys) Object.assign(record, { [key]: '' })
   // closes the keyboard, also when the tap that has left this field is about to open the next
   setTimeout(() => (document.activeElement as HTMLElement | null)?.blur())

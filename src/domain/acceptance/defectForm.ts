@@ -62,18 +62,19 @@ export function describe(form: DefectForm) {
     : [parts, kind, locations, form.dangerArea && `[${form.dangerArea}]`, category]
   return towerText(form.tower) + pieces.join('')
 }
-const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
+/** Whether the user has written the description himself, in place of the one that was built. */
+const isByHand = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
 /** Builds the description anew after a choice. The user is told when it replaces one that he had written by hand. */
 export function setRecordFinishRemarks(form: DefectForm) {
-  const byHand = isWritten(form) ? form.recordFinishRemarks : ''
+  const ownText = isByHand(form) ? form.recordFinishRemarks : ''
   form.built = describe(form)
   form.recordFinishRemarks = form.built
-  // a draft that comes back runs this too, and keeps what was written after the choice
-  if (byHand && form.recordFinishRemarks !== byHand) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
+  // when a draft comes back, `form` leaves alone what the user has entered: his own text is then still there
+  if (ownText && form.recordFinishRemarks !== ownText) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
-/** The number of the member joins the description, unless that was written by hand. */
+/** Adds the number of the member to the description, unless the user has written that himself. */
 function addNumber(form: DefectForm) {
-  if (isWritten(form)) form.built = describe(form)
+  if (isByHand(form)) form.built = describe(form)
   else setRecordFinishRemarks(form)
 }
 

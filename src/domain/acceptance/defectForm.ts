@@ -23,7 +23,7 @@ export interface Entry {
   id: string
   name: string
 }
-/** What hangs under a part kind. */
+/** The lists below a part kind. */
 export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
 /**
  * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: the user has been told.
@@ -53,6 +53,7 @@ const isJQ = (form: DefectForm) => ['U型挂环', '直角挂板', '耳轴挂板'
 /** The standard description. */
 export function describe(form: DefectForm) {
   const kind = form.sdsbstr
+  // a choice that has the name of the part kind would only repeat it
   const [parts, locations, category] = [form.fxlxstr, form.fxbxstr, form.qxlbstr].map(text =>
     text === kind ? '' : text,
   )
@@ -61,18 +62,19 @@ export function describe(form: DefectForm) {
     : [parts, kind, locations, form.dangerArea && `[${form.dangerArea}]`, category]
   return towerText(form.tower) + pieces.join('')
 }
-const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
+/** Whether the user has written the description himself, in place of the one that was built. */
+const isByHand = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
 /** Builds the description anew after a choice. The user is told when it replaces one that he had written by hand. */
 export function setRecordFinishRemarks(form: DefectForm) {
-  const byHand = isWritten(form) ? form.recordFinishRemarks : ''
+  const ownText = isByHand(form) ? form.recordFinishRemarks : ''
   form.built = describe(form)
   form.recordFinishRemarks = form.built
-  // a draft that comes back runs this too, and keeps what was written after the choice
-  if (byHand && form.recordFinishRemarks !== byHand) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
+  // when a draft comes back, `form` leaves alone what the user has entered: his own text is then still there
+  if (ownText && form.recordFinishRemarks !== ownText) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
-/** The number of the member joins the description, unless that was written by hand. */
+/** Adds the number of the member to the description, unless the user has written that himself. */
 function addNumber(form: DefectForm) {
-  if (isWritten(form)) form.built = describe(form)
+  if (isByHand(form)) form.built = describe(form)
   else setRecordFinishRemarks(form)
 }
 
@@ -98,9 +100,9 @@ function orTell<T>(rows: readonly T[] | undefined, none: string) {
   if (rows?.length === 0) toast(none, 'bottom')
   return rows?.length ? rows : undefined
 }
-/** A part kind means nothing under another part type: who chooses one level has entered them all. */
+/** Members that count as entered together: a part kind means nothing without its part type. */
 const together = [...levels.flatMap(level => [level, `${level}str`] as const), 'dangerArea'] as const
-/** A choice of a level takes away all that lies below it. */
+/** What follows from the choice of a level: those below it are emptied. */
 const emptying =
   (...below: Level[]) =>
   (form: DefectForm) => {
@@ -109,21 +111,22 @@ const emptying =
     setRecordFinishRemarks(form)
   }
 
-/** The fields below the tower. `form` answers the one that is shown, whose part kind decides what is offered. */
+/** The fields below the tower. `form` returns the form that is shown: its part kind decides what they offer. */
 export function defectFields(library: Library, form: () => DefectForm): Field<DefectForm>[] {
-  const third = shallowRef<ThirdLevel & { kindId: string }>()
+  const loaded = shallowRef<ThirdLevel & { kindId: string }>()
   /** The lists below the chosen part kind, once they are there. */
-  const lists = () => (third.value?.kindId === form().sdsb ? third.value : undefined)
+  const lists = () => (loaded.value?.kindId === form().sdsb ? loaded.value : undefined)
   async function initFQ(kindId: string) {
     const answer = await library.third(kindId)
-    if (answer && kindId === form().sdsb) third.value = { ...answer, kindId }
+    if (answer && kindId === form().sdsb) loaded.value = { ...answer, kindId }
   }
   watch(
     [form, () => form().sdsb] as const,
     ([now, kindId], [before]) => {
       if (!kindId) return
-      // a field that this kind lacks goes, and all below it moves up: after a choice the screen is covered until then
-      return now === before ? loading(() => initFQ(kindId)) : initFQ(kindId)
+      const hasChosen = now === before
+      // a field whose list is empty goes, and those below it move up: the screen is covered until that has happened
+      return hasChosen ? loading(() => initFQ(kindId)) : initFQ(kindId)
     },
     { immediate: true },
   )
@@ -135,6 +138,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
   }
   const level = (key: Level, label: string) =>
     ({ key, label, labelKey: `${key}str`, together, changed: setRecordFinishRemarks }) as const
+  /** A field whose list depends on the part kind. It goes once that list has come and is empty. */
   const ofKind = (key: Level, label: string, list: keyof ThirdLevel): Field<DefectForm> => ({
     ...level(key, label),
     when: defect => !!defect[key] || (!!defect.sdsb && lists()?.[list].length !== 0),

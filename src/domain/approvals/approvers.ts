@@ -28,9 +28,9 @@ async function peopleOf(roleEnnames: string) {
 }
 
 /**
- * Lets the user choose who decides, among the people of some roles (codes joined by commas); answers their ids in the
- * list's order, joined by commas, nothing when the user gave up. A screen asks the server once, and finds its last
- * choice ticked.
+ * Lets the user choose who decides, among the people of some roles (codes joined by commas). Returns their ids in the
+ * list's order, joined by commas; nothing when the user gave up. A screen asks the server once for each choice of
+ * roles, and finds its last approvers ticked.
  */
 export function approverPicker({ given, told = 'alert', shownOnly }: Options = {}) {
   const known = new Map<string, Approver[]>()

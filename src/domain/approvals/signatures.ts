@@ -16,5 +16,5 @@ export async function storedSignature(): Promise<string | undefined> {
   )
 }
 
-/** Lets the user sign by hand under a title; answers the path of the stored picture, nothing when the user gave up. */
+/** Lets the user sign by hand under a title. Returns the path of the stored picture; nothing when he gave up. */
 export const handSignature = (title: string) => ask('sign', { item: { title } })

@@ -16,7 +16,7 @@ interface SignatureRequest {
   messageId?: string
 }
 /**
- * Sends the picture and answers its path, which is empty for a request. Nothing when it failed, which the user is told.
+ * Sends the picture. Returns its path, which is empty for a `request`; nothing when it failed, which the user is told.
  */
 export async function storeSignature(base64Str: string, request?: SignatureRequest) {
   const url = request ? '/fenraDundian/saveSignaMes' : '/fenraDundian/getSignaImgPath'

@@ -27,14 +27,15 @@ import {
 declare module '@/core/locals' {
   interface Stored {
     /**
-     * The deployment and the user whose base data the tables hold, and when they were downloaded. `withParts` is missing
-     * where an earlier release has downloaded them: it kept the parts for drones in the flight app's database only.
+     * The deployment and the user whose base data the tables hold, and when they were downloaded. `withParts` is
+     * missing where an earlier release has downloaded them: it kept the parts for drones in the flight app's database
+     * only.
      */
     baseData: { serverUrl: string; time: number; userId?: string; withParts?: boolean }
   }
 }
 
-/** Puts the server's base data in the place of the old, which stays where that fails. */
+/** Replaces the base data by the server's. Where that fails, the old data stay. */
 export async function downloadBaseData(run = unwatched()) {
   const userId = context.user.id
   const answer = await run.ask<Answer<BaseData | undefined>>({
@@ -67,10 +68,10 @@ export async function takeOverParts() {
 /** The tables hold the base data of this deployment, not of another that the phone was used with. */
 const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUrl
 const staleAfter = 24 * 3_600_000
-/** How long a user waits for the download; it goes on after that. */
+/** How long a user waits for the download, which then goes on without him. */
 const patience = 20_000
 let running: Promise<boolean> | undefined
-/** Downloads the base data, once for all that ask at the same time; answers whether that went well. */
+/** Downloads the base data, or waits for the download that is under way. Returns whether it went well. */
 function download() {
   running ??= downloadBaseData()
     .then(

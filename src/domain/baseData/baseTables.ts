@@ -61,7 +61,7 @@ const configMembers = {
   company_id: 'companyId',
 } as const
 
-/** Who answers for a tower; `type` is that person's unit. */
+/** Who looks after a tower; `type` is that person's unit. */
 const owners = table('OLVU_TOWER_OWNER', {
   owner_id: 'text',
   tower_id: 'text',
@@ -94,7 +94,7 @@ export const contents = table('OLVU_XS_TYPE', {
 })
 const contentMembers = { id: 'id', name: 'name', type: 'type', sort: 'sort', bxid: 'bxid', bxName: 'bxName' } as const
 
-/** The least clearance (`protocol`) over a thing that a line crosses; read by the user who downloaded them. */
+/** The least clearance (`protocol`) over a thing that a line crosses. A rule counts for the user who downloaded it. */
 export const clearanceRules = table('olvu_jcky_protocol_config', {
   id: 'id',
   kywtype: 'text',
@@ -115,8 +115,8 @@ const clearanceMembers = {
   remarks: 'remarks',
 } as const
 
-// The parts that a drone photographs are written into the flight app's database too. Only that app makes its tables, so
-// a phone that has never flown has none. The client reads its own.
+// The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in
+// that of the flight app. Only the flight app makes its tables, so a phone that has never flown has none.
 const inFlightApp = { db: uavdb, native: true }
 
 const partColumns = {
@@ -172,6 +172,7 @@ const modelPartMembers = {
   IS_SHOW: 'isShow',
 } as const
 
+/** The lists of which the server's answer consists. */
 export const baseLists = [
   'checkList',
   'dictList',
@@ -230,9 +231,9 @@ const flightAppTables = [
   table('uav_inspect_tower_type', modelColumns, inFlightApp),
   table('uav_inspect_tower_parts', modelPartColumns, inFlightApp),
 ] as const
-/** The same for the flight app's database, which has the parts alone. */
+/** The statements that replace the parts in the flight app's database. It has no other base data. */
 export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...flightAppTables)
-/** Copies the parts from the flight app's database into the client's own. */
+/** The statements that copy the parts from the flight app's database into the client's own. */
 export async function partsOfFlightApp() {
   const [parts, models, partsOfModels] = flightAppTables
   return [

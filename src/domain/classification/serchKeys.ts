@@ -5,7 +5,7 @@ import { type Classification, classificationOf, type LibraryEntry, searchLibrary
 
 const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
 
-/** Entries of one device under the title of their group. */
+/** The entries of one device, under its title. */
 interface Group {
   key: string
   title: string
@@ -13,18 +13,18 @@ interface Group {
   folded: boolean
 }
 function grouped(entries: LibraryEntry[]): Group[] {
-  const first = new Map([...entries].reverse().map(entry => [entry.mainId, entry]))
-  return [...new Set(entries.map(entry => entry.mainId))].map(key => {
-    const { mainName = '', deviceId } = first.get(key)!
+  const firstOfEach = new Map<string | undefined, LibraryEntry>()
+  for (const entry of entries) if (!firstOfEach.has(entry.mainId)) firstOfEach.set(entry.mainId, entry)
+  return [...firstOfEach.values()].map(({ mainId = '', mainName = '', deviceId }) => {
     const ofDevice = entries.filter(entry => entry.deviceId === deviceId)
-    return { key: key ?? '', title: mainName, entries: ofDevice, folded: false }
+    return { key: mainId, title: mainName, entries: ofDevice, folded: false }
   })
 }
 
 export interface SearchParams extends Answers<Classification> {
   /** The words, with blanks between them. */
   keys: string
-  /** Told the words of each further query: they stay with the form, also when nothing is chosen. */
+  /** Runs with the words of each further search: the form keeps them, also when the user chooses nothing. */
   retyped?: (keys: string) => unknown
 }
 
@@ -35,7 +35,7 @@ export interface Searched {
   lacking?(): Promise<string | undefined>
   /** The entries of the last search stay when the next one fails. */
   keeps?: boolean
-  /** They also stay when it finds nothing. */
+  /** The entries of the last search also stay when the next one finds nothing. */
   keepsOverNone?: boolean
   /** The classification that an entry stands for, where device and part are not one text. */
   classify?: (entry: LibraryEntry) => Classification
@@ -47,7 +47,7 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
   const state = reactive({
     words: split(keys),
     groups: [] as Group[],
-    /** The words are being changed. */
+    /** The user is changing the words. */
     editing: false,
     text: '',
     loaded: false,

@@ -28,7 +28,7 @@ export const gradeCondition: Condition = {
   labelKey: 'voltageGradeName',
   offers: async () => (context.dianyaList_opjilu = await getDict('VOLTAGE_GRADE')),
 }
-/** Who looks after a crossing, and who has entered or measured it. A team that is chosen goes on to its people. */
+/** Who looks after a crossing, or who has entered or measured it. After a team the user chooses one of its people. */
 export function staffConditions(team: string, person: string, label: string, own?: Partial<Condition>): Condition[] {
   const member: Condition = {
     key: person,
@@ -75,9 +75,9 @@ export const acrossConditions: Condition[] = [
 
 // ---- lists ----------------------------------------------------------------------------------------------------
 
-const text = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
+const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 
-/** These answers have no status. */
+/** What the requests of these lists have in common: their answers have no success code. */
 const usual = { method: 'post', success: null, paging: counted(6) } as const
 /** What a list sends for the conditions in force. */
 type Sends = (conditions: Params) => Params
@@ -106,7 +106,7 @@ export const crossingList = (sends: Sends): ListTable<Crossing> => ({
     right: row.jckyStatusName,
     lines: [
       nameOfTower(row),
-      text(row.kywTypeName, row.kywLevelName, row.kywMethodName),
+      joined(row.kywTypeName, row.kywLevelName, row.kywMethodName),
       spokenTime(row.createDate?.slice(0, 10)),
     ],
   }),
@@ -119,8 +119,8 @@ export const measurementRow = (row: Measurement) => ({
   lines: [
     nameOfTower(row),
     row.jkjj && `净空距离${row.jkjj}m`,
-    text(row.ddjl && `导线对地${row.ddjl}m`, row.bkywgd && `跨越物高${row.bkywgd}m`),
-    text(row.kywName && spokenTime(row.surveydate?.slice(0, 10)), row.surveyuserName, row.deviceName),
+    joined(row.ddjl && `导线对地${row.ddjl}m`, row.bkywgd && `跨越物高${row.bkywgd}m`),
+    joined(row.kywName && spokenTime(row.surveydate?.slice(0, 10)), row.surveyuserName, row.deviceName),
   ],
 })
 export const measurementList = (sends: Sends): ListTable<Measurement> => ({
@@ -132,6 +132,7 @@ export const measurementList = (sends: Sends): ListTable<Measurement> => ({
       url: '/olvuDetectionJcky/listRecode',
       params: { ...params, deptId: params.deptId || context.user.deptId },
       took({ flag }, rows) {
+        // said once for all rows: whether the user may delete them
         if (flag !== 'deleteTrue') return
         for (const row of rows) row.deleteFlag = '1'
       },
@@ -156,8 +157,8 @@ export const mainCrossingList = (sends: Sends): ListTable<MainCrossing> => ({
     right: row.conclusionName,
     lines: [
       nameOfTower({ lineName: row.lineName, towerNo: row.kyXTowerNo && `${row.kyXTowerNo}-${row.kyDTowerNo}` }),
-      text(row.acrossTypeName, row.bkyUnit),
-      text(row.bkyUserName, row.bkyPhone),
+      joined(row.acrossTypeName, row.bkyUnit),
+      joined(row.bkyUserName, row.bkyPhone),
     ],
   }),
 })

@@ -59,7 +59,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
   const expectChange = renewOnReturn(list)
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
     expectChange()
-    // a record may come back for its next step: it must not go out with the next batch unseen
+    // a record may come back for its next step: a tick that stayed would send it out with the next batch unseen
     screen.ticks!.clear()
     goto(state, { item: batchIds(records), type: '2', page: here })
   }

@@ -2,7 +2,7 @@ import { setting } from '@/core/locals'
 import type { Grade } from '@/kit/list/listTable'
 import type { DangerRecord } from './dangerRecord'
 
-/** A deployment grades by severity or by level. */
+/** The grades "1" to "4": a deployment has those by severity (0) or those by level (1). */
 const schemes: Record<string, string[]> = {
   0: ['一般', '严重', '危急', '其他'],
   1: ['一级', '二级', '三级', '四级'],

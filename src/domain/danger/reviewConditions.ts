@@ -28,8 +28,9 @@ export const placeConditions = (unit: string): Condition[] => [
 ]
 
 interface Options {
-  /** Where the workflow's states are asked for, and the condition that names one. */
+  /** Where the workflow's states are asked for. */
   states: readonly [url: string, params: Params]
+  /** The condition that searches by such a state. */
   state: string
   /** Grades are those by severity, whatever the deployment does elsewhere. */
   bySeverity?: boolean

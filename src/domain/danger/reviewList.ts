@@ -23,8 +23,9 @@ export interface ReviewEdition {
   tab: string
   /** Parameters that every request has. */
   fixed?: () => Params
-  /** Where the workflow's states are asked for, and the condition that names one. */
+  /** Where the workflow's states are asked for. */
   states: (type: number) => readonly [url: string, params: Params]
+  /** The condition that searches by such a state. */
   state: string
   /** Further conditions to search by. */
   conditions?: readonly Condition[]
@@ -45,11 +46,11 @@ export interface ReviewList {
   bySeverity?: boolean
 }
 
-/** No batch reviews records in these steps: the owner repairs them, or they are closed. */
+/** Searches after which nothing can be decided together: for no step, for repairs by the owner, for closed records. */
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
 const batchTimeout = 480_000
-/** Repairs by their owners need no choices: one tap confirms all. Answers whether the request has gone out. */
+/** Repairs by their owners need no choices: one tap confirms all. Returns whether the request has gone out. */
 async function confirmRepairs(ids: string) {
   if (!(await confirm('批量处理', '确定处理？'))) return false
   const url = '/dangerUpgrades/updateBatchDangerRecord'
@@ -60,62 +61,66 @@ async function confirmRepairs(ids: string) {
 }
 
 /** Records for reviewers, on three tabs, with a search. `here` is the state that shows the list. */
-export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, here: StateName) {
-  const [own] = kind.tabs
+export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: StateName) {
+  const [own] = edition.tabs
   const name = kindName(type)
-  const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...kind.fixed?.() })
+  const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...edition.fixed?.() })
   const page = dangerPage(true)
 
   const conditions = reviewConditions({
-    states: kind.states(type),
-    state: kind.state,
+    states: edition.states(type),
+    state: edition.state,
     bySeverity,
-    more: kind.conditions,
+    more: edition.conditions,
   })
   const filter = listFilter(conditions, { button: '查询' })
-  const searched = ref(false)
-  filter.onSearch(() => (searched.value = true))
-  /** The conditions in force; until there was a search, the request names none. */
-  const chosen = computed((): Params => (searched.value ? { ...filter.params(), ...kind.searched } : {}))
+  const hasSearched = ref(false)
+  filter.onSearch(() => (hasSearched.value = true))
+  /** The conditions in force: none until the user has searched. */
+  const chosen = computed((): Params => (hasSearched.value ? { ...filter.params(), ...edition.searched } : {}))
 
   async function counts({ length }: DangerRecord[], tab: string): Promise<Counts | undefined> {
-    if (!kind.count || tab !== own) return { [tab]: length }
+    if (!edition.count || tab !== own) return { [tab]: length }
     const params = { types: own, current: context.user.id, ...fixed() }
-    const answer = await http<Counts>({ method: 'get', url: kind.count, params, timeout: 15_000 })
+    const answer = await http<Counts>({ method: 'get', url: edition.count, params, timeout: 15_000 })
     if (ok(answer, '1')) return waiting(Number(Object.values(answer.t ?? {}).at(-1)))
   }
   /** The first tab never shows a 0. */
   const waiting = (count: number) => ({ [own]: count > 0 ? count : undefined })
 
   /** The user has searched for records of one step that can be decided together. */
-  const oneStep = (tab: string) => tab === own && !notTogether.includes(String(chosen.value[kind.state] ?? ''))
+  const isOneStep = (tab: string) => tab === own && !notTogether.includes(String(chosen.value[edition.state] ?? ''))
   function batchShenhe(records: DangerRecord[]) {
-    const step = kind.marksFreely ? stepOf(records[0]) : chosen.value[kind.state]
+    const step = edition.marksFreely ? stepOf(records[0]) : chosen.value[edition.state]
     const item = batchIds(records)
-    if (kind.marksFreely) screen.ticks!.clear()
+    if (edition.marksFreely) screen.ticks!.clear()
     if (step === 'sbzrcl_simple') return confirmRepairs(item)
     expectChange()
-    goto(kind.batch, { item, type: step === 'fxbhsh_simple' ? 1 : 2, page: here })
+    goto(edition.batch, { item, type: step === 'fxbhsh_simple' ? 1 : 2, page: here })
   }
 
   const screen: ListScreen<DangerRecord> = listScreen({
     title: `${name}管理`,
     tabs: {
-      items: ['我的待办', `${name}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at], due: at === 0 })),
+      items: ['我的待办', `${name}查询`, '待处理'].map((label, at) => ({
+        label,
+        code: edition.tabs[at],
+        due: at === 0,
+      })),
       counts,
-      showsZero: !!kind.count,
+      showsZero: !!edition.count,
     },
     filter,
-    pages: ({ tab }) => page({ url: kind.rows, params: { ...fixed(), ...chosen.value, [kind.tab]: tab } }),
-    open: row => kind.open(row, String(type)),
+    pages: ({ tab }) => page({ url: edition.rows, params: { ...fixed(), ...chosen.value, [edition.tab]: tab } }),
+    open: row => edition.open(row, String(type)),
     ticks: {
       ...batchTicks,
-      offered: (row, tab) => (kind.marksFreely ? tab === own : oneStep(tab) && !awaitsRepair(row)),
+      offered: (row, tab) => (edition.marksFreely ? tab === own : isOneStep(tab) && !awaitsRepair(row)),
       refuse: (row, [first]) =>
-        kind.marksFreely && first && stepOf(first) !== stepOf(row) ? '请先选择同一状态的数据...' : undefined,
-      refuseAll: () => (oneStep(screen.tab) ? undefined : '请先搜索同一状态的数据...'),
+        edition.marksFreely && first && stepOf(first) !== stepOf(row) ? '请先选择同一状态的数据...' : undefined,
+      refuseAll: () => (isOneStep(screen.tab) ? undefined : '请先搜索同一状态的数据...'),
       actions: (records, tab) => [
-        (oneStep(tab) || records.length > 0) && {
+        (isOneStep(tab) || records.length > 0) && {
           label: '批量审核',
           look: 'main',
           run: () => batchShenhe(records),

@@ -18,9 +18,14 @@ type Partner = Record<'lineId' | 'lineName' | 'towerId' | 'towerNo', string>
  * members under which the record keeps its partner.
  */
 export function partnerCircuit<R extends object>(key: Member<R>, names: Record<keyof Partner, Member<R>>) {
-  /** The member with the tower for which the server has answered. A stored record, whose tower stays, has none. */
+  /**
+   * The member that keeps for which tower the server has answered. A stored record has none until its tower changes.
+   */
   const asked = `${key}Asked`
-  const isKnown = (record: R) => [undefined, record[key]].includes(Reflect.get(record, asked))
+  function isKnown(record: R) {
+    const answeredFor = Reflect.get(record, asked)
+    return answeredFor === undefined || answeredFor === record[key]
+  }
   const shown = (member: Member<R>, label: string): Field<R> => ({
     key: member,
     label,

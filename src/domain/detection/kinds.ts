@@ -23,7 +23,7 @@ interface DetectionKind {
   photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
   /** The classes that its results are counted in; a kind without any is only counted. */
   slices: readonly ResultSlice[]
-  /** What they count, where that is not every record. */
+  /** What the classes count, where that is not every record. */
   counted?: string
   results: ResultList<Family>
 }
@@ -45,7 +45,7 @@ const standard = ({ name, family, photos, slices, results }: StandardRow): Detec
   slices,
   results: resultList(family as StandardFamily, ...results),
 })
-/** For the screens that are given the whole record. */
+/** Shows a stored record on a screen that is given the whole of it, not its id. */
 const fetched = (url: string, show: (item: { id: string }) => void) => async (id: string) => {
   const answer = await loading(() => http<{ id: string } | undefined>({ method: 'post', url, params: { id } }))
   // without a record these screens would begin a new one

@@ -1,4 +1,4 @@
-/** What the table of the kinds says about the statistics of their results. */
+// What the table of the kinds says about the statistics of their results.
 
 /** One class of results: the member that counts it, its name and its colour. */
 export type ResultSlice = readonly [key: string, name: string, color: string]
@@ -19,12 +19,13 @@ export interface ResultList<Family extends string> {
   url: string
   /** The last is the verdict. */
   fields: readonly ResultField[]
-  /** Where they are not "post" and "0". */
+  /** "post" where it is left out. */
   method?: 'get'
+  /** "0" where it is left out. */
   success?: '1'
-  /** The names of its first and last day, where they are not the usual ones. */
+  /** The parameters for the first and the last day, where they have not the usual names. */
   dates?: readonly [begin: string, end: string]
-  /** What is listed in their place for a chart that counts the measured places. */
+  /** Another list, for a chart that counts the measured places and not the records. */
   ledger?: { name: string; url: string }
 }
 export const resultList = <Family extends string>(family: Family, ...fields: ResultField[]): ResultList<Family> => ({

@@ -52,14 +52,14 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   if (province && needsDownload(record)) void findCard().catch(unlessFault)
 
   const cutOff = () => offline && phone.cutOff()
-  /** What the server has is not changed any more: true when the user has been told so. */
+  /** True when the server has the record: the user is told that it can no longer be changed. */
   function refusesChange() {
     if (offline || !record.upload_flag) return false
     showToastTop('记录已上传不能进行操作!')
     return true
   }
 
-  /** What the library was last searched for: its further pages go on with that. */
+  /** What the library was last searched for. Its further pages go on with that, whatever is being typed. */
   let partName = ''
   const library = pagedList<LibraryPart>(async pageIndex => {
     if (cutOff()) return { refused: checkNetwork }

@@ -12,7 +12,7 @@ export const partnerId = (tower: Circuit & { towerId?: string }) =>
 
 /**
  * The rules by which the circuits of one structure are ticked together, for a list's `ticks`. `together` narrows them:
- * records must be of the same pass.
+ * two records must also be of the same flight.
  */
 export function circuits<R extends Circuit>(
   list: () => { rows: R[]; ticks?: Ticks<R> },

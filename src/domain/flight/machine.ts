@@ -43,14 +43,17 @@ export async function askMachine(where: Pick<Request, 'url' | 'server'>, config:
   if (!t?.config || typeof t.config !== 'object') return void showToastTop('服务器未返回无人机参数')
   return { ...t, type: 1, config: { ...t.config, ...config } } satisfies Machine
 }
-/** The same, kept on the phone. */
+/** Like `askMachine`, and keeps the parameters on the phone. */
 export async function fetchMachine(...asked: Parameters<typeof askMachine>): Promise<Machine | undefined> {
   const machine = await askMachine(...asked)
   if (machine) saveSetting('machineParams_uav', machine)
   return machine
 }
 
-/** Parameters that another user has fetched name him, and what is flown with them would be his. */
+/**
+ * The parameters in the name of whoever is logged in. Those that a colleague has fetched name him: the flight would be
+ * his.
+ */
 export function ofUser(machine: Machine): Machine {
   const { id, empName: name, loginName: login_name, deptId: dept_id, companyId: company_id } = context.user
   if (!machine.userInfo || machine.userInfo.id === id) return machine

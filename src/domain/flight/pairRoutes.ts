@@ -17,22 +17,23 @@ interface Routed {
 export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
   const entries: T[] = []
   const unpaired: T[] = []
-  let opening: T | undefined
+  /** A circuit whose partner is still to come. */
+  let waiting: T | undefined
   for (const tower of chosen) {
     if (String(tower.ttshFlag) !== '1') {
       if (!tower.uploadDateStr) return
       entries.push(tower)
-    } else if (opening && tower.towerId === partnerId(opening)) {
-      const flown = [tower, opening].find(circuit => circuit.uploadDateStr)
+    } else if (waiting && tower.towerId === partnerId(waiting)) {
+      const flown = [tower, waiting].find(circuit => circuit.uploadDateStr)
       if (!flown) return
-      entries.push({ ...flown, tower_name: `${tower.tower_name}\n${opening.tower_name}` })
-      opening = undefined
+      entries.push({ ...flown, tower_name: `${tower.tower_name}\n${waiting.tower_name}` })
+      waiting = undefined
     } else {
-      if (opening) unpaired.push(opening)
-      opening = tower
+      if (waiting) unpaired.push(waiting)
+      waiting = tower
     }
   }
-  return { entries, unpaired: opening ? [...unpaired, opening] : unpaired }
+  return { entries, unpaired: waiting ? [...unpaired, waiting] : unpaired }
 }
 
 const title = '温馨提示'

@@ -15,7 +15,7 @@ const sentPhoto = ({
 }: Partial<PhotoRow> & { id: string }): NamedPhoto[] =>
   refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
 
-/** A defect whose photos are not all up waits for the upload of the full photos, where one is still to come. */
+/** The defects that go with a record: those whose photos are all up; with its `full` photos the others too. */
 async function dangersToSend(record: FlightRow, full: boolean) {
   const dangers: FlightPost['dangers'] = []
   for (const danger of await dangersOf(record)) {
@@ -49,11 +49,14 @@ const comparable = ({ points: _points, fileFolder: _folder, ...post }: FlightPos
 // a full phone must still be able to upload: that is how it gets its room back
 const tolerated = (failure: unknown) => console.warn('post not noted', failure)
 
-/** The server has accepted just this post of the record. */
+/** Whether the server has already accepted a post that says the same. */
 export const isAccepted = async (post: FlightPost) =>
   (await posts.count({ id: post.id, said: comparable(post), taken: '1' })) > 0
 
-/** Notes that a post sets out. True when no other was ever sent: a server that has the record has just this. */
+/**
+ * Notes that a post is about to be sent. Returns true when no other post of the record has been sent before: if the
+ * server lists the record, it has just this one.
+ */
 export async function noteSending(post: FlightPost) {
   const said = comparable(post)
   const others = (await posts.all({ id: post.id })).filter(sent => sent.said !== said)
@@ -66,7 +69,10 @@ export async function noteSending(post: FlightPost) {
     .catch(tolerated)
   return !others.length
 }
-/** The server has it. Its defects leave the phone then, and so it is noted as the next post will be: without them. */
+/**
+ * Notes that the server has accepted a post. Its defects leave the phone now, and the next post will be without them:
+ * so this one is noted without them too, or the two would differ.
+ */
 export const noteAccepted = (post: FlightPost) =>
   qavdb
     .transaction([

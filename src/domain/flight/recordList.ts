@@ -21,13 +21,13 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   records: () => Promise<FlightRecord[]>
   inTab?: (record: FlightRecord, tab: string) => boolean
   waiting: (records: FlightRecord[], tab: string) => Waiting[] | Promise<Waiting[]>
-  /** Its photos are not all on the phone. */
+  /** Whether photos of the record are not on the phone yet. */
   lacksPhotos: (record: FlightRecord) => boolean
   /** A tick also takes the other circuits that were flown in the same pass. */
   withPartners?: boolean
   /** A tap refuses a second record of a tower. */
   onePerTower?: boolean
-  /** Which records "全选" takes; without it there is none. */
+  /** Which records "全选" ticks. Left out, there is no "全选". */
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
@@ -51,7 +51,7 @@ function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
   }
 }
 
-/** `RecordsPage.vue` draws it. */
+/** The list that `RecordsPage.vue` draws. */
 export function recordList({ records, inTab, tickActions, ...table }: RecordListTable) {
   const onPhone = shallowRef<FlightRecord[]>([])
   const waiting = shallowRef<Waiting[]>([])

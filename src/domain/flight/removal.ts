@@ -44,7 +44,7 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
     ...photos
       .filter(photo => hasFile(photo[files[0]]))
       .flatMap(photo => files.map(size => ({ id: photo.id, opid: photo.opid, path: photo[size] }))),
-    // the app may have been closed before the record went: it keeps its files until it is deleted anew
+    // a record that is still there keeps its files: the app was closed before it could be deleted
     ...(await goingFiles.all()).filter(({ opid }) => !onPhone.includes(opid)),
   ]
   await remember(going)

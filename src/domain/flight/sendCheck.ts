@@ -18,7 +18,7 @@ export async function sendCheck(fields: Params, file?: string, signal?: AbortSig
     if (failure instanceof UploadRefused) throw new CheckRefused(failure.message)
     if (!(failure instanceof Unreadable)) throw failure
   }
-  // the picture could not be read: the check goes without it, and must not name it
+  // there is no picture, or it cannot be read: the check goes without one, and must not name it
   const params = { ...fields, picUrl: fields.picUrl && '' }
   if (!ok(await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal }), '0'))
     throw new CheckRefused()

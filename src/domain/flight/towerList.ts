@@ -29,7 +29,7 @@ export const toPatrol = { code: '0', label: '待巡视', due: true }
 export const unfinished = { code: '1', label: '未完成', due: true }
 export const patrolled = { code: '2', label: '已巡视' }
 
-/** The name of its line, where the tower's own does not say it. */
+/** The name of the line, unless the tower's own name has it already. */
 export const lineOf = (tower = '', line = '') => !tower.includes(line) && line
 
 /** `withRoutes` says which towers have no route. One of two circuits needs none: it is flown on that of the other. */

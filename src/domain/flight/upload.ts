@@ -30,12 +30,9 @@ export interface UploadEdition {
   url: (base: string, record: FlightRow, kind: UploadKind) => string
   /** What goes with a photo beside the usual. */
   fields: (photo: PhotoRow, record: FlightRow, kind: UploadKind) => Params
-  /**
-   * For flights by hand: photos that are still on the drone are left out, and the pilot is asked about each missing
-   * file.
-   */
+  /** For flights by hand: photos still on the drone are left out, and the pilot is asked about each missing file. */
   tour?: boolean
-  /** The folder that the server has named in one run does not serve the next one. */
+  /** Each run begins without a folder; else it goes on with the one that the server named last. */
   forgetsFolder?: boolean
   /** A failed transfer is reported to the administrators. */
   reportsErrors?: boolean
@@ -62,20 +59,18 @@ export async function pictureBase() {
 export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isAutonomous(record)
 
 /**
- * Sends flights: of each its photos one by one, then the record with its track and its defects. Whatever the server
- * has accepted is written down at once, so a run can be cut anywhere and begun again with any selection. It deletes no
- * record: that is for the list, once the run is `done`. One is made for each visit of a list.
+ * Sends flights: of each its photos one by one, then the record with its track and its defects. Whatever the server has
+ * accepted is written down at once, so a run can be cut anywhere and begun again with any selection. Records stay on
+ * the phone: the list deletes them once the run is `done`. Each list makes one uploader when it is opened.
  */
 export function flightUploader(edition: UploadEdition) {
-  /** The server's folder, which each reply names for the next photo. */
+  /** The folder on the server. The reply to each photo names that of the next. */
   let fileFolder = ''
-  /** The record whose photos lie in it. */
+  /** The id of the record whose photos lie in that folder. */
   let folderOf = ''
   /** The pilot has agreed to go on without photos whose files are gone. */
   let isQTupload = false
-  /**
-   * The network or the server has failed in this run. Nobody hears of a cancel between two requests: that is given up.
-   */
+  /** The network or the server has ended this run, not the user or a refusal. */
   let brokenOff = false
   function stop(trouble: Trouble): Next {
     brokenOff = trouble === 'cut' || trouble === 'failed'
@@ -102,7 +97,7 @@ export function flightUploader(edition: UploadEdition) {
   function photoSteps(record: FlightRow, photos: DuePhoto[], { kind, base }: FlightRun) {
     /** The parts of the photos that have gone: a second photo of a part is called "绝缘子_1". */
     const partCodeArrs: (string | undefined)[] = []
-    /** "1" once the first photo has gone. */
+    /** "1" once a photo of this run has gone. */
     let isIndexOne = '0'
     return photos.map((due): FileStep => ({
       id: due.photo.id,
@@ -110,10 +105,10 @@ export function flightUploader(edition: UploadEdition) {
       headers: { userId: context.user.id },
       file: due.file,
       accepted: 'record',
-      // folder and numbering come with the replies to the photos before this one
+      // a getter, as the folder and the numbers follow from the photos sent before this one
       get fields() {
         const { photo, file } = due
-        const before = partCodeArrs.filter(code => code === photo.partcode).length
+        const sentOfPart = partCodeArrs.filter(code => code === photo.partcode).length
         return {
           userid: photo.opuserid,
           major: record.major,
@@ -124,7 +119,7 @@ export function flightUploader(edition: UploadEdition) {
           jiluFlag: photo.jilu_flag,
           refilenme: photo.refilename ?? '',
           partCode: photo.partcode ?? '',
-          partname: `${photo.partname ?? ''}${before ? `_${before}` : ''}`,
+          partname: `${photo.partname ?? ''}${sentOfPart ? `_${sentOfPart}` : ''}`,
           fileFolder,
           isIndexOne,
           fileName: file.split('/').pop(),
@@ -133,6 +128,7 @@ export function flightUploader(edition: UploadEdition) {
       },
       mayLack: goOnWithout,
       async strikeOff(answer) {
+        // of a flight by hand, a photo that was left out counts as gone too
         if (answer || edition.tour) isIndexOne = '1'
         if (!answer) return
         const reply = answer as { imgName?: string; fileFolder?: string }
@@ -153,8 +149,8 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // the server's list names the record, not what it says: where another post was sent before, this one may be
-      // lacking
+      // the server lists the record, but not what was posted of it: after an earlier post nobody can tell whether this
+      // one has arrived too
       lookUp: async () => isFirst && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, post),
       async strikeOff() {
         const sentDangers = post.dangers.map(danger => danger.id)
@@ -168,33 +164,35 @@ export function flightUploader(edition: UploadEdition) {
     })
   }
 
-  async function send(id: string, asked: FlightRun, run: Sending) {
+  /** Sends one record; true when nothing of it is left to be sent. */
+  async function send(id: string, chosen: FlightRun, run: Sending) {
     const record = await flights.one({ id })
     if (!record) return true
     // where the server has the full photos, no thumbnail takes their place
-    const kind = record.upload_flag === '2' ? 2 : asked.kind
+    const kind = record.upload_flag === '2' ? 2 : chosen.kind
     const photos = await flightPhotos.all({ opid: id })
-    // a route's thumbnails go ahead while its full photos are on the drone
-    const hasFull = !!asked.card || photos.every(photo => photo.filepath)
-    const full = kind === 2 || (isFinal(record, kind) && hasFull)
+    // a flight on a route goes up once, with its full photos. While they are on the drone, its thumbnails go ahead
+    const hasFullPhotos = !!chosen.card || photos.every(photo => photo.filepath)
+    const full = kind === 2 || (isFinal(record, kind) && hasFullPhotos)
     const post = () => postOf(record, { full, fileFolder: folderOf === id ? fileFolder : '' })
 
-    const due = await duePhotos(record, photos, { full, card: asked.card, onPhoneOnly: edition.tour })
+    const due = await duePhotos(record, photos, { full, card: chosen.card, onPhoneOnly: edition.tour })
     const firstUnsent = due.findIndex(({ isSent }) => !isSent)
     if (firstUnsent < 0 && (await isAccepted(await post()))) return true
-    // the last photo that went goes again: its reply names the folder for the next
-    const from = Math.max(0, (firstUnsent < 0 ? due.length : firstUnsent) - 1)
-    if (!(await run.files('图片数据', photoSteps(record, due, { ...asked, kind }), from))) return false
-    const changed = await post()
-    return (await isAccepted(changed)) || uploadRecod(changed, run)
+    const sent = firstUnsent < 0 ? due.length : firstUnsent
+    // the last photo that was sent goes again, as its reply names the folder for the next
+    const from = Math.max(0, sent - 1)
+    if (!(await run.files('图片数据', photoSteps(record, due, { ...chosen, kind }), from))) return false
+    const withNewPhotos = await post()
+    return (await isAccepted(withNewPhotos)) || uploadRecod(withNewPhotos, run)
   }
 
   /** Sends the records one by one. The user has been told of all that did not go up. */
-  return async (records: readonly FlightRow[], asked: FlightRun): Promise<UploadEnd> => {
+  return async (records: readonly FlightRow[], chosen: FlightRun): Promise<UploadEnd> => {
     if (edition.forgetsFolder) fileFolder = ''
     brokenOff = false
     const isDone = await uploadRun({
-      jobs: records.map(({ id }) => ({ id, send: run => send(id, asked, run) })),
+      jobs: records.map(({ id }) => ({ id, send: run => send(id, chosen, run) })),
       heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
       cancelTitle: edition.cancelTitle,
     })

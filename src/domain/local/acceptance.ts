@@ -68,5 +68,5 @@ export function saveYsDefect(record: LocalDanger, files: DangerFile[]) {
     dangerFiles.insert(files),
   ])
 }
-/** Their photos and voice notes stay on the phone. */
+/** Removes defects. Their photos and voice notes stay on the phone. */
 export const removeYsDefects = (ids: string[]) => qavdb.transaction(removal(ids))

@@ -3,16 +3,18 @@ import { qavdb, type Value } from '@/core/database'
 import { deleteFileByPath } from '@/core/helpers'
 import { type RowOf, table } from '@/core/tables'
 
-/** A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here. */
+/**
+ * A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here.
+ */
 export const dangerRecords = table(
   'OLVU_DANGER_RECORD',
   {
     id: 'id',
-    /** Whose it is, and on which deployment; ours alone, and not sent. */
+    /** Whose it is, and on which deployment. Only the phone knows this column: it is not sent. */
     account: 'text',
-    /** "1": the server has the record, but not yet all its files; not sent either. */
+    /** "1": the server has the record, but not yet all its files. Not sent either. */
     posted: 'text',
-    /** "1": a visit has taken some of its columns along. The server knows the id then, but still lacks the rest. */
+    /** "1": it went up with a visit, which takes only some of its columns: the server still lacks the others. */
     carried: 'text',
     current: 'text',
     recordUserId: 'text',
@@ -99,7 +101,10 @@ export const dangersAt = (recordTower: string | string[]) => dangerRecords.all({
 /** How many of the user's problems wait in either table. */
 export const dangersWaiting = async () =>
   (await myDangers()).length + (await dsDangerRecords.count({ current: context.user.id }))
-/** A problem with all its columns: a shell, or an earlier release of the client, may have filled more than are named here. */
+/**
+ * A problem with all its columns: a shell, or an earlier release of the client, may have filled more than are named
+ * here.
+ */
 export const wholeProblem = (id: string, table: Problems) =>
   qavdb.one<Record<string, Value>>(`SELECT * FROM ${table.name} WHERE id = ?`, [id])
 

@@ -99,26 +99,28 @@ const orderMembers = {
 export type SentFault = RecordFor<typeof faultMembers>
 export type SentFaultOrder = RecordFor<typeof orderMembers>
 
-/** Puts the server's faults and orders in the place of the user's; an order that he has worked on stays as it is. */
+/** Replaces the user's faults and orders by the server's. An order that he has worked on stays as it is. */
 export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<SentFaultOrder>) {
   const [mine, user_id] = [account(), context.user.id]
-  const worked = `(coalesce(status, '') = '3' OR coalesce(sign_time, '') <> ''
+  const isWorkedOn = `(coalesce(status, '') = '3' OR coalesce(sign_time, '') <> ''
     OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
-  const kept = await faultOrders.select(`WHERE account = ? AND ${worked}`, [mine])
-  // the same user may have orders of another deployment here, which need their faults too
-  const unneeded = `user_id = ? AND NOT EXISTS
-    (SELECT 1 FROM ${faultOrders.name} one WHERE one.fault_id = ${faultRegister.name}.id AND one.user_id = ?)`
-  const superseded = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
-  // an order that the server has as patrolled would pass for work done here, and go up empty over what the server has
+  const kept = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
+  // an order that stays needs its fault, also one of another deployment that the user has been on
+  const hasNoOrder = `user_id = ? AND NOT EXISTS
+    (SELECT 1 FROM ${faultOrders.name} kept WHERE kept.fault_id = ${faultRegister.name}.id AND kept.user_id = ?)`
+  // the fault of such an order may come again: the row that was written last counts
+  const isReplaced = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
+  // "3" is also how the phone marks an order that waits for its upload: one that the server has as done would go up
+  // from here, empty, over what the server has
   const open = [...orders].filter(order => String(order.status) !== '3')
   const keptIds = kept.map(order => order.id)
   const fresh = open.filter(order => !keptIds.includes(String(order.id)))
   const blank = { sign_time: '', patrol_user: '', start_time: '' }
   await qavdb.transaction([
-    { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${worked}`, params: [mine] },
-    { sql: `DELETE FROM ${faultRegister.name} WHERE ${unneeded}`, params: [user_id, user_id] },
+    { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${isWorkedOn}`, params: [mine] },
+    { sql: `DELETE FROM ${faultRegister.name} WHERE ${hasNoOrder}`, params: [user_id, user_id] },
     faultRegister.insertFrom(faults, faultMembers, { user_id }),
-    { sql: `DELETE FROM ${faultRegister.name} WHERE ${superseded}`, params: [user_id, user_id] },
+    { sql: `DELETE FROM ${faultRegister.name} WHERE ${isReplaced}`, params: [user_id, user_id] },
     faultOrders.insertFrom(fresh, orderMembers, { account: mine, user_id, ...blank }),
   ])
 }
@@ -171,27 +173,27 @@ export const patrolTowers = (patrol_id: string) =>
 export const patrolPhotos = (fault_id: string) =>
   faultFiles.all({ account: account(), fault_id }, { order: 'order_num' })
 
-/** Leaves an order that is signed already as it is: the first time counts. */
-const signed = (id: string, sign_time: string) =>
+/** The statement that signs an order. One that is signed already stays as it is: the first time counts. */
+const sign = (id: string, sign_time: string) =>
   faultOrders.update({ account: account(), id, sign_time: null }, { sign_time })
-export const signOrder = (id: string, time: string) => qavdb.transaction([signed(id, time)])
+export const signOrder = (id: string, time: string) => qavdb.transaction([sign(id, time)])
 
 type PhotoName = (index: number) => string
 interface SavedPatrol {
   findings: Required<Pick<LocalFaultOrder, 'fault_found' | 'spot_weather' | 'profile' | 'start_time'>>
   towers: Pick<RowOf<typeof faultTowers>, 'tower_id' | 'tower_no' | 'section'>[]
-  /** The files that follow those it has. */
+  /** The files of the photos that were added since the last save. */
   newPhotos: string[]
   photoName: PhotoName
   submitted: boolean
 }
-/** Writes down all that a search has found, or nothing. Who has not signed for the order has done so by beginning. */
+/** Writes down all that a search has found, or nothing. An order that nobody has signed is signed by its beginning. */
 export async function savePatrol(id: string, { findings, towers, newPhotos, photoName, submitted }: SavedPatrol) {
   const mine = { account: account() }
   const had = await faultFiles.count({ ...mine, fault_id: id })
   await qavdb.transaction([
     faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: '3' }) }),
-    signed(id, findings.start_time),
+    sign(id, findings.start_time),
     faultTowers.remove({ ...mine, patrol_id: id }),
     faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: utils.getUUID(), patrol_id: id }))),
     faultFiles.insert(
@@ -208,7 +210,7 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
   ])
 }
 
-/** Takes out a photo's row; the others close up, and are named by their new places. */
+/** Removes a photo's row, and numbers and names the others anew. */
 export async function removePatrolPhoto(orderId: string, id: string, photoName: PhotoName) {
   const others = (await patrolPhotos(orderId)).filter(photo => photo.id !== id)
   await qavdb.transaction([
@@ -220,7 +222,10 @@ export async function removePatrolPhoto(orderId: string, id: string, photoName: 
 // ---- the upload ---------------------------------------------------------------------------------------------------
 
 export const markPatrolPhotoSent = (id: string) => qavdb.transaction([faultFiles.update({ id }, { sent: '1' })])
-/** Its towers and photos go with it, or the order would have them again after the next download. The files stay. */
+/**
+ * Removes an order with the rows of its towers and photos, which it would else have again after the next download. The
+ * files stay.
+ */
 export const removePatrol = ({ id, account }: LocalFaultOrder) =>
   qavdb.transaction([
     faultFiles.remove({ account, fault_id: id }),

@@ -17,7 +17,7 @@ function measurementTable<const Column extends string>(name: string, columns: re
   const owned = { id: 'id', user_id: 'text', account: 'text' } as const
   return table(name, { ...owned, ...texts }, { indexes: [['id'], ['account']] })
 }
-/** What finds the user's own rows. */
+/** The condition that finds the user's own rows. */
 export const mine = () => ({ account: account() })
 /** What every new row gets. */
 export const stamps = (create_date = getNowFormatDate()) => ({
@@ -115,7 +115,7 @@ export const newLines = (voltageGrade?: string) =>
 export const towersOfLine = (lineId: string) =>
   towers.select('WHERE user_id = ? AND line_id = ? GROUP BY id ORDER BY tower_no', [context.user.id, lineId])
 
-/** Anybody's towers whose coordinates, cut to so many characters, are these. */
+/** The towers, whoever downloaded them, whose coordinates begin like these; `lengths` says in how many characters. */
 export const towersBeginning = (longitude: string, latitude: string, lengths: readonly [number, number]) =>
   towers.select(
     `WHERE substr(longitude_gps, 1, ?) = substr(?, 1, ?) AND substr(latitude_gps, 1, ?) = substr(?, 1, ?)

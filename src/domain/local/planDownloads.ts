@@ -44,7 +44,7 @@ const ofKind = (kind: PatrolKind) => ({ user_id: context.user.id, plan_type: pla
 /** The user's plans of one kind, the finished ones too. */
 export const downloadedPlans = (kind: PatrolKind) => dayTasks.all(ofKind(kind))
 
-/** Puts a fresh copy of a plan, with none of its towers done, in the place of the user's old one. */
+/** Stores a plan with none of its towers done, in place of the copy that the user had of it. */
 export function storeDayPlan(
   kind: PatrolKind,
   plan: SentPlan,
@@ -107,7 +107,7 @@ export const countOfToday = () =>
     [`${getNowDate()}%`, context.user.id],
   )
 
-/** Puts the towers of the user's tasks in the place of those he had; his day plans stay, and all that is another's. */
+/** Replaces the towers of the user's tasks. His day plans stay, and so does what other users have. */
 export function storeTaskTowers(sent: readonly TaskTower[]) {
   const user_id = context.user.id
   // a row under another name would never be read, nor replaced

@@ -5,10 +5,11 @@ import { type RowOf, table } from '@/core/tables'
 import type { LibraryEntry } from '@/domain/classification/riskLibrary'
 import type { LocalDanger } from './dangers'
 
-/** The standard risk library on the phone: six levels, each row pointing to the one above it. */
+// The standard risk library on the phone: six levels, in which each row names the one above it.
+
 declare module '@/core/locals' {
   interface Stored {
-    /** Whose library the tables hold. */
+    /** The deployment whose library the tables hold. */
     riskLibrary: { serverUrl: string }
   }
 }
@@ -86,10 +87,10 @@ const entryOf = (row: RowOf<typeof symptoms>): LibraryEntry => ({
   mainName: [row.sdssName, row.sblxName, row.sdsbName].join('-'),
 })
 
-/** Puts a library in the place of the old one, all levels or none. */
+/** Replaces the library: all levels, or none. */
 export async function storeLibrary(entries: readonly LibraryEntry[]) {
   const { serverUrl } = context
-  /** The rows of one level: many entries share their part, and all of them their facility. */
+  /** The rows of one level, each once: many entries share their part, and most their facility. */
   const level = <Row extends { id: string }>(rowOf: (entry: LibraryEntry) => Row) => [
     ...new Map(entries.map(rowOf).map(row => [row.id, row])).values(),
   ]
@@ -125,7 +126,7 @@ export async function findSymptoms(words: string[]) {
   return rows.map(entryOf)
 }
 
-/** The entries of each level below a choice, in the members under which the server names them. */
+/** The entries of each level that lie below a choice, with the members that the server gives them. */
 export const libraryLevels = {
   facilities: () => facilities.all(),
   typesOf: async (facilities_id: string) =>

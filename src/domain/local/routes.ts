@@ -37,7 +37,7 @@ const routeMembers = {
   upload_date_str: 'uploadDateStr',
 } as const
 
-/** Their points, which the flight app is handed as they came. */
+/** The points of the routes. The flight app gets them as they came. */
 export const routePoints = table(
   'uav_auto_flight_point',
   {
@@ -130,6 +130,6 @@ export async function pointListOf(flight_tower_id?: string) {
 
 /** Removes the routes of these plans, where they are the user's copies. */
 export function removeRoutes(planIds: string[]) {
-  const theirs = { day_task_id: planIds, user_id: context.user.id }
-  return [routes.remove(theirs), routePoints.remove(theirs)]
+  const ofPlans = { day_task_id: planIds, user_id: context.user.id }
+  return [routes.remove(ofPlans), routePoints.remove(ofPlans)]
 }

@@ -47,13 +47,17 @@ const subSpanMembers = { id: 'id', time_span_id: 'timeSpanId', s_distance: 'sDis
 type SentSubSpan = RecordFor<typeof subSpanMembers>
 export type SentSpan = RecordFor<typeof spanMembers> & { timeSpanRecordList?: SentSubSpan[] }
 
-/** Replaces the user's rows of these ids; those that the server no longer sends stay until he clears. */
+/**
+ * Replaces the user's rows of these ids. What the server no longer sends stays until he clears the spans. `counted`
+ * passes the rows on, and counts them for the progress.
+ */
 export function storeSpans(
   sent: readonly SentSpan[],
   parts: readonly SentSubSpan[],
   counted: <R extends object>(list: readonly R[]) => Iterable<R>,
 ) {
   const whose = { user_id: context.user.id, dept_id: context.user.deptId }
+  // "+" keeps the database from searching by the user, who has most of the rows
   const removeEach = (name: string, records: readonly { id?: unknown }[]) => ({
     sql: `DELETE FROM ${name} WHERE id = ? AND +user_id = ?`,
     rows: records.map(({ id }) => [String(id), String(whose.user_id)]),

@@ -42,12 +42,14 @@ export const spotFiles = table(
     file_type: 'text',
     file_path: 'text',
     upload_time: 'text',
-    /** Of a voice, its milliseconds; of a clip, its cover. */
+    /** The length of a voice note, in milliseconds. */
     play_time: 'integer',
+    /** The cover of a clip. */
     pic_path: 'text',
     order_num: 'integer',
-    /** "1" once the server has it, and the id that it got there for as long as a cover has to follow. */
+    /** "1" once the server has it. */
     sent: 'text',
+    /** The id that the server gave a clip. Its cover is sent under it. */
     video_id: 'text',
   },
   { indexes: [['record_id']] },

@@ -145,14 +145,15 @@ export type SentSupervisionTower = RecordFor<typeof towerMembers>
 type SentValue = RecordFor<typeof valueMembers>
 export type SentParameter = RecordFor<typeof parameterMembers> & { paramlValueList?: SentValue[] }
 
-/** Puts a fresh copy of a plan in the place of the user's old one. */
+/** Stores a plan, in place of the copy that the user had of it. */
 export async function storeSupervisionPlan(
   plan: SentSupervisionPlan,
   sent: { towers: Iterable<SentSupervisionTower>; parameters: readonly SentParameter[]; values: Iterable<SentValue> },
 ) {
   const mine = { user_id: context.user.id }
   const ofPlan = { ...mine, plan_day_id: plan.id }
-  // plans of one project may share a parameter, whose values are then there once
+  // plans of one project may share a parameter: values that came with another plan go too, or they would stand there
+  // twice
   const replaced = [...(await parameters.all(ofPlan)), ...sent.parameters].map(parameter => parameter.id)
   await qavdb.transaction([
     supervisionPlans.remove({ ...mine, id: plan.id }),

@@ -74,17 +74,17 @@ const towerMembers = {
 } as const
 export type GroupTower = RecordFor<typeof towerMembers>
 
-/** Puts a work group's towers in the place of those it had. With their `count` a large group is written faster. */
+/** Replaces the towers of a work group. With their `count` a large group is written faster. */
 export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, count = 0) {
   const replace = [
     towers.remove({ unitid }),
     towers.insertFrom(sent, towerMembers, { unitid, user_id: context.user.id }),
   ]
-  const most = count > 5000 && count > (await towers.count()) / 2
-  await qavdb.transaction(most ? towers.indexedAfter(replace) : replace)
+  const isMostOfTable = count > 5000 && count > (await towers.count()) / 2
+  await qavdb.transaction(isMostOfTable ? towers.indexedAfter(replace) : replace)
 }
 
-/** Those that the user has downloaded, line by line; with a text, those whose name holds it. */
+/** The towers that the user has downloaded and whose name holds the text, line by line. */
 export const myTowers = (text: string, limit: number, offset: number) =>
   towers.select(
     `WHERE user_id = ? AND instr(lower(coalesce(tower_name, '')), lower(?)) ORDER BY line_id, order_num LIMIT ? OFFSET ?`,
@@ -123,24 +123,24 @@ export const metresTo = (
 ) =>
   latitude_gps && longitude_gps ? utils.getGPSDisance(from.latitude, from.lontitude, latitude_gps, longitude_gps) : NaN
 
-/** A coordinate's cell is its first five characters: a tenth of a degree of longitude, a hundredth of latitude. */
+/** The cell of a coordinate is its first five characters: "118.7" of 118.7712 east, "32.05" of 32.0584 north. */
 const cellOf = (degrees?: Degrees) => String(degrees).slice(0, 5)
-/** So near, a tower is offered also when the edge of the cell runs between it and the user. */
+/** A tower that is no more metres away than this is offered also where it lies in another cell. */
 const reach = 500
-/** That is less than so many degrees of latitude, and of longitude anywhere below the 60th parallel. */
+/** `reach` in degrees of latitude and of longitude, rounded up; enough as far north as 60°. */
 const [reachNorth, reachEast] = [0.005, 0.01]
 
-/** The towers that one may be standing at, nearest first. */
+/** The towers at which the user may be standing, nearest first: those in his cell, and those within `reach`. */
 export async function nearbyTowers(at: Point) {
   const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
   const ownCell = [cellOf(at.latitude), cellOf(at.lontitude)]
   const band = [ownCell[0], ...[-reachNorth, reachNorth].map(step => cellOf((latitude + step).toFixed(6)))].sort()
-  // the index serves the band of latitudes and knows both coordinates, so only rows that count are read
+  // the condition on the band of latitudes lets the index find the rows
   const found = await towers.select(
     `WHERE latitude_gps BETWEEN ? AND ? AND (
        substr(latitude_gps, 1, 5) = ? AND substr(longitude_gps, 1, 5) = ?
        OR abs(latitude_gps - ?) < ? AND abs(longitude_gps - ?) < ?)`,
-    // a server leaves out trailing zeros, and every digit sorts before "~"
+    // the columns are texts: "32.1" may stand for 32.10, and "~" sorts behind every digit
     [band[0].replace(/\.?0*$/, ''), `${band[2]}~`, ...ownCell, latitude, reachNorth, longitude, reachEast],
   )
   const inOwnCell = (tower: LocalTower) =>
@@ -165,7 +165,7 @@ export function towersNamed(text: string, at: Point, most: number) {
 export async function nearestOfCompany(companyId: string | undefined, at: Point, most: number) {
   const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
   const [north, east] = ['(coalesce(latitude_gps, 0) - ?)', '(coalesce(longitude_gps, 0) - ?)']
-  // the database sorts them all as if the earth were flat; those to spare make up for that, and for towers stored twice
+  // the database sorts as if the earth were flat, and may hold a tower twice: the rows to spare make up for both
   const found = await towers.select(
     `WHERE company_id = ? ORDER BY ${north} * ${north} + ${east} * ${east} * ? LIMIT ?`,
     [companyId, latitude, latitude, longitude, longitude, Math.cos((latitude * Math.PI) / 180) ** 2, most * 5],
@@ -178,7 +178,7 @@ export async function nearestOfCompany(companyId: string | undefined, at: Point,
 }
 
 const roundMetres = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
-/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". */
+/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". One that is not known counts as far. */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {
   const within = roundMetres.find(most => metres <= most)
   if (!within) return `20公里${joint}外`

@@ -104,7 +104,7 @@ const newestFirst = { order: 'start_time DESC' }
 /** The user's tracks that record or are paused; there should be one at most. */
 export const openTracks = () => tracks.all({ user_id: context.user.id, status: [1, 2] }, newestFirst)
 export const isPaused = ({ status }: Track) => Number(status) === 2
-/** Those that are finished, and only on this phone. */
+/** The user's tracks that are finished, and have not gone up. */
 export const keptTracks = () => tracks.all({ user_id: context.user.id, status: 0, upload_flag: null }, newestFirst)
 
 export async function nextMarkNumber(placemark_id: string) {

@@ -16,7 +16,7 @@ import {
 
 /** The user's finished visits whose record the server does not have, as part of a condition. */
 export const waitingVisits = () => ({ ...unsentVisits(), posted: null })
-/** His spot photo visits of which the server lacks something: the record, or only some files. */
+/** The user's spot photo visits of which the server lacks something: the record, or only some files. */
 export const waitingSpotVisits = () => ({ ...unsentVisits(), sspflag: '1' })
 
 /** What waits to go up: the visits of towers, their photos, and the visits of channels, which have no check-out. */
@@ -31,7 +31,7 @@ export async function countWaiting() {
 const deleteFiles = async (paths: (string | undefined)[]) => {
   for (const path of paths) if (path) await deleteFileByPath(path)
 }
-/** Of a clip also its cover. */
+/** The files on the phone that these rows name. A clip has its cover too. */
 const pathsOf = (files: VisitFile[]) => files.flatMap(file => [file.filepath, file.sltid])
 
 export const markVisitFileSent = (id: string, video_id?: string) =>
@@ -42,7 +42,7 @@ export async function removeVisitFile(file: VisitFile) {
 }
 export const markVisitPosted = (opid: string, posted: '1' | '2') =>
   qavdb.transaction([visits.update({ opid }, { posted })])
-/** The record of a spot photo visit goes up before its files. Deletes the visit if none of these is left. */
+/** Deletes a spot photo visit once its last file has gone up. Its record has gone before them. */
 export const removeVisitIfThrough = (opid: string) =>
   qavdb.run(
     `DELETE FROM ${visits.name}

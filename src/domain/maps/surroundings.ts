@@ -58,7 +58,7 @@ const readPoints = (text: unknown) =>
     .split('-')
     .map(pair => point(...(pair.split(',', 2) as [string, string])))
     .filter(at => at !== undefined)
-const hex = (color: unknown) => (/^#?([0-9a-f]{6})$/i.exec(String(color))?.[1] ?? 'c22020').replace(/^/, '#')
+const hex = (color: unknown) => `#${/^#?([0-9a-f]{6})$/i.exec(String(color))?.[1] ?? 'c22020'}`
 
 const areaName = ({ polygonClass }: Placemark) => (String(polygonClass) === '1' ? '毛竹区' : '覆冰区')
 const routeName = ({ polylineClass }: Placemark) => (String(polylineClass) === '1' ? '行车轨迹' : '徒步轨迹')

@@ -72,13 +72,14 @@ export async function towersAround(longitudeBaidu: Degrees, latitudeBaidu: Degre
 }
 
 /**
- * The towers on a map: those it opens with, those around a point, and those that were searched for. `windowOf` answers
- * what a tower says at a tap, `nearby` holds further parameters of the query around a point.
+ * The towers on a map: those it opens with, those around a point, and those that were searched for. `windowOf` returns
+ * the window that opens at a tap on a tower; `nearby` holds further parameters of the query around a point.
  */
 export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: string) => MapWindow, nearby?: Params) {
   const wires = map.layer('lines')
   const marks = map.layer('towers')
   const lines = shallowRef<TowerLine[]>([])
+  /** The towers where the check-in with one key is allowed. */
   const canYjqdTowers = computed(() => lines.value.flatMap(line => line.towers).filter(tower => !tower.canzxxs))
   /** The tower that was searched for. */
   let chosen = ''
@@ -88,7 +89,9 @@ export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: s
     marks.change(chosen, { picture: pictures.towerChosen, front: true })
   }
 
-  /** Draws the towers of a line and the wire between them, which may have a `label`; answers where they stand. */
+  /**
+   * Draws the towers of a line and the wire between them, which may have a `label`. Returns their places on the map.
+   */
   function addTowers({ lineName, towers }: Omit<TowerLine, 'id'>, label?: string) {
     const placed = towers.flatMap((tower): Mark[] => {
       const { id, towerName: name, towerNo, jdgps, wdgps } = tower

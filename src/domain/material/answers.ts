@@ -10,8 +10,8 @@ function tellSystemError(answer: Answer) {
 }
 
 /**
- * The payload of a record or a look-up; nothing when it was refused, and only a failure of the server is said. `empty` is
- * what a success without a payload means.
+ * Returns the payload of an answer; nothing when the server refused. The user is told only when the server itself has
+ * failed. `empty` stands for the payload of a success that has none.
  */
 export async function materialLoad<T>(request: Request, empty?: T) {
   const answer = await http<T>(request)
@@ -41,7 +41,7 @@ export async function materialRows<R>(request: Request): Promise<Rows<R>> {
   return listIn(answer, refusalText(answer) ? undefined : '1')
 }
 
-/** For a save that takes a row off a list, and got no answer: it has arrived when the row is gone. */
+/** Looks up a save that takes a row off a list: it has arrived when the row is gone. */
 export async function goneFrom(list: Request, id: string): Promise<Rows<string>> {
   const left = await materialRows<{ id: string }>(list)
   if ('refused' in left) return left
@@ -66,8 +66,8 @@ export function judgeSave(answer: Answer | undefined, { saved = ['0'], refusals 
 }
 
 /**
- * Sends what a form saves. False when it was refused, which the user has been told; 'leave' when the form has to close all
- * the same.
+ * Sends what a form saves. Returns false when the server refused, which the user has been told; 'leave' when it refused
+ * and the form has to close.
  *
  *     const save = saving({ about: () => id, send: () => materialSave(saveLySign(id, signature.value)) })
  */

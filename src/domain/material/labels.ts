@@ -59,7 +59,7 @@ export interface MaterialRecord {
 
 /** A request that only asks the store something. */
 export const storeQuery = (url: string, params?: Params) => ({ method: 'get', url, params, timeout: 5000 }) as const
-/** What a successful answer brings; nothing when it was refused. */
+/** What a successful answer brings; nothing when the server refused. */
 export const payloadOf = <T>(answer: Answer<T>) => (ok(answer, '0') && answer.t) || undefined
 
 /** An id of digits alone arrives as a number. */
@@ -70,7 +70,7 @@ async function bareId(url: string, params: Params) {
 /** True when the label is bound to nothing yet. */
 export const checkQrCode = async (id: string) => (await httpBare(storeQuery('/Material/checkQrCode', { id }))) === true
 /**
- * For a save that binds a free label, and got no answer: as long as the label is free, it has not arrived; then `find` says
+ * Looks up a save that binds a free label. While the label is still free, the save has not arrived; else `find` returns
  * what the label is bound to.
  */
 export async function onceBound<R>(id: string, find: () => Promise<R | undefined>): Promise<Rows<R>> {
@@ -86,15 +86,16 @@ export const getEwmIdByDname = (dName: string) => bareId('/Material/getEwmIdByDn
 
 export type MaterialQuery = {
   id: string
-  /** The item is named by its label or by its binding. */
+  /** The item, by its label. */
   mdId?: string
+  /** The item, by its binding. */
   mcrId?: string
   'updateBy.id'?: string
   /** The application that an outbound serves. */
   sId?: string
   sType?: '02'
 }
-/** The whole answer, where its refusals differ. */
+/** Returns the whole answer, for callers that tell its refusals apart. */
 export const askMaterial = <R = MaterialRecord>(query: MaterialQuery) =>
   http<R | undefined>(storeQuery('/Material/getMaterialInfoById', query))
 export const getMaterialInfo = async <R = MaterialRecord>(query: MaterialQuery) =>

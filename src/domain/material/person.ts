@@ -10,7 +10,7 @@ export interface Person {
   enname?: string
 }
 interface PersonScan {
-  /** The address of his record. */
+  /** The request for the person's record. */
   record?: string
   unreadable?: () => void
   /** Runs with the server's answer when the code belongs to nobody. */
@@ -18,8 +18,8 @@ interface PersonScan {
 }
 
 /**
- * Has the user scan the code by which a colleague is known. `validate` is the address that reads it, of which the server
- * has several. Nothing when the user gave up, or the server does not know the code.
+ * Has the user scan the code by which a colleague is known. `validate` is the request that reads the code: the server
+ * has several. Returns nothing when the user gave up, or when the server does not know the code.
  */
 export async function scanPerson<P extends { id: string } = Person>(
   validate: string,

@@ -55,6 +55,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
   const place = reactive<Place>({ mwaId: '', msId: '', spaceId: '' })
   /** A list that has not arrived is absent. */
   const lists = reactive<Partial<Record<Level, DictItem[]>>>({})
+  /** How often each list was asked for, or emptied: only the answer to the latest request counts. */
   const turns = { mwaId: 0, msId: 0, spaceId: 0 }
 
   /**
@@ -64,8 +65,8 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
   async function load(level: Level, { mwaId, msId }: Place = place) {
     const { url, id, name } = levels[level]
     const turn = ++turns[level]
-    const asked = { mwaId: params, msId: { mwaId }, spaceId: { msId } }[level]
-    const { t } = await http<Record<string, string>[]>(storeQuery(url, asked)).catch(failure => {
+    const within = { mwaId: params, msId: { mwaId }, spaceId: { msId } }[level]
+    const { t } = await http<Record<string, string>[]>(storeQuery(url, within)).catch(failure => {
       if (level === 'msId') shelvesLost?.()
       throw failure
     })
@@ -109,8 +110,11 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     label: levels[key].label,
     items: lists[key] ?? [],
     readonly: !!above[key] && !place[above[key]],
-    // a list that could not be had is asked for again
-    offers: async () => (lists[key] || (await load(key)) ? lists[key] : undefined),
+    async offers() {
+      // a list that could not be had is asked for again
+      const isThere = lists[key] || (await load(key))
+      return isThere ? lists[key] : undefined
+    },
     changed,
   })
 

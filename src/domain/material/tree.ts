@@ -52,5 +52,5 @@ const open = (groups: readonly MaterialGroup[], ticked?: string[]) =>
 
 /** Lets the user choose one material. */
 export const pickMaterial = async (groups: readonly MaterialGroup[]) => (await open(groups))?.[0]
-/** Lets him tick any number, none too; answers them in the tree's order, and nothing when he gave up. */
+/** Lets the user tick any number of materials, also none. Returns them in the tree's order; nothing when he gave up. */
 export const pickMaterials = (groups: readonly MaterialGroup[], tickedIds: string[]) => open(groups, tickedIds)

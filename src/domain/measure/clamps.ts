@@ -8,6 +8,7 @@ import type { Source } from './places'
 /** The four crimped fittings of a span, by a record's `status`. */
 export const fittings = { '1': '导线耐张线夹', '2': '导线接续管', '3': '地线耐张线夹', '4': '地线接续管' }
 export type Fitting = keyof typeof fittings
+/** The kind of measurement (`kinds.ts`) that each fitting is. */
 export const checkTypes = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
 export const spanJoint = ' - '
 export const onConductor = (status: Fitting) => status === '1' || status === '2'
@@ -40,6 +41,7 @@ const between = (...middle: Size[]): Size[] => [
   'weldingLeftd',
   'weldingRigtd',
 ]
+/** The sizes of a conductor's fitting, by the code of its layout. */
 const layouts = {
   '1': ['weldingSize'],
   '2': ['weldingLeft', 'weldingRigt', 'weldingUp', 'weldingDown'],
@@ -51,9 +53,9 @@ type Layout = keyof typeof layouts
 
 /** Sizes are across the flats, in millimetres. */
 export interface Clamp extends Measurement, Partial<Record<Size, string>> {
-  /** Which sizes a conductor's fitting has. */
+  /** The code of its layout: which sizes a conductor's fitting has. */
   checkType?: Layout
-  /** The line's grade, where nobody but the user knows it. */
+  /** The line's voltage grade, where the user has to say it. */
   askedGrade?: string
   askedGradeName?: string
   installPhase?: string
@@ -66,8 +68,8 @@ export interface Clamp extends Measurement, Partial<Record<Size, string>> {
   spacerDistance?: string
 }
 
-/** By kilovolts. A layout's code is the first digit of the grade it is made for; other grades go by their bundle. */
-const bundles: Record<string, Layout> = {
+/** The layout for each voltage grade, by its kilovolts. */
+const layoutOf: Record<string, Layout> = {
   220: '2',
   330: '2',
   400: '5',
@@ -80,12 +82,9 @@ const bundles: Record<string, Layout> = {
   1000: '8',
   1100: '8',
 }
-/**
- * By a grade in words, such as "±800kV". One that is not in the table has a single size; without a grade there is no
- * layout.
- */
+/** The layout for a grade in words, "±800kV" say. Grades that the table lacks have a single size. */
 export const layoutOfGrade = (grade?: string) =>
-  grade ? (bundles[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1') : undefined
+  grade ? (layoutOf[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1') : undefined
 /** The layout in which a stored record was measured: the largest of which it has every size. */
 export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
@@ -94,7 +93,9 @@ export function sizesOf(status: Fitting, { checkType }: Clamp): Size[] {
   if (onConductor(status)) return checkType ? layouts[checkType] : []
   return status === '3' ? layouts[1] : []
 }
-/** All sizes as they are saved: what was typed into another layout is not. */
+/**
+ * All sizes as they are saved: those that the layout does not have are empty, also where something was typed before.
+ */
 export function savedSizes(status: Fitting, clamp: Clamp) {
   const shown = sizesOf(status, clamp)
   return Object.fromEntries(allSizes.map(size => [size, shown.includes(size) ? textOf(clamp[size]) : ''])) as Record<
@@ -133,17 +134,17 @@ const groundPhases = ['3', '10']
 const groundPositions = ['dh', 'xh']
 /** The choices of a fitting, in the dictionary's order. */
 function clampDictionaries(status: Fitting, { dict }: Pick<Source, 'dict'>) {
-  const some =
+  const itemsOf =
     (type: string, offered: (value: string) => boolean): Dictionary =>
     async () =>
       (await dict(type)())?.filter(item => offered(textOf(item.value)))
   return {
-    phases: some('install_phase_type', value => onConductor(status) || groundPhases.includes(value)),
-    positions: some('install_line_type', value => groundPositions.includes(value) !== onConductor(status)),
+    phases: itemsOf('install_phase_type', value => onConductor(status) || groundPhases.includes(value)),
+    positions: itemsOf('install_line_type', value => groundPositions.includes(value) !== onConductor(status)),
   }
 }
 
-/** Where the line's grade is not to be had: else one crimp would be asked for in place of a bundle's eight. */
+/** Asks for the voltage grade where the line has none: it decides which sizes are measured. */
 const gradeField = ({ dict }: Pick<Source, 'dict'>): Field<Clamp> => ({
   key: 'askedGrade',
   labelKey: 'askedGradeName',

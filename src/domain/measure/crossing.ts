@@ -20,6 +20,7 @@ import {
 } from './measurement'
 import { alwaysEmptying, refuse, type Source } from './places'
 
+/** What is read off a theodolite, and off a rangefinder. */
 export const sightings = ['horDistancesm', 'angle1D', 'angle1F', 'angle1M', 'angle2D', 'angle2F', 'angle2M'] as const
 export const ranges = ['distancesm', 'angle', 'ddjl', 'bkywgd', 'surveywd'] as const
 type Readings = Partial<Record<(typeof sightings | typeof ranges)[number], string>>
@@ -32,21 +33,20 @@ export interface Crossing
   kywName?: string
   /** The number of the tower, where another line is crossed. */
   kywGth?: string
-  /** The clearance that a stored record came with, maybe without its readings; it goes when one of them is touched. */
+  /** The clearance of a stored record, which may come without readings. It counts until the user changes a reading. */
   storedClearance?: string
   /**
-   * The height whose text was no number. It was emptied, and does not count as 0 like one that is left empty on
-   * purpose.
+   * The key of a height that was no number, and was emptied for that. It does not count as 0, as other empty ones do.
    */
   refused?: string
-  /** Rows that are computed. */
+  /** The rows for the clearance, by theodolite and by rangefinder. They are computed, and hold nothing. */
   jcDistance?: string
   jkjj?: string
 }
 
 // ---- the clearance ----------------------------------------------------------------------------------------------
 
-/** Of an angle. Nothing while one of its parts is missing, and for a sight straight up. */
+/** The tangent of an angle; `undefined` while its degrees, minutes or seconds are missing, and for 90°. */
 function tangent(...parts: unknown[]) {
   const degrees = (angleSeconds(...parts)?.toNumber() ?? NaN) / 3600
   const value = Math.tan(degrees * (Math.PI / 180))
@@ -64,8 +64,9 @@ const metres = (typed?: string) => (textOf(typed).trim() ? exact(typed) : Big(0)
 /** As soon as one height is entered, the other counts as 0 while it is empty: a road has no height. */
 export function heightBetween({ ddjl, bkywgd, storedClearance, refused }: Crossing) {
   const [wire, crossed] = [metres(ddjl), metres(bkywgd)]
-  const begun = (ddjl ?? bkywgd) !== undefined
-  return storedClearance || (begun && !refused && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
+  // a field that the user has left empty holds an empty text, one that he has not been in yet `undefined`
+  const isBegun = (ddjl ?? bkywgd) !== undefined
+  return storedClearance || (isBegun && !refused && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
 }
 
 // ---- the verdict ------------------------------------------------------------------------------------------------
@@ -88,24 +89,25 @@ export interface CrossingSource extends Pick<Source, 'dict'> {
 }
 
 /**
- * Judges the crossing of a form by its rule, which is looked up as soon as there is something to judge. The rule counts
- * only for the type and level that it was asked for, and is not kept in the draft: no crossing is judged by another's
- * rule, or by that of last month.
+ * Judges the crossing of a form by its rule: the least clearance for its voltage, type and level. The rule is looked up
+ * once all three and the clearance are known, and anew when one of the three changes. No draft keeps it, as it may have
+ * changed by the time the draft is sent.
  */
 export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossing) => string) {
-  const known = shallowRef<{ key: string; rule?: { protocol?: unknown } }>()
+  const latest = shallowRef<{ key: string; rule?: { protocol?: unknown } }>()
+  /** What the rule is looked up by, as JSON; empty while there is nothing to judge. */
   function keyOf(crossing: Crossing) {
     const { voltageGrade, kywType, kywLevel } = crossing
-    return voltageGrade && kywType && kywLevel && clearanceOf(crossing)
-      ? JSON.stringify({ voltageGrade, kywType, kywLevel })
-      : ''
+    const canJudge = voltageGrade && kywType && kywLevel && clearanceOf(crossing)
+    return canJudge ? JSON.stringify({ voltageGrade, kywType, kywLevel }) : ''
   }
-  const knownFor = (crossing: Crossing) => (known.value?.key === keyOf(crossing) ? known.value : undefined)
-  let asked = ''
+  const latestFor = (crossing: Crossing) => (latest.value?.key === keyOf(crossing) ? latest.value : undefined)
+  let askedKey = ''
   async function lookUp(key: string) {
-    asked = key
-    const rule = key ? await source.rule(JSON.parse(key)) : undefined
-    if (key && asked === key) known.value = { key, rule }
+    askedKey = key
+    if (!key) return
+    const rule = await source.rule(JSON.parse(key))
+    if (askedKey === key) latest.value = { key, rule }
   }
 
   return {
@@ -117,16 +119,16 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
       )
     },
     judge(crossing: Crossing) {
-      const rule = knownFor(crossing)?.rule
+      const rule = latestFor(crossing)?.rule
       return rule && judgeClearance(clearanceOf(crossing), rule.protocol)
     },
-    /** A rule that did not come is asked for again before the save. */
+    /** Before a save: asks again for a rule that did not come. */
     async prepare(crossing: Crossing) {
-      if (!knownFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
+      if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
-      [!knownFor(crossing), '未取得规程数据，请重新提交！'],
+      [!latestFor(crossing), '未取得规程数据，请重新提交！'],
     ],
   }
 }
@@ -168,7 +170,8 @@ export function crossedFields({ dict, levels }: CrossingSource) {
   } satisfies Record<string, Field<Crossing>>
 }
 
-function touched(crossing: Crossing) {
+/** The user has changed a reading: the clearance follows from the readings again. */
+function dropStoredClearance(crossing: Crossing) {
   delete crossing.storedClearance
 }
 
@@ -186,13 +189,13 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
   const angle = (n: 1 | 2): Part<Crossing> => ({
     title: angleLabel(n),
     folded: false,
-    // what is crossed may lie below the instrument
     fields: [
       {
         ...angleField(n),
+        // what is crossed may lie below the instrument
         signed: true,
         clean: signed(clean),
-        changed: touched,
+        changed: dropStoredClearance,
         left: crossing => dropLastPoints(crossing, sightings),
       },
     ],
@@ -202,14 +205,14 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
   return [
     {
       title: '仪器至被测点',
-      fields: [reading({ key: 'horDistancesm', label, unit: 'm', missing, clean, changed: touched })],
+      fields: [reading({ key: 'horDistancesm', label, unit: 'm', missing, clean, changed: dropStoredClearance })],
     },
     angle(1),
     angle(2),
     { title: '计算结果', fields: [{ key: 'jcDistance', label: '交跨距离', unit: 'm', computed: calculateDcDistance }] },
   ]
 }
-/** Each part of an angle is asked for by its name. */
+/** Says of each angle whether its degrees, minutes or seconds are missing. */
 export const angleChecks = (crossing: Crossing): Check[] =>
   ([1, 2] as const).flatMap(n =>
     (['D', 'F', 'M'] as const).map((part, at): Check => [
@@ -218,11 +221,11 @@ export const angleChecks = (crossing: Crossing): Check[] =>
     ]),
   )
 
-/** A field that is filled again, or left empty on purpose, is refused no more. */
+/** A height that was no number counts again once the user fills its field, or leaves it empty on purpose. */
 function forgive(crossing: Crossing, key: string) {
   if (crossing.refused === key) crossing.refused = ''
 }
-/** A height that is no number is emptied when it is left; `noNumber` may say so. */
+/** A height that is no number is emptied when the user leaves its field; `noNumber` may tell him. */
 export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): Field<Crossing>[] {
   const height = (key: 'ddjl' | 'bkywgd', label: string): Field<Crossing> => ({
     key,
@@ -232,14 +235,14 @@ export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): 
     placeholder: '请输入',
     required: key === 'ddjl',
     changed(crossing) {
-      touched(crossing)
+      dropStoredClearance(crossing)
       forgive(crossing, key)
     },
     left(crossing) {
       const isNumber = !!metres(crossing[key])
       forgive(crossing, key)
       if (isNumber) {
-        // a field that was left empty on purpose counts as 0 from here on
+        // an empty text in place of `undefined`: from here on the height counts as 0
         crossing[key] = textOf(crossing[key])
       } else {
         enterInto(crossing, { [key]: '', refused: key })

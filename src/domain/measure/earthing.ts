@@ -21,7 +21,10 @@ export function converted(earthing: Earthing, leg: Leg) {
   const [measured, coefficient] = [exact(earthing[`gauged${leg}`]), exact(earthing.jjxs)]
   return measured && coefficient ? fixed(measured.times(coefficient), 3) : ''
 }
-/** Nothing while it cannot be told. No earthing is perfect: zero says that something was not connected. */
+/**
+ * `undefined` while it cannot be told. A zero does not pass: the instrument was not connected, as no earthing is
+ * perfect.
+ */
 function passes(resistance: unknown, most: unknown) {
   const [value, design] = [exact(resistance), exact(most)]
   return value && design && value.gt(0) && value.lte(design)
@@ -67,7 +70,7 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   computed: earthing => converted(earthing, leg),
   warns: earthing => legPasses(earthing, leg) === false,
 })
-/** A stored record needs none: its readings have been converted already. */
+/** A stored record needs no coefficient: its readings have been converted already. */
 const lacksCoefficient = (earthing: Earthing) =>
   earthing.towerId && !earthing.id && !hasCoefficient(earthing) ? noCoefficient : undefined
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [

@@ -15,12 +15,13 @@ export type BasicEngineering = Partial<Record<Designed, string | number>>
 /** For each item "1" or "0" under `Flag`, and the legs that fail it under `Type`. */
 export type Findings = Partial<Record<`${Item}${'Flag' | 'Type'}`, string>>
 export interface Foundation extends Measurement, Findings, Partial<Record<Measured, string>> {
-  /** Empty when the server has none for the tower; absent until it has answered. */
+  /** The tower's design values: empty when the server has none, absent until it has answered. */
   basicEngineering?: BasicEngineering
 }
 
 interface Value {
   key: Measured
+  /** Its design value; none where a fixed limit judges it. */
   design?: Designed
 }
 interface Rule {
@@ -73,12 +74,14 @@ function designOf({ basicEngineering }: Foundation, key: Designed) {
   const design = exact(basicEngineering?.[key])
   return design?.eq(0) ? undefined : design
 }
+/** `undefined` where the value or its design is missing. */
 function valueFails(record: Foundation, item: Item, { key, design }: Value) {
   const measured = exact(record[key])
-  const against = design ? designOf(record, design) : measured
-  return measured && against && rules[item].fails(measured, against)
+  // a value that a fixed limit judges has no design, and its rule reads none
+  const designed = design ? designOf(record, design) : measured
+  return measured && designed && rules[item].fails(measured, designed)
 }
-/** Nothing unless the leg has all that its rule needs. */
+/** `undefined` unless the leg has all values that the rule needs. */
 function legFails(record: Foundation, item: Item, leg: Leg) {
   const each = rules[item].values(leg).map(value => valueFails(record, item, value))
   return each.includes(undefined) ? undefined : each.includes(true)
@@ -116,7 +119,7 @@ export const faultsOf = (record: Findings) =>
   items.filter(item => record[`${item}Type`]).map(item => `${rules[item].title}：${record[`${item}Type`]}`)
 
 type Look = Partial<Field<Foundation>>
-/** A part for each item: its values at each leg, and below them what they come to. */
+/** A part for each item: its values at each leg, and below them the `result`. `look` adds to a value's field. */
 const partsWith = (look: (value: Value, item: Item, leg: Leg) => Look, result: (item: Item) => Field<Foundation>) =>
   items.map((item): Part<Foundation> => {
     const values = legs.flatMap(leg =>
@@ -153,7 +156,8 @@ export const foundationParts = (record: Foundation) =>
     }),
   )
 /**
- * A stored record: of a leg that had failed, the values are marked that are off, or all where its design is not known.
+ * A stored record. Where a leg has failed, the values that are off are marked; those whose design is not known count as
+ * off too.
  */
 export const storedParts = (record: Foundation) =>
   partsWith(

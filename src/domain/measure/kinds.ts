@@ -33,7 +33,8 @@ export interface TiedRecord {
   jckyRanging?: object
   jckyRecord?: object
 }
-/** Named as in their requests. A defect has the code `guage` of its store, and its measurements in `records`. */
+/** Where the server keeps measurements, named as in its requests. A defect names the store in `guage`, and has its
+ * measurements in `records`. */
 export const stores = {
   olvuLineResistance: { guage: '1', records: 'detectionClresistanceList' },
   olvuTowerSlant: { guage: '2', records: 'towerSlantList' },

@@ -14,7 +14,7 @@ export interface MeasureScreen<R> {
   tabs?: { labels: string[]; at: Ref<number> }
   readonly record: R
   parts(): Part<R>[]
-  /** Left out by a kind that is not judged; it answers nothing while the readings do not tell. */
+  /** Left out by a kind that is not judged. Returns nothing while the readings do not tell. */
   verdict?(): Verdict | undefined
   draft?: Pick<ReturnType<typeof recordDraft>, 'resumed' | 'discard'>
   chooseNearTower?(): unknown
@@ -29,6 +29,7 @@ export interface MeasureScreen<R> {
  */
 export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
+  // the keyboard may still be open: its field has not been left
   for (const field of visible(fields, record)) field.left?.(record)
   return passes([...gaps(fields, record), ...(more?.(record) ?? [])], refuse)
 }

@@ -47,7 +47,7 @@ export interface Part<R> {
   title: string
   fields: readonly Field<R>[]
   readonly?: boolean
-  /** Given, true or false, the part can be folded; it begins so. */
+  /** Whether the part is folded at first. Left out, it cannot be folded. */
   folded?: boolean
 }
 

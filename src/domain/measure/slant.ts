@@ -21,7 +21,7 @@ export interface Slant extends Measurement {
   lateralOffset?: string
   /** It leans inward: "1" yes, "2" no. */
   isPour?: string
-  /** Rows that are computed. */
+  /** Rows of the page that are computed. */
   totalOffset?: string
   offsetRate?: string
 }

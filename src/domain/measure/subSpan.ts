@@ -24,8 +24,8 @@ export const realKeys = (record: SubSpans) =>
 // a design length of 0 is one that nobody has entered
 const hasDesign = ({ sDistance }: SubSpan) => !!exact(sDistance)?.gt(0)
 /**
- * The stretches next to the towers may be off by 1.5 %, those between them by 3 %; one without a design does not pass.
- * Nothing while it has not been measured.
+ * Whether a stretch passes; `undefined` while it has not been measured. Those next to the towers may be off by 1.5 %,
+ * the others by 3 %. One without a design length does not pass.
  */
 function checkResultOne(record: SubSpans, at: number) {
   const rows = rowsOf(record)

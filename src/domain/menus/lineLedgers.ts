@@ -40,7 +40,10 @@ declare module '@/core/context' {
     searchedLines?: Partial<Record<keyof Context, string>>
   }
 }
-/** Answers `member`, which remembers a search. On another line it empties it first: it would hide that line's rows. */
+/**
+ * Returns `member`, in which the context remembers a search. A search that was made on another line is forgotten first:
+ * it would hide rows of this one.
+ */
 export function keptOnLine<Member extends keyof Context>(member: Member, lineId: string) {
   if (context.searchedLines?.[member] !== lineId) Reflect.deleteProperty(context, member)
   context.searchedLines = { ...context.searchedLines, [member]: lineId }

@@ -19,7 +19,7 @@ export interface StripTab {
   /** The screen it opens, with its parameter `item`; a tab without one opens nothing. */
   url?: StateName
   item?: string
-  /** Without its `item` the screen shows something else: a tap on the selected tab then opens it again with it. */
+  /** The screen may be open without the `item`, and shows something else then: the selected tab can still be tapped. */
   needsItem?: boolean
   /** For a screen that has to ask for something before it opens. */
   open?: () => Promise<unknown>
@@ -35,8 +35,9 @@ function ownScreen() {
 }
 
 /**
- * Tabs that lead from one list of a group to the next. The last one is remembered: until the client closes in `member`
- * of the context, for longer under `lastKey`. `ownKey` names the tab of a screen that no tab opens, but a menu.
+ * Tabs that lead from one list of a group to the next. The tab that was tapped last is remembered: in `member` of the
+ * context until the client closes, under `lastKey` for longer. `ownKey` is the tab that is marked on a screen which no
+ * tab opens, but a menu.
  */
 export function rememberedTabs(
   tabs: StripTab[],

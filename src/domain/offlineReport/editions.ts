@@ -27,15 +27,17 @@ interface Filled extends ReportForm {
   library: boolean
 }
 
-/** All in which the offline report forms differ. */
+/** What one of the offline report forms has of its own. */
 export interface Edition {
   /** The towers to pick from. */
   near(at: Point): Promise<TowerRow[]>
-  /** The plain camera offers a marking after each shot; the platform's lets a photo be drawn on by a tap. */
+  /** After a shot with "dangerOptions" the form offers to draw on the photo; "bridge" brings its own way to do that. */
   camera: 'dangerOptions' | 'bridge'
   /** What a photo says at its foot. */
   mark(tower: string, entity: Classification): string
-  /** It is classified in three steps and a detailed class, and has speech input in place of the button to hold. */
+  /**
+   * The record is classified in three steps and a detailed class. Speech is typed by a tap, not by holding a button.
+   */
   upgraded?: true
   checks(form: Filled): Check[]
   told: Telling
@@ -94,7 +96,7 @@ const upgraded: Edition = {
   upgraded: true,
   mark: tower => tower,
   checks({ tower, type, entity, category, grade, recordRemarks, photos, library }) {
-    // what cannot be chosen is not asked for
+    // without a library on the phone no level can be chosen, and none is required
     const depth = library ? Number(setting('danger_tier')) : 0
     const kind = kindName(type?.value)
     return [

@@ -35,6 +35,7 @@ const kinds: Choice[] = ['', '1', '2'].map(value => ({ value, label: kindName(va
 export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) {
   const edition: Edition = editions[name]
   const openedAt = toReportTower(item)
+  /** The type that the form begins with: a hazard where the deployment has only those, else a risk. */
   const preset = edition.upgraded && kinds[Number(setting('danger_type_show')) === 2 ? 1 : 0]
   const fresh = (): ReportForm => ({ tower: openedAt, type: preset, keys: '', entity: {}, recordRemarks: '' })
 
@@ -49,7 +50,8 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     taken: photo => edition.camera !== 'bridge' && photo.source === 'camera' && offerMarking(photo, () => photos),
   })
   const draft = recordDraft({ name: `offlineReport_${name}_${openedAt?.id ?? ''}`, fresh, photos: () => photos })
-  // the client may have been closed between storing the report and dropping its draft: the files belong to the report
+  // the client may have been closed right after the report was stored: its draft is still there, but not needed any
+  // more
   const ready = draft.ready().then(async () => {
     if (draft.resumed && (await dangerRecords.count({ id: draft.id }))) draft.beginNext()
   })
@@ -82,7 +84,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     const rows = await edition.near(await getPosition())
     state.nearTower = rows.flatMap(row => toReportTower(row) ?? [])
   }
-  /** A search that is under way serves everybody who asks. */
+  /** Looks for towers nearby, or waits for the search that is under way. */
   function getTower() {
     search ??= lookAround().finally(() => (search = undefined))
     return search
@@ -156,7 +158,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     openText: () => (state.open = !state.open),
     changeDangerType: (type: Choice) => enterInto(draft.form, { type, category: undefined }),
     chooseTower: once(async () => {
-      // the last search may have found none, or there was none, as the form was opened with a tower
+      // the last search may have found none; and a form that was opened with a tower has not searched yet
       if (!state.nearTower.length) await busy('正在查找附近杆塔...', 60_000, getTower)
       if (!state.nearTower.length) return showToastTop('附近没有杆塔！')
       const tower = await pick('选择杆塔', state.nearTower, ({ towerName }) => towerName)

@@ -18,9 +18,9 @@ import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 import { hasProblem, problemFilesAt } from './lookUps'
 
-/** The next record may fare better, unless the way to the server is gone. */
+/** After a failure a run goes on with the next record, unless the connection is gone. */
 export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'hold')
-/** Any other trouble has been told already, by the request itself. */
+/** Tells that the server refused a record. Any other trouble has been told already, by the request itself. */
 export function tellRefusal(trouble: Trouble) {
   if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')
 }
@@ -31,7 +31,9 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 }
 
 type Problems = typeof dangerRecords | typeof dsDangerRecords
-/** All columns of a row but those that only the phone uses. The declared ones have the server's spelling. */
+/**
+ * All columns of a row but those that only the phone uses. The names in `problem` are spelt as the server wants them.
+ */
 async function columnsOf(problem: { id: string }, table: Problems) {
   const columns = { ...(await wholeProblem(problem.id, table)), ...problem }
   return { ...columns, account: undefined, posted: undefined, carried: undefined }
@@ -45,7 +47,7 @@ async function fenXianUpload(problem: LocalDanger, run: Sending) {
   return run.post({
     ...postStep(problem.id, dangerRecords),
     request: { method: 'post', url: '/offline/addDangerRecord', params },
-    // a visit that took it along has made its id known there, without the rest of its columns
+    // a problem that went up with a visit is known to the server, but without its other columns
     lookUp: async () => !problem.carried && hasProblem(problem.id),
   })
 }
@@ -92,7 +94,7 @@ export async function sendProblem(id: string, run: Sending) {
   await removeDanger(id)
   return true
 }
-/** The same for one that the shell has recorded. */
+/** The same for a problem that the shell has recorded. */
 export async function sendDsProblem(id: string, run: Sending) {
   const problem = await dsDangerRecords.one({ id })
   if (!problem) return true

@@ -24,7 +24,7 @@ export const visitFields = (visit: LocalVisit) => ({
   outJdGps: visit.out_jd_gps,
 })
 
-/** And of a photo. */
+/** What both uploads of visits send of a photo. */
 export const photoFields = (file: VisitFile) => ({
   userid: context.user.id,
   groupid: context.user.office?.id,

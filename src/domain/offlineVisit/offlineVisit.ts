@@ -37,7 +37,7 @@ interface OfflineRules {
   towerId: string
   /** The heading of the page. */
   title: string
-  /** What it is called in watermarks, and in the row of the visit. */
+  /** What the tower or channel is called in watermarks, and in the row of the visit. */
   name: string
   /** Where the user has to go; the distance is measured to this point. */
   position(): Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
@@ -45,38 +45,37 @@ interface OfflineRules {
   point: '杆塔' | '签到点'
   /** What the user is told to do where the point has no coordinates. */
   placing?: string
-  /** The visit that the list has found there. */
+  /** The visit that the list below has found at this place. */
   opid?: string
   /** How near the user has to be to be told that he has arrived. */
   arrival(): Promise<Reach>
-  /** How near he has to be for the check-in. */
+  /** How near the user has to be for the check-in. */
   reach(): Promise<Reach>
   /** When the user is too far away, he is told the distance with all its decimals. */
   tellsDecimals?: boolean
-  /** The arrival is tested for as soon as the page opens. */
+  /** Whether the user has arrived is tested as soon as the page opens. */
   testsAtOnce?: boolean
   /** Whether the check-in takes a photo. */
   withPhoto(): Promise<boolean>
   /** What the row of the visit has of its own. */
   columns(): Partial<LocalVisit>
-  /** The same of its check-in photo. */
+  /** What the row of the check-in photo has of its own. */
   checkInPhoto?: Partial<VisitFile>
   photos: PhotoRules
-  /** Without it the visit ends with its check-in, and photos can be added until it has gone up. */
+  /** Left out where nobody checks out: such a visit is finished once the server has it. */
   checkOut?: {
     /** The seconds that have to pass since the check-in. */
     secondsToStay?(): Promise<number>
     /** Why there can be no check-out yet: a photo is missing. `speak` is said aloud. */
     refusal(units: PhotoUnit[]): { title: string; text: string; speak?: string } | undefined
-    /** Photos can still be taken afterwards. */
+    /** Whether photos can still be taken after the check-out. */
     laterPhotos?(): Promise<boolean>
   }
 }
 
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
 /**
- * Voice and vibration ask the server first whether the user wants them. Without signal he would only be told that this
- * has failed.
+ * To be asked before voice or vibration: they ask the server whether the user wants them, and tell him if that fails.
  */
 const hasSignal = () => context.internetStatus !== false
 /** "0" means no photo, and so does a setting that no company has. Any other value, also an empty one, means a photo. */
@@ -115,7 +114,7 @@ export function offlineVisit(rules: OfflineRules) {
   })
   const isOnServer = () => state.visit?.remark === '1'
   const finished = () => (rules.checkOut ? state.visit?.opstatus === '2' : isOnServer())
-  /** What is added to a visit that the server has already would never be sent. */
+  /** No photo can be added. Once the server has the visit, no later photo would be sent. */
   const readonly = () => isOnServer() || (finished() && !state.laterPhotos)
   const { towerId, name } = rules
   const units = visitPhotos({ towerId, name, opid: () => state.visit?.opid, sealed: finished }, rules.photos)
@@ -132,9 +131,9 @@ export function offlineVisit(rules: OfflineRules) {
   }
 
   // ---- coming into range ----
-  /** In metres; NaN where the place has no coordinates. */
+  /** How many metres are left; NaN where the place has no coordinates. */
   const distance = (at: Position) => metresTo(at, rules.position())
-  /** True, or why not. */
+  /** True when the user has arrived, else what he is told. */
   async function arrived(at: Position) {
     const metres = distance(at)
     if (metres < (await rules.arrival()).metres) return true
@@ -164,15 +163,15 @@ export function offlineVisit(rules: OfflineRules) {
       const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${away}米！`
       return void alert('巡视', text)
     }
-    if (!state.withPhoto) return open(at)
+    if (!state.withPhoto) return beginVisit(at)
     const photo = await patrolCamera(watermark(`${name}(签到)<br/>`))
-    if (photo) await open(at, photo)
+    if (photo) await beginVisit(at, photo)
   }, 4000)
   /** Two taps may get as far as this, but only one visit is made. */
-  const open = once(async (at: Position, filepath?: string) => {
+  const beginVisit = once(async (at: Position, filepath?: string) => {
     if (state.visit) return
     const photo = filepath ? [{ filepath, fileremarkname: '签到', ...rules.checkInPhoto }] : []
-    state.visit = await units.handOver(early => checkIn(columns(), at, [...photo, ...early]))
+    state.visit = await units.withEarlyPhotos(early => checkIn(columns(), at, [...photo, ...early]))
     stopPoll()
     showToastTop('签到成功！')
     state.qiandaoPic = await previewOf(filepath)
@@ -206,11 +205,11 @@ export function offlineVisit(rules: OfflineRules) {
     state.dangers = await keptDangersAt(towerId)
   }
   const loading = loadOnce(async () => {
-    // a list is renewed only once the phone knows its position: its row may not know of a visit that has begun since
+    // a list that was loaded before the visit began gives no id: the visit is then looked for by its place
     const visit = await (rules.opid ? visits.one({ ...myVisits(), opid: rules.opid }) : visitToContinue(columns()))
     if (visit) stopPoll()
     const rows = visit && (await visitFiles.all({ opid: visit.opid }))
-    const picture = (kind: string) => previewOf(rows?.find(row => row.fileremarkname === kind)?.filepath)
+    const picture = (name: string) => previewOf(rows?.find(row => row.fileremarkname === name)?.filepath)
     Object.assign(state, {
       visit,
       qiandaoPic: await picture('签到'),

@@ -22,26 +22,30 @@ import { previewOf } from '@/plugins/files'
 import { computed, reactive } from 'vue'
 import { oneAtATime } from './oneAtATime'
 
+/** How a page without signal photographs. */
 export interface PhotoRules {
-  /** The photo units; nothing where no visit can be made, and the user has been told. */
+  /** The units to be photographed; nothing where no visit can be made, and the user has been told. */
   units(): Promise<VisitUnit[] | undefined>
-  /** The camera of a single photo, and what stands in its watermark. */
+  /** Takes a single photo, and returns its file. */
   camera(mark: Watermark): Promise<string | undefined>
+  /** What the watermark says at the foot of a unit's photo. */
   bottom(unit: VisitUnit): string
-  /** The camera may not answer when it is closed: after so many milliseconds it can be opened again. */
+  /** Some phones do not tell that the camera was closed: after so many milliseconds it can be opened again anyway. */
   cameraFreeAfter?: number
   /** What the row of a unit's photo has of its own. */
   columns(unit: Pick<VisitUnit, 'label'>): Partial<VisitFile>
-  /** Photos are taken on the way, and marked as abnormal or normal. */
+  /** Some units can be photographed on the way, before the check-in. */
   early: boolean
+  /** Photos can be marked as abnormal or normal. */
   marks: boolean
 }
 interface Place {
   towerId: string
   /** The tower's name in the checklist camera. */
   name: string
+  /** The visit's id; none before the check-in. */
   opid(): string | undefined
-  /** Nothing can be marked or deleted any more. */
+  /** Photos can no longer be marked or deleted. */
   sealed(): boolean
 }
 
@@ -49,7 +53,7 @@ interface Photo extends UnitPhoto {
   filepath: string
   typeId: string
   fromChecklist?: boolean
-  /** It is in the database: not yet before the check-in, nor when the phone was full. */
+  /** Its row is in the database. A photo has none before the check-in, or when the phone was too full to write it. */
   saved?: boolean
 }
 export interface Clip {
@@ -59,10 +63,14 @@ export interface Clip {
   preview: string
   poster: string
 }
+/** The photos of units carry this name in the database; those of the check-in and the check-out have their own. */
+const isOfUnit = (row: VisitFile) => row.fileremarkname === 'Tamsel'
+
 export const mustCheckIn = () => alert('巡视', '请先签到！')
 
 /** The photos and clips of a visit that is kept on the phone. Each is written down as soon as it is taken. */
 export function visitPhotos(place: Place, rules: PhotoRules) {
+  /** `asked` are the units to be photographed. */
   const state = reactive({ asked: [] as VisitUnit[], photos: [] as Photo[], clips: [] as Clip[] })
   const units = computed(() =>
     state.asked.map(unit => ({ ...unit, photoList: state.photos.filter(photo => photo.typeId === unit.value) })),
@@ -87,23 +95,29 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   }
 
   // ---- opening ----
-  /** `rows` are the files of the visit, where there is one. False when there is nothing to photograph. */
+  /**
+   * Shows the units with their photos: those of the visit (`rows`), or before the check-in those taken on the way.
+   * False where no visit can be made.
+   */
   async function load(rows?: VisitFile[]) {
     const asked = await rules.units()
     if (!asked) return false
     state.asked = asked
-    state.photos = rows ? rows.filter(row => row.fileremarkname === 'Tamsel').map(fromRow) : await takenOnTheWay()
+    state.photos = rows ? rows.filter(isOfUnit).map(fromRow) : await takenOnTheWay()
     state.clips = []
-    for (const row of rows ?? []) if (row.type === fileTypes.clip) await showClip(row)
+    const clips = (rows ?? []).filter(row => row.type === fileTypes.clip)
+    for (const clip of clips) await showClip(clip)
     await showPictures()
     return true
   }
   const fromRow = ({ type_id = '', filepath = '', isdanger, buiid, filedesc }: VisitFile) =>
     newPhoto(type_id, filepath, { isdanger: isdanger === '1' ? 1 : 0, contentId: buiid, filedesc, saved: true })
   async function takenOnTheWay() {
-    const photos = (rules.early ? early.units() : []).flatMap(({ value, photoList }) =>
-      unitOf(String(value)) ? photoList.map(photo => newPhoto(String(value), photo.imageURI, photo)) : [],
-    )
+    if (!rules.early) return []
+    const photos = early
+      .units()
+      .filter(({ value }) => unitOf(String(value)))
+      .flatMap(({ value, photoList }) => photoList.map(photo => newPhoto(String(value), photo.imageURI, photo)))
     if (!photos.length) return []
     // a check-in may have stored some of them just before the client was closed
     const rows = await visitFiles.all({ filepath: photos.map(photo => photo.filepath) })
@@ -125,8 +139,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     }
   }
   let writing: Promise<unknown> = Promise.resolve()
-  /** Gives `write` the photos that have no row yet. One writing follows the other, so that no photo gets two rows. */
-  function writeWith<T>(write: (rows: NewVisitFile[]) => Promise<T>) {
+  /** Has `write` store the photos that have no row yet. Each call waits for the one before: no photo gets two rows. */
+  function writeUnsaved<T>(write: (rows: NewVisitFile[]) => Promise<T>) {
     const done = writing.then(async () => {
       const photos = state.photos.filter(photo => !photo.saved)
       const result = await write(photos.map(rowOf))
@@ -136,7 +150,10 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     writing = done.catch(() => {})
     return done
   }
-  const save = () => writeWith(async rows => rows.length && addVisitFiles(place.opid()!, rows))
+  const save = () =>
+    writeUnsaved(async rows => {
+      if (rows.length) await addVisitFiles(place.opid()!, rows)
+    })
   async function add(photos: Photo[]) {
     state.photos.push(...photos)
     try {
@@ -146,9 +163,9 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
       await showPictures()
     }
   }
-  /** The check-in takes along what was photographed on the way. */
-  async function handOver<T>(checkIn: (rows: NewVisitFile[]) => Promise<T>) {
-    const visit = await writeWith(checkIn)
+  /** Runs the check-in, which also writes the photos that were taken on the way. */
+  async function withEarlyPhotos<T>(checkIn: (rows: NewVisitFile[]) => Promise<T>) {
+    const visit = await writeUnsaved(checkIn)
     if (rules.early && state.photos.length) early.forget()
     return visit
   }
@@ -162,10 +179,10 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   }, rules.cameraFreeAfter)
   const morePartTakePhoto = once(async () => {
     if (!place.opid()) return void mustCheckIn()
-    const asked = state.asked.filter(unit => unit.beforeQiandao !== '1')
-    const shots = await photographUnits(asked, unit => [`${place.name}(${unit.label})`]).catch(() => [])
-    const known = shots.filter(shot => unitOf(shot.code))
-    await add(known.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
+    const atTower = state.asked.filter(unit => unit.beforeQiandao !== '1')
+    const shots = await photographUnits(atTower, unit => [`${place.name}(${unit.label})`]).catch(() => [])
+    const ofUnits = shots.filter(shot => unitOf(shot.code))
+    await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
   })
   const video = once(async () => {
     const opid = place.opid()
@@ -177,13 +194,14 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   })
 
   // ---- what can be done with a photo ----
-  const askAbout = (buttons: string[]) => (place.sealed() ? undefined : pick('操作', buttons, text => text))
-  async function closeBox(_value: string, shown: UnitPhoto) {
-    const chosen = await askAbout([...(rules.marks ? ['异常', '正常'] : []), '删除图片'])
+  const chooseAction = (actions: string[]) => (place.sealed() ? undefined : pick('操作', actions, text => text))
+  async function closeBox(_value: string, tapped: UnitPhoto) {
+    const action = await chooseAction([...(rules.marks ? ['异常', '正常'] : []), '删除图片'])
+    // a photo that has just been taken may not have its row yet
     await writing
-    if (chosen === '删除图片') await remove(photoOf(shown))
-    if (chosen === '正常') await mark(photoOf(shown), { isdanger: 0 })
-    if (chosen === '异常') await markAbnormal(photoOf(shown))
+    if (action === '删除图片') await remove(photoOf(tapped))
+    if (action === '正常') await mark(photoOf(tapped), { isdanger: 0 })
+    if (action === '异常') await markAbnormal(photoOf(tapped))
   }
   async function removeRow(file: string) {
     await removeVisitPhoto(place.opid()!, file)
@@ -195,7 +213,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     if (!place.opid()) early.keep(units.value)
   }
   async function removeClip(clip: Clip) {
-    if (!(await askAbout(['删除图片']))) return
+    if (!(await chooseAction(['删除图片']))) return
     await removeRow(clip.fileURI)
     state.clips = state.clips.filter(other => other !== clip)
   }
@@ -218,13 +236,14 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     sealed: computed(place.sealed),
     load,
     save,
-    handOver,
+    withEarlyPhotos,
     mayTake,
     takePhotoForBefore: onePartTakePhoto,
     gotoTakePhoto: morePartTakePhoto,
     video,
     closeBox,
     removeClip,
+    /** Why the photo is not in the visit yet: "early" before the check-in, "unsaved" when it could not be written. */
     state(photo: UnitPhoto) {
       if (photoOf(photo).saved) return
       return place.opid() ? 'unsaved' : 'early'

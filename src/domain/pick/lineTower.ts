@@ -35,7 +35,7 @@ export const linesInService = {
     askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params: { status: 1, voltageGrade } }),
   towers: lineTowers('/olvuDetectionJcky/getAllTower'),
 }
-/** The same as the detection forms ask for them. */
+/** The same lines and towers, by the requests of the detection forms. */
 export const detectionPlaces = {
   lines: (voltageGrade: string) =>
     askLines({ method: 'get', url: '/bas/getAllLine', params: { status: 1, voltageGrade } }),
@@ -48,7 +48,7 @@ export const companyLines = (lineName?: string) =>
     url: '/bas/chooseLineCompany',
     params: { companyId: context.user.companyId, lineName },
   })
-/** The same with the towers of each, by their full names. */
+/** The lines of the user's company, and the towers of each by their full names. */
 export const companyPlaces = {
   lines: () => companyLines(),
   towers: lineTowers('/bas/chooseTowerCompany', {}, 'towerName'),

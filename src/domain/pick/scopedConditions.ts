@@ -27,6 +27,7 @@ const onlyOwn = '您只能查询自己的巡视记录'
 
 /** Team, person, line and tower numbers as conditions of a list of records, as far as the user's role lets him see. */
 export function scopedConditions({ person, line, team: own, grades, told, keepsPerson }: Scope) {
+  /** 1: the user sees his own records, 2: those of his team; from 3 on those of all. */
   const level = getQuanXian()
   const myTeam: Query = { deptId: own.id ?? '', deptName: own.name ?? '' }
   const me: Query = { [person]: context.user.id, empName: context.user.empName }
@@ -59,7 +60,8 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
     const chosen = lineList && (await pickAmong('线路选择', lineList, ({ lineName }) => lineName))
     return chosen && { [line]: chosen.id, lineName: chosen.lineName }
   }
-  const held = (key: string, labelKey: string) => ({
+  /** A condition that a reset sets back to what the user's role fixes. */
+  const scoped = (key: string, labelKey: string) => ({
     key,
     labelKey,
     cleared: fixed[key],
@@ -67,8 +69,8 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
   })
 
   const conditions: Condition[] = [
-    { ...held('deptId', 'deptName'), label: '班组', choose: changeBanzu },
-    { ...held(person, 'empName'), label: '人员', choose: changeRenyuan },
+    { ...scoped('deptId', 'deptName'), label: '班组', choose: changeBanzu },
+    { ...scoped(person, 'empName'), label: '人员', choose: changeRenyuan },
     { key: 'lineText', label: '线路关键字', placeholder: '缩小线路的选择范围', helps: true },
     { key: line, labelKey: 'lineName', label: '线路', choose: changeDianyadengji },
     { key: 'towerNo', label: '起始杆塔号' },

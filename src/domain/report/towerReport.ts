@@ -46,7 +46,7 @@ interface Options<Form> {
   draft: { form: Form; photos: { photos: Photo[] }; beginNext(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
   countUrl?: string
-  /** Which of the towers around him he can choose from. */
+  /** Narrows the towers nearby that the user can choose from. */
   near?: Params
   /** The user's own reports, beside the form. */
   list: { refresh(): Promise<void> }
@@ -101,7 +101,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   const label = (tower: ReportTower) => tower.towerName
   function report() {
     state.view = 'report'
-    // back from the list of his reports he may have walked on: a new photo needs a new fix
+    // while he looked at his reports, the user may have walked on: the next photo needs a new position
     lastFix = nearby.at ?? lastFix
     nearby.at = undefined
     void nearby.look()
@@ -112,7 +112,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
 
   return Object.assign(state, {
-    /** Where the report was made. Until a new fix has come, the last one is better than none. */
+    /** Where the report was made. Until the new position has come, the last one is better than none. */
     place: () => placeOfPhoto() ?? lastFix,
     chooseTower: async () => enterTower(await nearby.choose()),
     async chooseAllTower() {
@@ -135,7 +135,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
         return report()
       }
       if (item) return back()
-      // what stays in the form for the next report does not make it an unfinished one
+      // the form keeps its entries for the next report, but counts as not begun
       draft.beginNext({ ...draft.form, tower: undefined })
       await defects()
     },

@@ -106,7 +106,10 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
       if (ok(answer, '0') && answer.t?.id) return String(answer.t.id)
       showToastTop(answer.flag || '保存失败，请重试!')
     },
-    /** The list need not carry its text: it is the user's own record that the list did not have before. */
+    /**
+     * The server gives the id, and its list may lack the text: what arrived is a record of the user's that is new
+     * there.
+     */
     lookUp: byId(
       async idsBefore => {
         const answer = await findList(state.record.id)

@@ -7,7 +7,10 @@ import { enterInto } from '@/kit/form/entries'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { Note } from './tracking'
 
-/** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
+/**
+ * What the upgraded review adds to a tracking record: the present grade of the danger, and the fences put up at a
+ * hazard.
+ */
 export function trackingMarks(hazard: boolean) {
   const marks = reactive({
     /** The present grade of the danger record; a tracking record may give it another. */
@@ -25,12 +28,12 @@ export function trackingMarks(hazard: boolean) {
   const gradeIn = ({ dangerRange }: Note) => dangerRange || marks.dangerRange
   return {
     marks,
-    /** The server has saved the note, whose grade is now that of the danger record. */
-    took(note: Note) {
+    /** To be called when the server has saved a note: its grade is now that of the danger record. */
+    noteSaved(note: Note) {
       marks.dangerRange = gradeIn(note)
     },
-    /** Begins with another danger record. */
-    async follow(record: DangerRecord) {
+    /** Begins with another danger record: its grade, and the grades and fences to choose from. */
+    async load(record: DangerRecord) {
       marks.dangerRange = String(record.dangerRange ?? '')
       const items = async (dict: string) => (await dictItems(dict)) ?? []
       marks.grades = await items(gradeDict(record))

@@ -19,7 +19,7 @@ export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextLis
     at(id: string) {
       walk.nextId = nextOf(id, key)
     },
-    /** Shows the next record in place of this one. After the last, a decision leads back to the list. */
+    /** Shows the next record in place of this one. When there is none, a decision (`type` 1) leads back to the list. */
     async nextShenHe(type?: 1): Promise<unknown> {
       if (Number(walk.nextId) !== 0) return busy('加载中', 60_000, () => show(String(walk.nextId)))
       if (type) back()

@@ -16,7 +16,7 @@ export function forgetPeriod() {
   context.jcRwEndCreateDate = undefined
 }
 
-/** Has the next statistics that open begin with this period. */
+/** The next statistics that open begin with this period. */
 export function publishPeriod({ begin, end }: Range) {
   context.jcRwBeginCreateDate = begin
   context.jcRwEndCreateDate = end
@@ -38,7 +38,9 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
     ? { title: '开始日期', min: '2000-01-01', max: end }
     : { title: '结束日期', min: begin, max: getNowDate() }
 
-/** The period of a screen's figures. What is chosen also holds for the next statistics, unless the screen has its `own`. */
+/**
+ * The period of a screen's figures. What is chosen also holds for the next statistics, unless the screen has its `own`.
+ */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
   async function choose(which: keyof Range) {
@@ -50,7 +52,7 @@ export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   }
   return {
     range,
-    /** Call it before a request. It answers a function that is false once the user has chosen another period. */
+    /** For a request: returns a function that is false once the user has chosen another period. */
     asOfNow() {
       const { begin, end } = range
       return () => range.begin === begin && range.end === end

@@ -10,7 +10,7 @@ const title = '杆塔校验'
 /** The question that leads to a check. */
 export const confirmTowerCheck = () => confirm(title, '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' })
 
-/** Metres from a fix to where a plan has its tower, to a tenth; none where the plan has no position. */
+/** How many metres the phone is from where a plan has the tower, to a tenth; empty where the plan has no position. */
 export function getDistance(at: Position, tower: { latitude_gps?: string; longitude_gps?: string }) {
   if (!tower.latitude_gps || !tower.longitude_gps) return ''
   const metres = utils.getGPSDisance(at.latitude, at.lontitude, tower.latitude_gps, tower.longitude_gps)
@@ -28,7 +28,7 @@ interface TowerCheckRules {
   photoNeeded: boolean
   /** Metres from the position that the tower is thought to have; without it none are shown. */
   distance?: (at: Position) => string | Promise<string>
-  /** Answers true when the check is saved. From then on `save` keeps or deletes the photo. */
+  /** Returns true when the check is saved. From then on `save` keeps or deletes the photo. */
   save: (measured: Measured) => Promise<boolean>
   /** Tells the user, and leaves the screen. */
   done: (measured: Measured) => void

@@ -11,7 +11,7 @@ import { checkHaveGJDH } from '@/core/settings'
 import type { Staff } from '@/domain/maps/staff'
 import type { Channel, Degrees, MapTower, Tower } from './records'
 
-/** A point as satellites give it. Coordinates of another datum would lie up to a kilometre beside. */
+/** A place in GPS coordinates. Those of the Chinese maps would lead up to a kilometre astray. */
 export type Place = Pick<Tower, 'wdgps' | 'jdgps'>
 /** The place of a point that is known on the Baidu map alone. */
 export async function fromBaidu(latitude?: Degrees, longitude?: Degrees): Promise<Place> {
@@ -39,8 +39,8 @@ export async function daohang(type: '1' | '2' | '3', { wdgps, jdgps }: Place, na
 /** The tower whose recorded special tracks the track viewer shows; `recordId` names one of them. */
 export type TrackTarget = Partial<Pick<Tower, 'id' | 'towerName'>> & { recordId?: string }
 /**
- * Asks how the user wants to travel and leads the way; `special` is the tower when somebody has recorded a special track
- * that leads to it.
+ * Asks how the user wants to travel and leads the way; `special` is the tower when somebody has recorded a special
+ * track that leads to it.
  */
 export async function travelSheet(to: Place, name: string, special?: TrackTarget) {
   const buttons = ['驾车', '骑行', '步行', ...(special ? ['特殊轨迹导航'] : [])].map(text => ({ text }))
@@ -50,7 +50,7 @@ export async function travelSheet(to: Place, name: string, special?: TrackTarget
   if (special) goto('guijishow', { root_guijiTower: special })
 }
 
-/** The same, with the special track that leads to the tower or channel of that id, if there is one. */
+/** Opens the `travelSheet`, with the special track that leads to the tower or channel of that id, if there is one. */
 export async function travelTo(to: Place, name: string, id = '') {
   await travelSheet(to, name, (await checkHaveGJDH(id)) ? { id, towerName: name } : undefined)
 }

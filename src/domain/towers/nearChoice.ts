@@ -42,7 +42,7 @@ export function nearTowers({
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
-    /** Begins anew also while a search is on its way, whose towers then no longer count. */
+    /** Searches anew. What an earlier search still finds no longer counts. */
     look() {
       towersFound = []
       const search: Promise<void> = getPosition().then(async at => {
@@ -60,7 +60,7 @@ export function nearTowers({
           if (!towersFound.length) await near.look()
         })
       const towers = towersFound
-      // who looks again, for his next report say, may have walked on
+      // offered once only: before his next report the user may have walked on
       towersFound = []
       return towers.length ? pick(title, towers, label) : void none()
     },

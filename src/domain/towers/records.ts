@@ -41,7 +41,7 @@ export interface Tower {
   distanceColor?: string
 }
 
-/** A tower as the maps' queries answer it, those of a line in their order along it. */
+/** A tower as the requests of the maps bring it; those of a line come in their order along it. */
 export type MapTower = With<Tower, 'lineId' | 'lineName' | 'jdgps' | 'wdgps'> & {
   /** Absent when the tower can be checked in at with one key. */
   canzxxs?: string

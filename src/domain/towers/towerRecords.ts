@@ -37,7 +37,7 @@ export interface RecordsSheet {
   close: string
   /** A professional patrol is marked as an ordinary one or one by task. */
   withOpType?: boolean
-  /** A tap on a record closes the sheet, which answers it. */
+  /** A tap on a record closes the sheet, which returns the record. */
   tappable?: boolean
 }
 export const showTowerRecords = (sheet: RecordsSheet) =>

@@ -30,20 +30,20 @@ interface NotYet {
   text: string
   speak?: string
 }
-/** What a page has for the check-out, beside the companions and the request. */
+/** What the check-out of a page has of its own. */
 interface CheckOutParts {
-  /** All that the page finds missing: the user is told of each. `secondsLeft` is what the server has last named. */
+  /** All that the page finds missing: the user is told of each. The server may have said how many seconds are left. */
   missing: (secondsLeft: number) => (NotYet | false | undefined)[]
   /** What goes along beside the place and the remark. */
   fields?: () => Params
   /** The server's setting says whether it takes a photo. */
   photo?: boolean
-  /** What the user is told of every refusal, in place of the server's words and the seconds that remain. */
+  /** What the user is told of any refusal, in place of the server's words. No seconds are counted down then. */
   refused?: string
   done?: () => void
 }
 
-/** Refuses while a unit that must have a photo has none: in `words`, or else by the unit's name. */
+/** The refusal while a unit that must have a photo has none: `words`, or else the unit's name. */
 export function missingPhoto({ loading, units }: TowerVisit, words?: NotYet): NotYet | undefined {
   if (!loading.ready) return { text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }
   const label = units.lacking()?.label
@@ -79,7 +79,9 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   // the button says whether it opens the camera; what cannot be had now is asked for at the tap
   watch(
     () => opening.ready && item.opId && !readonly() && !stay.left,
-    due => due && qiantuiInitSet().catch(() => {}),
+    canCheckOut => {
+      if (canCheckOut) qiantuiInitSet().catch(() => {})
+    },
   )
 
   async function run() {
@@ -106,9 +108,9 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
     const answer = await busy(wait, 60_000, async () => {
       const at = await getPosition()
-      // a fix that took longer than the overlay around it lasts may be of another place
+      // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
       if (!inFront()) return
-      // what was typed in the box goes along also from a page that has none
+      // a remark goes along also where the visit is ended on another page than that with its box
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
@@ -117,10 +119,12 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     })
     if (!answer) return
     unanswered = false
-    const early = ok(answer, '6')
-    // a web view repeats a request by itself whose connection broke, and the second is refused
-    if (ok(answer, '0') || (!early && (await isOver(item).catch(() => false)))) return end()
-    if (early && !refused) count(Number(answer.count) || 0)
+    if (ok(answer, '0')) return end()
+    const isTooEarly = ok(answer, '6')
+    // a web view sends a request again by itself when the connection breaks: the first may have ended the visit, and
+    // the second was refused
+    if (!isTooEarly && (await isOver(item).catch(() => false))) return end()
+    if (isTooEarly && !refused) countDown(Number(answer.count) || 0)
     await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
   }
   function whyNotYet(): NotYet[] {
@@ -128,7 +132,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (stay.left) return [{ text: stay.text }]
     return missing(state.secondsLeft).filter(refusal => !!refusal)
   }
-  /** Nothing when no photo was taken, or the server could not be reached; of that the user has been told. */
+  /** Returns nothing when no photo was taken, or when the upload failed, which the user has been told. */
   async function sendWithPhoto(params: Params, lines: string[]) {
     const file = (shot ??= await takePhoto(watermark(...lines)).catch(() => undefined))
     if (!file) return
@@ -142,7 +146,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       return answer
     } catch (failure) {
       const reason = whyNotSent(failure)
-      // one that is too large, or cannot be read any more, would fail for ever
+      // a photo that is too large, or cannot be read any more, would fail at each try
       if (reason && !isLoggedOut(failure)) dropShot()
       void alert('巡视', reason ?? '网络不稳定，请重新签退!')
     }
@@ -156,8 +160,8 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     done?.()
     if (inFront()) back()
   }
-  /** Read off the clock: timers rest while the phone is in the pocket. */
-  function count(seconds: number) {
+  /** Counts by the clock: timers rest while the phone is in the pocket. */
+  function countDown(seconds: number) {
     const end = Date.now() + seconds * 1000
     const show = () => {
       state.secondsLeft = Math.max(0, Math.ceil((end - Date.now()) / 1000))

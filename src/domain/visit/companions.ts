@@ -34,7 +34,7 @@ async function askServer() {
   }
 }
 
-/** The same without signal, by what the server has said the last time. */
+/** Asks who came along, by what the server has said the last time. It needs no signal. */
 export async function chooseCompanions() {
   if (String(setting('setting_peitongren')) !== '1') return { companionIds: '', companionNames: '' }
   const rows = asList(setting('users_banzu'))

@@ -35,7 +35,7 @@ declare module '@/core/locals' {
   }
 }
 
-/** Visits that were ended elsewhere, or never. */
+/** How many milliseconds a visit is remembered that was ended elsewhere, or never. */
 const forgottenAfter = 30 * 24 * 3_600_000
 
 export function keptVisit(opid: string) {

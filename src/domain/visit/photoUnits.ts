@@ -44,19 +44,23 @@ export function photoUnits(
   const allPhotos = () => units.value.flatMap(unit => unit.photoList)
   const entryOf = (photo: Pick<UnitPhoto, 'imageURI'>) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
+  /** What the phone remembers of the visit: no server says which unit a photo shows. */
   const kept = () => keptVisit(item.opId!)
-  /** Photos of the record that were not taken on this phone: no server says which unit they show. */
+  /** Photos of the record that were not taken on this phone, and so belong to no unit here. */
   const others = ref<RecordFile[]>([])
 
   /** Shows these units with their photos; `stored` are the photos that the server has of the record. */
   async function load(asked: VisitUnit[], stored: RecordFile[] = []) {
     units.value = asked.map(unit => ({ ...unit, photoList: [] }))
     if (item.opId) restore(stored)
-    else for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
+    else showEarly()
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
+  function showEarly() {
+    for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
+  }
   function restore(stored: RecordFile[]) {
-    // photos taken on the way go only into a patrol that is under way, and the user's own
+    // photos taken on the way go only into the user's own patrol, and only while it is under way
     if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
@@ -119,7 +123,7 @@ export function photoUnits(
     if (!file) return
     item.pztype = unit.value
     if (item.opId) write(unit, file)
-    // a check-in while the camera was open has made the units anew
+    // the user may have checked in while the camera was open, which replaces the units
     await add(unitOf(unit.value) ?? unit, file)
     if (item.opId) return send({ single: true })
     early.keep(units.value)
@@ -156,7 +160,8 @@ export function photoUnits(
       () => stop.abort(),
     )
     if (!left) {
-      if (!rules.simple || !single) showToastTop('巡视图片上传成功')
+      const isSilent = rules.simple && single
+      if (!isSilent) showToastTop('巡视图片上传成功')
       return
     }
     if (stop.signal.aborted) return

@@ -15,15 +15,15 @@ export const askDistance = (at: Position, object: Params): Promise<Answer> =>
   })
 
 interface Approach {
-  /** Every position taken on the way. */
+  /** Runs for each position that is taken on the way. */
   at?: (position: Position) => void
   inside: () => unknown
   /** Told after each test why the user cannot check in yet. */
   outside?: (why: string) => unknown
-  /** How long the first test waits. */
+  /** How many milliseconds the first test waits. */
   firstAfter?: number
 }
-/** The poll of a visit whose distance the server judges. */
+/** `pollUntil` for a visit whose distance the server judges. */
 export function pollRange({ object, inside, ...approach }: Approach & { object: () => Params }) {
   async function test(position: Position) {
     const answer = await askDistance(position, object())
@@ -39,8 +39,9 @@ export function pollRange({ object, inside, ...approach }: Approach & { object: 
 }
 
 /**
- * Asks again and again whether the phone has come into range, until it has; `test` answers true, or why not. It rests
- * while another screen lies above, and ends with its own: nobody is checked in at a tower that is no longer shown.
+ * Tests every few seconds whether the phone has come into range, until it has. `test` returns true, or what the user is
+ * told. The tests rest while another screen lies above, and end when their own is left: nobody is checked in at a tower
+ * that is no longer shown.
  */
 export function pollUntil(test: (at: Position) => Promise<true | string>, approach: Approach) {
   const { at, inside, outside, firstAfter = 1000 } = approach

@@ -25,16 +25,18 @@ export interface SignInMemory {
 interface SignInOptions {
   /** Titles of the alerts: about position and distance, about a refusal, about a lost connection. */
   titles: [near: string, refused: string, lost: string]
+  /** What the server measures the distance to. */
   object: () => Params
+  /** What the check-in tells the server. */
   fields: (at: Position) => Params
   /** The lines of the watermark; nothing where the check-in takes no photo. */
   photo: (at: Position) => string[] | undefined
   /**
-   * The record the server has already opened for this visit, asked for when a check-in at that time got no answer, and
-   * when one is refused: web views repeat a request by themselves whose connection broke, and the second is refused.
+   * Looks for a record that the server has opened for this visit since then: after a check-in without an answer, and
+   * after a refusal. A web view sends a request again by itself when the connection breaks, and the second is refused.
    */
   existing?: (since: Date) => Promise<SignInAnswer | undefined>
-  /** Where that time is kept, when another page may go on with the visit. */
+  /** Keeps the time of a check-in without an answer, where another page may go on with the visit. */
   memory?: SignInMemory
   done: (answer: SignInAnswer, at: Position, photo?: string) => unknown
   /** After a refusal by the server the control stays locked until the page is opened again. */
@@ -66,10 +68,10 @@ export function signIn(options: SignInOptions) {
   }
   async function attempt() {
     const at = await getPosition()
-    // a fix that took longer than the overlay around it lasts may be of another place
+    // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
     if (!here()) return
-    const known = memory.unanswered && (await options.existing?.(memory.unanswered))
-    if (known) return succeed(known, at)
+    const earlier = memory.unanswered && (await options.existing?.(memory.unanswered))
+    if (earlier) return succeed(earlier, at)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
     if (!ok(distance, '0')) return void alert(near, distance.flag || '还未进入签到范围')
@@ -96,7 +98,7 @@ export function signIn(options: SignInOptions) {
     showToastTop('签到成功！')
     await options.done(record, at, state.photo)
   }
-  /** Nothing when the server could not be reached; the user has then been told. */
+  /** Returns nothing when the upload of the photo failed, which the user has been told. */
   async function send(fields: Params, file?: string): Promise<Answer<SignInAnswer> | undefined> {
     const url = '/xunshi/towerSignIn'
     if (!file) return http<SignInAnswer>({ method: 'post', url, params: fields, timeout: 120_000 })
@@ -110,7 +112,7 @@ export function signIn(options: SignInOptions) {
     } catch (failure) {
       state.photo = ''
       const reason = whyNotSent(failure)
-      // a photo that is too large, or cannot be read any more, would fail for ever
+      // a photo that is too large, or cannot be read any more, would fail at each try
       if (reason && !isLoggedOut(failure)) {
         shot = undefined
         void deleteFileByPath(file)

@@ -37,8 +37,10 @@ export interface CheckInTarget extends Tower, SignInMemory {
   fromOthers?: string
   /** 1 a tower of a dispatched task. */
   taskFlag?: string | number
+  /** The task of the day that the patrol belongs to. */
   workIdForDay?: string
   workContent?: string
+  /** "2" a supervision patrol. */
   jianchaxunshi?: string
   intime?: string
   opobjid?: string
@@ -51,7 +53,9 @@ export interface CheckInTarget extends Tower, SignInMemory {
   /** "1": the running patrol is the user's; else `opusername` says whose it is. */
   ismyflag?: string | number
   opusername?: string
+  /** 1 once a report has been opened from the patrol. */
   isXunShiFlag?: number
+  /** The unit that was photographed last. */
   pztype?: string
   scribblings?: PendingNote[]
 }

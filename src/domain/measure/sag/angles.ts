@@ -11,7 +11,7 @@ const seconds = <Name extends string>(record: Angle<NoInfer<Name>>, name: Name) 
   angleSeconds(...partsOf(name).map(key => record[key]))
 const isUpright = (angle?: Big) => !!angle?.abs().gte(90 * 3600)
 
-/** False while either is incomplete. */
+/** Whether `angle` is larger than `limit`; false while one of the two is incomplete. */
 export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, angle: Name, limit: Name) {
   const [size, most] = [seconds(record, angle), seconds(record, limit)]
   return !!size && !!most && size.gt(most)
@@ -26,8 +26,8 @@ export function rise<Name extends string>(record: Angle<NoInfer<Name>>, upper: N
 }
 
 /**
- * In a steep span the wire may lie below the instrument. `guard` runs when the user leaves it: on the way to 12 degrees
- * he passes through 1, which may be too small, and on that to -12 through -1, which may be too large.
+ * The field of an angle. It may be negative: in a steep span the wire may lie below the instrument. `guard` refuses
+ * angles that cannot be. It runs when the user leaves the field: while he types 12, he passes through 1.
  */
 export function angleField<Name extends string, R extends Angle<Name>>(
   name: Name,

@@ -1,7 +1,7 @@
 import { exact } from '@/kit/form/decimals'
 import type { Field } from '@/kit/form/fields'
 import { type Angle, angleField, exceeds, partsOf, rise } from './angles'
-import { comparison, length, type Method, takeBack, temperatureField } from './fields'
+import { comparison, length, type Method, emptyReadings, temperatureField } from './fields'
 import { compared, type Sag, sagBetween } from './rating'
 
 /** The instrument stands one span away, and sights both suspension points and the tangent of the wire between them. */
@@ -25,7 +25,7 @@ function calculateDMeasuredSag(record: CrossSpan) {
 const compare = (record: CrossSpan) => compared(record, calculateDMeasuredSag(record))
 
 function guardAngles(record: CrossSpan) {
-  const refuse = (why: string) => takeBack(record, partsOf('contactAngle'), why)
+  const refuse = (why: string) => emptyReadings(record, partsOf('contactAngle'), why)
   if (exceeds(record, 'contactAngle', 'nearAngle')) refuse('切点角度不能大于近挂点角度！')
   else if (exceeds(record, 'contactAngle', 'farAngle')) refuse('切点角度不能大于远挂点角度！')
 }

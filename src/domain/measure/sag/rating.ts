@@ -20,14 +20,14 @@ export interface Sag extends Measurement {
   phaseStr?: string
   /** The tower at which the span ends. */
   observationTower?: string
-  /** Lengths that the ledger does not have: they are typed. */
+  /** The lengths that the ledger does not have: the user types them. */
   lacks?: string[]
   /** The span's design sags, in the order of `sagMarks`. */
   designSags?: string[]
   temperature?: string
   /** The design sag that a stored record was judged by; it holds for as long as the temperature stays. */
   judgedWith?: { temperature?: string; designSag?: string }
-  /** Rows that are computed; on an isolated span the measured sag is typed. */
+  /** Rows of the page that are computed. On an isolated span the measured sag is typed. */
   measuredSag?: string
   designSag?: string
   deviation?: string
@@ -43,18 +43,21 @@ export const written = (value?: Big) => (value ? fixed(value, 8) : '')
 
 /** No wire hangs straight: a zero stands for a design sag that was never entered. */
 const known = (sag?: string) => (exact(sag)?.gt(0) ? exact(sag) : undefined)
-const formula = (upper: Big, lower: Big, bound: number, temperature: Big) =>
+/** The sag between two design sags, which stand for temperatures five degrees apart; `bound` is the lower one. */
+const between = (upper: Big, lower: Big, bound: number, temperature: Big) =>
   lower.plus(upper.minus(lower).div(5).times(temperature.minus(bound)))
 
 /** Empty for a temperature outside the table, and where a design sag is missing. */
 export function calculateDDesignSag({ towerId, observationTower, temperature, designSags = [], judgedWith }: Sag) {
   const t = exact(temperature)
   if (!towerId || !observationTower || !t || t.lt(-20) || t.gt(40)) return ''
-  const judgedBy = exact(judgedWith?.temperature)?.eq(t) && known(judgedWith?.designSag)
-  if (judgedBy) return written(judgedBy)
+  const hasSameTemperature = exact(judgedWith?.temperature)?.eq(t)
+  const sagOfRecord = known(judgedWith?.designSag)
+  if (hasSameTemperature && sagOfRecord) return written(sagOfRecord)
   const at = sagMarks.findLastIndex((_, mark) => t.gte(mark * 5 - 20))
   const [bound, lower, upper] = [at * 5 - 20, known(designSags[at]), known(designSags[at + 1])]
-  return written(t.eq(bound) ? lower : lower && upper && formula(upper, lower, bound, t))
+  if (t.eq(bound)) return written(lower)
+  return written(lower && upper && between(upper, lower, bound, t))
 }
 
 const ratings: Verdict[] = [

@@ -6,7 +6,7 @@ import { type DesignSags, sagMarks, type WireType } from './rating'
 // What the server knows of a span's sag. The online forms ask for one span, the download for all of a line.
 // None of these answers has a status.
 
-/** With its own length, and that of the span behind it. */
+/** A span with its own length, and that of the span behind it. */
 export interface ServerSagSpan extends SagSpan {
   spanLengthSt?: string | number
   spanLengthEd?: string | number
@@ -22,7 +22,7 @@ export async function chooseTower(ask: Ask, lineId: string, type: WireType) {
   return Array.isArray(spans) ? spans : []
 }
 
-/** In the order of `sagMarks`. */
+/** The design sags in the order of `sagMarks`. */
 export async function getDesignSag(ask: Ask, startTowerId: string, endTowerId: string, type: WireType) {
   const params = { startTowerId, endTowerId, type }
   const sags = await ask<DesignSags>({ method: 'post', url: '/facheLineApp/getDesignSag', params })

@@ -1,7 +1,7 @@
 import { exact } from '@/kit/form/decimals'
 import { type Field, textOf } from '@/kit/form/fields'
 import { type Angle, angleField, exceeds, partsOf, rise } from './angles'
-import { comparison, length, type Method, takeBack, temperatureField } from './fields'
+import { comparison, length, type Method, emptyReadings, temperatureField } from './fields'
 import { compared, type Sag, sagBetween, written } from './rating'
 
 /** The instrument stands at the span's first tower, and sights the far suspension point and the lowest of the wire. */
@@ -11,7 +11,7 @@ export interface SpanEnd extends Sag, Angle<'verticalAngle' | 'sag'> {
   towerHigh?: string
   meterHigh?: string
   insulatorLength?: string
-  /** Rows that are computed. */
+  /** Rows of the page that are computed. */
   aValue?: string
   bValue?: string
 }
@@ -33,11 +33,11 @@ const compare = (record: SpanEnd) => compared(record, calculateDMeasuredSag(reco
 
 function guardHeights(record: SpanEnd) {
   if (aboveInstrument(record)?.lt(0))
-    takeBack(record, ['meterHigh', 'insulatorLength'], '仪高和绝缘子串长之和不能大于铁塔呼高！')
+    emptyReadings(record, ['meterHigh', 'insulatorLength'], '仪高和绝缘子串长之和不能大于铁塔呼高！')
 }
 function guardAngles(record: SpanEnd) {
   if (exceeds(record, 'sag', 'verticalAngle'))
-    takeBack(record, partsOf('sag'), '弧垂点垂直角度不能大于悬挂点垂直角度！')
+    emptyReadings(record, partsOf('sag'), '弧垂点垂直角度不能大于悬挂点垂直角度！')
 }
 
 /** What the ledger says of the span. What it lacks, or has as 0, is asked for: else no sag could be reckoned. */

@@ -54,7 +54,8 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
   },
 
   async save({ faultFound, spotWeather, profile, towerIdStr: towers }, photos, saveType, startTimeStr) {
-    if (await photos.send()) {
+    const unsent = await photos.send()
+    if (unsent) {
       showToastTop(photos.why('上传失败，请检查网络是否连接！'))
       return false
     }

@@ -1,4 +1,4 @@
-/** The server is assumed to answer these members under the names of the upload; one that is missing is not shown. */
+/** The server is assumed to give these members the names that the upload gives them. One that is missing is not shown. */
 export interface AssumedOfTrack {
   name?: string
   startAddr?: string

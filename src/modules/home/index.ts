@@ -50,6 +50,7 @@ export function indexCtrl() {
   const position = ref<Position>()
   /** The phone could not be located: nothing near the user can be shown. */
   const notLocated = ref(false)
+  /** Whether the sign of a pull-to-refresh is shown. */
   const pulled = ref(false)
 
   const towerListsTwo = section(async () => {
@@ -78,8 +79,8 @@ export function indexCtrl() {
   })
 
   /**
-   * Locates the phone and loads what is near. `force` asks for the to-do count and the risks in any case; with `quiet` no
-   * alert says that the phone could not be located.
+   * Locates the phone and loads what is near. `force` asks for the to-do count and the risks in any case; with `quiet`
+   * no alert says that the phone could not be located.
    */
   async function doRefresh(force = false, quiet = false) {
     notLocated.value = false
@@ -142,7 +143,7 @@ export async function getMachineParams() {
 
 // ---- what the entries open -------------------------------------------------------------------------------------
 
-/** Opens the check-in, unless a colleague patrols there. Without `ismyflag` nobody knows whose patrol it is: it opens. */
+/** Opens the check-in, unless a colleague patrols there. Where nobody knows whose patrol it is, it opens too. */
 export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
   checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
 

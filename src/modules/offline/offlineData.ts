@@ -43,6 +43,7 @@ keptAtLogout('canUpdateTaskFlag')
 
 /** Makes the offline tables that are missing, on a phone where the shell has not made them. */
 async function checkOfflineDbTable() {
+  // each of these files declares its tables when it is loaded
   const families = import.meta.glob(['@/domain/local/*.ts', '@/domain/baseData/baseTables.ts', '!**/*.test.ts'])
   await Promise.all(Object.values(families).map(load => load()))
   await ensureTables()
@@ -50,8 +51,8 @@ async function checkOfflineDbTable() {
 }
 
 /**
- * A login lasts for weeks: today's tasks are downloaded at every start of the client. The rest is downloaded once for each
- * login, and tried again at the next start when it failed.
+ * A login lasts for weeks: today's tasks are downloaded at every start of the client. The rest is downloaded once for
+ * each login, and tried again at the next start when it failed.
  */
 export async function afterLogin() {
   // the user has been told of a database that cannot be opened
@@ -76,10 +77,10 @@ async function loginData() {
   if (isComplete) saveSetting('offlineDataLogin', login)
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
-/** A province's phones only fly offline, and report nothing. */
+/** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */
 const riskLibrary = async () => isProvincial() || (await haveLibrary()) || hasCome(downloadRiskLibrary(unwatched()))
 
-/** False when the download failed. The user did not ask for it: only a failure of the phone itself is thrown, and told. */
+/** False when the download failed. As the user did not ask for it, he is only told of a failure of the phone itself. */
 async function hasCome(download: Promise<unknown>) {
   try {
     await download

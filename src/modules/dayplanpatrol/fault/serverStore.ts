@@ -27,6 +27,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       photos: (fList ?? []).map(photo => ({
         id: photo.id,
         name: photo.fileName,
+        // the path may be "img\photo.jpg"
         preview: onServer(photo.filePath?.replace('\\', '/')),
       })),
     }

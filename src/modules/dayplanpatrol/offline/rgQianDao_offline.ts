@@ -24,7 +24,7 @@ async function takesLaterPhotos() {
   return String(setting('jxpzFlag_setting')) === '1'
 }
 
-/** The parts of a tower that the company wants photographed, in its order. Where it has several lists, the last counts. */
+/** The parts of a tower that the company wants photographed, in its order. Of several lists the last counts. */
 async function partUnits(required: boolean, inFront: () => boolean) {
   const ownList = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
   const parts = (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))

@@ -57,6 +57,7 @@ async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
     if (problem.posted || problem.carried) continue
+    // its own upload may have posted it, though the answer got lost
     if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue
     await markDangerPosted(problem.id)
     problem.posted = '1'

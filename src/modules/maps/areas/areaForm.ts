@@ -64,6 +64,7 @@ const [line, tower] = placeFields<Form>({
     empties: ['endTowerId', 'endTowerName', 'towerIds', 'towerCount'],
     ...needed('请选择线路！'),
   },
+  // without a title the list of towers is headed by the field's label
   tower: { key: 'towerId', labelKey: 'towerName', label: '起始杆塔', title: undefined, ...needed('请选择起始杆塔！') },
 })
 const lastFields: Field<Form>[] = [
@@ -99,7 +100,7 @@ function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
     if (!passes(checks(form), 'notice')) return
     const text = await save(record(form))
     if (!text) return
-    // true: the user has found that an earlier try had saved the area, and there is no text of the server
+    // true: the user says that an earlier try has saved the area. There is no text of the server then
     if (text !== true) void notice(text)
     goOn(form)
   })

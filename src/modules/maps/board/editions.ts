@@ -18,7 +18,7 @@ export interface Edition<T extends Towers> extends StaffRules {
   playback: Playback
 }
 
-/** The labels of a day's positions: the times of the first and the last, and between them about one in each half hour. */
+/** The labels along a day's track: the times of its first and last position, and about one in each half hour. */
 export function halfHourLabels(fixes: TrackFix[]) {
   let lastLabelled: string | undefined
   return fixes.map(({ dwsj = '' }, index) => {

@@ -25,6 +25,7 @@ async function getAllLine() {
   const { lineList, dianyaList } = await httpBare<{ lineList?: Line[]; dianyaList?: DictItem[] }>(what)
   if (!asList(lineList).length) return
   context.dianyaList = asList(dianyaList)
+  // the board begins with the second level
   context.dianyaDengji = context.dianyaList[1]
   context.allLineList = lineList
 }

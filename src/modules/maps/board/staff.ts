@@ -46,7 +46,7 @@ export const personLines = (person: StaffMark) => [
   `所在位置:${textOr(person.xxdz ?? person.addr)}`,
 ]
 
-/** The colleagues in the server's order, then the user. The server lists him too: that entry, found by name, is left out. */
+/** The colleagues in the server's order, then the user. The server's own entry of him, found by name, is left out. */
 function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMark[] {
   const others = asList(users)
     .filter(staff => staff.empName !== position.empName)

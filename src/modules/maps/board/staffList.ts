@@ -21,7 +21,7 @@ const categories = [
   { text: '群众', type: 2 },
 ]
 
-/** The staff that is online or offline. The user narrows it to a category or to a name, whichever he has chosen last. */
+/** The staff that is online or offline. The user narrows it to a category or to a name: the last choice counts. */
 export function staffList(type: string, deptIdTemp?: string) {
   const hasCategories = ref(false)
   const shudiParams_map = computed(() => categories[context.shudiParams_map_indexs ?? 0])

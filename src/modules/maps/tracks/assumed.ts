@@ -1,4 +1,4 @@
-/** The server is assumed to give these members the names that the upload gives them. One that is missing is not shown. */
+/** Members that the server is assumed to name as the upload does. One that is missing is not shown. */
 export interface AssumedOfTrack {
   name?: string
   startAddr?: string

@@ -40,8 +40,8 @@ async function begin(type: number, { id, towerName }: Tower) {
 }
 
 /**
- * Records the way to a tower. The phone's track service does the recording, also while this screen is closed. Each time the
- * screen comes to the front it reads the track's row, to show how it stands.
+ * Records the way to a tower. The phone's track service does the recording, also while this screen is closed. Each time
+ * the screen comes to the front it reads the track's row, to show how it stands.
  */
 export function guijicaijiCtrl() {
   const currenTrace = shallowRef<Track>()

@@ -51,7 +51,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   const map = createMap({
     center: point(item?.lontitude, item?.latitude),
     zoom: startZoom,
-    tapped: item => showMark(item?.data as CloudMark | undefined),
+    tapped: touched => showMark(touched?.data as CloudMark | undefined),
     rested: move => (move.byHand ? showMark() : me.rested(move)),
   })
   const [line, marks] = [map.layer('line'), map.layer('marks')]

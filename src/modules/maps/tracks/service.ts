@@ -33,8 +33,8 @@ export function tellDatabase(failure: unknown): undefined {
 }
 
 /**
- * The phone's position. It has an address on Android only, where the shell knows it: elsewhere the server would be asked
- * each time.
+ * The phone's position. It has an address on Android only, where the shell knows it: elsewhere the server would be
+ * asked each time.
  */
 export async function barePosition(quiet = false): Promise<Position> {
   if (phone.inShell() && isAndroid()) return getPosition(quiet)
@@ -46,7 +46,7 @@ export async function barePosition(quiet = false): Promise<Position> {
     throw new RequestFailed('position', 0)
   }
 }
-/** The phone's position with its address. Without signal, or when the server of addresses is down, there is no address. */
+/** The phone's position, with its address where there is signal and the server of addresses runs. */
 export async function addressedPosition() {
   if (phone.cutOff()) return barePosition()
   try {

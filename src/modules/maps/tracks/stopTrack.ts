@@ -8,7 +8,7 @@ import { addressedPosition, obeyed } from './service'
 
 export type StopForm = Record<'name' | 'start_addr' | 'end_addr' | 'trend' | 'describe', string>
 
-/** Asks for the name of a track, and ends it. `confirmed` runs when the user has agreed. Returns true when it has ended. */
+/** Asks for the name of a track, and ends it. `confirmed` runs when the user agrees. Returns true when it has ended. */
 export async function stopTrack({ id, target_tower_name = '', start_addr = '' }: Track, confirmed?: () => void) {
   const { addr = '' } = await loading(addressedPosition)
   const preset = { name: target_tower_name, start_addr, end_addr: addr }

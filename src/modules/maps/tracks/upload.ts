@@ -116,8 +116,8 @@ async function postPoints(points: TrackPoint[]) {
 const postText = (mark: TrackMark) => postForm('/bas/uploadGuijiMark', markFields({ ...mark, type: 1, filepath: '' }))
 
 /**
- * Sends a mark. The user may give up a file that cannot be read, or was refused twice: the mark's remark is then sent as a
- * text mark.
+ * Sends a mark. The user may give up a file that cannot be read, or was refused twice: the mark's remark is then sent
+ * as a text mark.
  */
 async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) {
   if (Number(mark.type) === 1) return postText(mark)
@@ -173,8 +173,8 @@ async function send(id: string, { say }: Progress) {
 }
 
 /**
- * Sends a finished track: its row, its points, its marks. A track whose upload was cut stays in the list, and is sent again
- * from the start. Rows and files stay on the phone.
+ * Sends a finished track: its row, its points, its marks. A track whose upload was cut stays in the list, and is sent
+ * again from the start. Rows and files stay on the phone.
  */
 export async function uploadGuiji(id: string) {
   if (!(await busy('正在上传数据中，请耐心等候...', Infinity, progress => send(id, progress)))) return false

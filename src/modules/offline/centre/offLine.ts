@@ -65,7 +65,7 @@ async function gotoOtherData() {
   // a province's phones only fly offline, and report nothing
   return isProvincial() || downloadLibrary()
 }
-/** The base data is on the phone by now. When the server refuses the risk library, the user is told, and all counts as done. */
+/** Downloads the risk library. The user is told of a refusal, but as the base data has come, all counts as done. */
 async function downloadLibrary() {
   let refusal = ''
   async function download(run: Download) {

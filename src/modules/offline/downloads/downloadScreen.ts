@@ -30,7 +30,7 @@ export interface Source<Local, Offer> {
   download: (offer: Offer) => Promise<boolean>
 }
 
-/** 0 not on the phone, 2 on the phone, 1 downloaded just now. */
+/** 0: not on the phone. 1: downloaded just now. 2: on the phone from before. */
 type Mark = 0 | 1 | 2
 const marks: Record<Mark, RowLook> = {
   0: { right: '未下载' },

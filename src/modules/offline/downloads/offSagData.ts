@@ -13,8 +13,9 @@ interface NewLine {
 }
 
 /**
- * Downloads the design sags of a line. The server has no request for a whole line: each span is asked for as by the online
- * forms. Returns the number of spans with a wire that has no design sag at all: no measurement can be judged there.
+ * Downloads the design sags of a line. The server has no request for a whole line: each span is asked for as by the
+ * online forms. Returns the number of spans with a wire that has no design sag at all: no measurement can be judged
+ * there.
  */
 export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Download) {
   const ask = async <T>(request: Request) => (await run.ask<Answer<T | undefined>>(request))?.t

@@ -61,7 +61,7 @@ const footPlans = (pageNo: number) =>
     paging: counted(6),
   })
 
-/** All flight plans to be done. The server lists one type and one state at a time: not begun ("0"), unfinished ("1"). */
+/** All flight plans to be done. The server lists one type and one state at a time: "0" not begun, "1" begun. */
 async function flightPlans(pageNo: number) {
   // flights of fixed-wing drones are recorded by hand, which needs a network: they are not offered
   const category = isProvincial() ? { tourCategory: tourCategory.rotor } : {}

@@ -132,8 +132,8 @@ const sections = [
 export function menuOf(group: Group) {
   const works: Work[] = groups[group]
   const shown = (entry: Entry) => entry.works.some(work => works.includes(work)) && hasState(entry.state)
-  // the company's patrol model says which patrol stands first. The other one is there too, as today's tasks may not have
-  // reached the phone
+  // the company's patrol model says which patrol stands first. The other one is there too, as today's tasks may not
+  // have reached the phone
   const first = patrolModel()?.zhouqiByTask ? taskTowers : nearTowers
   const place = ({ name }: Entry) => (name === first.name ? 0 : 1)
   return sections.map(section => ({

@@ -32,7 +32,7 @@ interface NearTower {
 interface SpotForm {
   content: string
   tower?: NearTower
-  /** Where the user began it. The record names this place, also when it is finished later and elsewhere. */
+  /** Where the user began it. When he comes back to the draft, elsewhere, the record still names this place. */
   begun?: Position
 }
 const asText = (degrees?: string | number) => degrees?.toString()
@@ -58,11 +58,13 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   ]
   const isShown = ref(false)
   const ready = draft.ready().then(async () => {
-    // the client was closed right after it had stored the record: its draft is still here, but the files are the record's
+    // the client was closed right after it had stored the record: its draft is still here, but the files are the
+    // record's
     if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.beginNext()
     isShown.value = true
   })
-  // when the user has emptied the form again, the next entry begins it at another place
+  // The first entry begins the record, and notes the place. When the user has emptied the form, the next entry begins
+  // it anew.
   watchEffect(() => {
     if (!isShown.value) return
     const { form } = draft

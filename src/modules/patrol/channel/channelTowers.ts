@@ -119,8 +119,8 @@ export function channelTowers(channel: ChannelItem) {
     }
   }
   /**
-   * Sends the photos of a tower, one after the other: the answer to the first names the tower's new record, to which the
-   * others go. A photo that was refused before is left out: the user decides about it in `WaitingFiles`.
+   * Sends the photos of a tower, one after the other: the answer to the first names the tower's new record, to which
+   * the others go. A photo that was refused before is left out: the user decides about it in `WaitingFiles`.
    */
   async function send(tower: ChannelTower) {
     const due = waitingFor(ownerOf(tower)).filter(entry => !entry.refused)

@@ -112,6 +112,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   const afterCheckIn = (work: () => Promise<unknown>) => () =>
     channel.opid ? work() : alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
 
+  /** Lists the towers around the place of the check-in; before it, those around the user. */
   async function viewTowersNearBy() {
     const towers = await busy('加载中...', 60_000, async () => {
       const { inJdGps, inWdGps } = state.record ?? {}

@@ -23,7 +23,7 @@ interface SignTower {
 
 export const openSignPoint = (channel: ChannelItem) => openPopup(() => import('./SignPointSheet.vue'), { channel })
 
-/** Corrects the place where a channel is checked in: the user stands there, takes a photo and chooses the nearest tower. */
+/** Corrects the place where a channel is checked in: the user takes a photo there, and chooses the nearest tower. */
 export function signPoint(channel: ChannelItem, close: () => void) {
   let address = ''
   const photos = photoList({

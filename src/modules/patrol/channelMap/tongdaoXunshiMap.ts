@@ -85,7 +85,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     }
     drawTongdaoPoint(map, tongdaoList.value)
   })
-  /** Zooms out until the nearest channel can be seen. At more than 4 km that would hide the towers: the map then stays. */
+  /** Zooms out to show the nearest channel, unless it is more than 4 km away: that would hide the towers. */
   function showNearest(me?: Point, channel?: Point) {
     const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)

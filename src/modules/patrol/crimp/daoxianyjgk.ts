@@ -42,7 +42,7 @@ export function daoxianyjgkCtrl() {
         }),
       }),
   })
-  /** Where the user chose the line. A draft does not keep this: when it comes back, the place of its first photo counts. */
+  /** Where the user chose the line. In a draft that comes back, the place of its first photo counts instead. */
   const lineAt = shallowRef<Position>()
   const placeOfDraft = () => (draft.resumed ? (draft.form.at ?? place.position) : undefined)
   const placeOfPhoto = reportPlace(draft, () => lineAt.value ?? placeOfDraft())

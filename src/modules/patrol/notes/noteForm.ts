@@ -86,6 +86,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   async function loadData() {
     const answer = await askNote(given.id)
     if (!ok(answer, '0')) return here() ? noNote(answer.flag) : undefined
+    // a note at a given tower takes nothing else from the server
     frame = given.lineId ? { office: answer.t?.office } : { ...answer.t }
   }
   void loadData()

@@ -79,7 +79,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   void getPosition().then(at => (page.position = at))
   const place = reportPlace(draft, () => page.position)
 
-  /** Asks for the note. With "Y" the server also files its photos and voice notes with the report; with "N" it does not. */
+  /** Asks for the note. With "Y" the server also files its photos and voice notes with the report. */
   const askNote = (isInsert: 'Y' | 'N') =>
     http<QuickNote>({
       method: 'post',
@@ -89,9 +89,9 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     })
   const photosOf = (answer: QuickNote) => filesOfNote(answer.imageList, draft.photos.photos)
   const voicesOf = (answer: QuickNote) => filesOfNote(answer.whAudioRecorderList, draft.voices.notes)
-  /** Has the note's files filed with the report, and returns the note; nothing when the form holds another report by now. */
+  /** Has the note's files filed with the report, and returns the note, unless the form holds another report by now. */
   async function fileNote({ id, form }: Pick<typeof draft, 'id' | 'form'>) {
-    // an earlier try may have had them filed, though its answer got lost: a second one would double them
+    // an earlier try may have had them filed, though its answer got lost: another one would double them
     const sinceEarlierTry = form.filing ? await askNote('N') : undefined
     await draft.ready()
     if (id !== draft.id) return
@@ -125,7 +125,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     form.more.recordTowerSection ||= more.recordTowerSection
   }
   let noteLoading = insertOpFile()
-  // "重新填写" begins another report, with an id of its own: the note's files are filed with that one too
+  // "重新填写" begins another report, with an id of its own. The note's files leave the form, and are filed with that one
   watch(
     () => draft.id,
     () => {
@@ -173,7 +173,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       if (!draft.form.tower) await loading(waitForNote)
       if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
       const { tower, more } = draft.form
-      draft.beginNext({ tower, more: Object.fromEntries((rules.goesOnWith ?? []).map(key => [key, more[key]])) })
+      const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
+      draft.beginNext({ tower, more: Object.fromEntries(takenOver) })
       await notice('上报成功！')
       await page.defects()
     }),

@@ -18,7 +18,7 @@ export interface ReportForm {
   entity: Classification
   /** What only a defect or only a hazard has. */
   more: Record<string, string>
-  /** The server has been asked to file the note's files with this report. Whether it has is not sure: answers get lost. */
+  /** The server has been asked to file the note's files with this report. It may have, even without an answer. */
   filing: boolean
 }
 interface ReportKind {

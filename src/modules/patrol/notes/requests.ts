@@ -39,7 +39,7 @@ export interface QuickNote {
   /** Its tower, where the note is asked for to be reported. */
   basCTower?: Tower
 }
-/** What the form of a note opens with. `show` "1" shows a saved note; "0" writes a new one, "2" a new one at a given tower. */
+/** What the form opens with. `show`: "1" a saved note is shown, "0" a new one is written, "2" one at a given tower. */
 export type NoteOpening = QuickNote & { show: '0' | '1' | '2' }
 
 export const noteRows = (pageNo: number, params: Params, took?: PageRequest['took']) =>

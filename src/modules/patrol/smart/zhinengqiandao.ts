@@ -15,11 +15,11 @@ import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks
 import { taskBook } from './taskBook'
 import { taskPhotos } from './taskPhotos'
 
-/** Where several towers are in range, the user is checked in at the first at once, and at the others after this time. */
+/** With several towers in range, the user is checked in at the first at once, and at the others after this time. */
 const othersAfter = 3000
 /** "附近有3基杆塔，请选择..." is spoken first, and after this time at which tower the user has been checked in. */
 const nameAfter = 4000
-/** After a check-in or check-out without an answer, a new list tells whether the server has it: it is asked for then. */
+/** When a check-in or check-out gets no answer, a new list is asked for after this time, to see what has arrived. */
 const lookAfterLost = 5000
 
 /**
@@ -48,6 +48,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   }
 
   const book = taskBook()
+  /** Does the work on a task, unless another one is under way for it. */
   const act = (task: NearbyTask, work: () => Promise<unknown>) =>
     book.act(task, work).catch(failure => {
       after(lookAfterLost, lookAgain)
@@ -55,8 +56,13 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
 
   // ---- the tasks around the user ----
-  /** For the next list: a position that the phone has reported. Without one the user is located, `quiet` without an alert. */
-  let search: { reported?: Position; quiet?: boolean } = {}
+  /** How the next list finds the user. */
+  let search: {
+    /** The position that the phone has reported. Without one the user is located. */
+    reported?: Position
+    /** No alert says that he could not be located. */
+    quiet?: boolean
+  } = {}
   /** The phone has reported this position while a list was on its way: the next list is asked for there. */
   let reportedMeanwhile: Position | undefined
   const list = pagedList<NearbyTask>(loadTasks, { start: false })
@@ -68,7 +74,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     search = { reported }
     void list.refresh()
   }
-  /** Nobody has asked for this list: no alert says that the position is not known. */
+  /** For a list that the user has not asked for: no alert says that he could not be located. */
   function lookAgain() {
     search = { quiet: true }
     return list.refresh()
@@ -86,7 +92,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   let latestLoad = 0
   async function loadTasks(): Promise<Brought<NearbyTask>> {
     const load = ++latestLoad
-    // an overtaken list says where the user was: it checks nobody in or out
+    // a list that a newer one has overtaken is for an earlier position: it checks nobody in or out
     const isOvertaken = () => load !== latestLoad
     void getMyDangerCount()
     const { reported, quiet } = search
@@ -126,7 +132,10 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   }
 
   // ---- the tasks in range ----
-  /** The current tower stays while it is in range. Else it is the latest where the user is checked in, an open one first. */
+  /**
+   * The current tower stays while it is in range. Else the last one where the user is checked in takes its place, if
+   * possible one with an open patrol.
+   */
   function chooseCurrent(inRange: NearbyTask[]) {
     const checkedIn = inRange.filter(isMine)
     const before = state.currentTower
@@ -155,7 +164,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const answer = await http<SignInAnswer>({ method: 'post', url, params, timeout: 120_000 })
       if (!ok(answer, '0') || !answer.t?.opid) {
         const text = answer.flag || '签到失败，请稍后再试！'
-        // each new position tries again, and mostly gets the same refusal
+        // each new list tries again, and mostly gets the same refusal: it is told once
         if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
         return
       }

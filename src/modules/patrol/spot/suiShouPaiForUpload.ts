@@ -51,7 +51,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const isShown = ref(false)
   void draft.ready().then(() => (isShown.value = true))
   const isBegun = () => files().length > 0 || !!draft.form.content || !!draft.form.towerId
-  // when the user has emptied the form again, the next entry begins it at another place
+  // The first entry begins the record, and notes the place. When the user has emptied the form, the next entry begins
+  // it anew.
   watch(
     () => (isShown.value && isBegun() ? draft.id : undefined),
     async begunId => {

@@ -31,8 +31,10 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   const view = reactive({
     /** 1 professional, 2 special patrol. */
     major: 1 as 1 | 2,
+    /** The sort chip that is chosen. */
     paixu: undefined as number | undefined,
     onlyCrossing: context.sankuaid === '1',
+    /** Whether the chips are offered. */
     filters: setting('showTop') !== false,
   })
   let near: Position

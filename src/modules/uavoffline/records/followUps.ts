@@ -8,8 +8,8 @@ import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
 
-// What else the pilot has noted without a network. It is sent after the flights. When the server refuses a part order or a
-// check, the others are still sent.
+// What else the pilot has noted without a network. It is sent after the flights. When the server refuses one, the
+// others are still sent.
 
 /** Sends the orders into which the pilot has put the parts of towers. False when one of them still waits. */
 export async function uploadTowerParts() {
@@ -57,7 +57,7 @@ const fieldsOf = (check: TowerCheckRow) => ({
 
 export const checksWaiting = () => towerChecks.count({ check_user: context.user.id })
 
-/** Sends the checks of towers' positions, and deletes each when the cloud has it. After a cancel the running one finishes. */
+/** Sends the checks of towers' positions. Each is deleted when the cloud has it; a cancel lets the running one end. */
 export async function uploadTowerCheckData() {
   const checks = await towerChecks.all({ check_user: context.user.id })
   if (!checks.length) return

@@ -10,8 +10,8 @@ import { getSelectTowers } from './partModel'
 import { finishedFlights, type OfflineTower } from './planProgress'
 
 /**
- * The ways in which the flight app flies towers of a downloaded plan. `whenFinished` runs when the user is back from it,
- * with the towers and the ids of the flights that had been finished before.
+ * The ways in which the flight app flies towers of a downloaded plan. `whenFinished` runs when the user is back from
+ * it, with the towers and the ids of the flights that had been finished before.
  */
 export function launches(
   edition: Edition,

@@ -44,7 +44,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     if (within === everywhere) return towers
     return queryDistance(towers, within, edition.withLimit ? await uavXunShiTowerDistance() : Infinity)
   }
-  /** All towers in range, loaded with the first page: the further pages and the counts of the tabs are taken from them. */
+  /** All towers in range, loaded with the first page. Further pages and the tabs' counts are taken from them. */
   let nearby: Promise<OfflineTower[]>
   const inTab = async (tab: string) => (await nearby).filter(tower => tower.status === tab)
 

@@ -69,7 +69,7 @@ function flightOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
     records.find(covers)
   )
 }
-/** Gives the towers of a plan, or those `chosen`, the status of their flights, and the plan its count of done towers. */
+/** Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. */
 async function setStatuses(
   planId: string,
   records: FlightRow[],
@@ -121,13 +121,14 @@ export async function updateTowerStatus(planId: string) {
   try {
     await closeContinued(planId)
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
+    // `spare_tab1`: flown without a network
     const flightsOfType = (flightType: '1' | '2') =>
       flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
     const byHand = await flightsOfType('1')
     const onRoutes = await flightsOfType('2')
     const finished = onRoutes.filter(isFinished).map(({ opobjid }) => opobjid)
-    // Both circuits of a tower are flown together. When they are to be flown again, one of them may still have its record:
-    // alone it counts for neither.
+    // Both circuits of a tower are flown together. When they are to be flown again, one of them may still have its
+    // record: alone it counts for neither.
     const counting = open.filter(
       ({ ttsh_flag, tower_id: towerId, ttsh_ids: ttshIds }) =>
         ttsh_flag !== '1' || [towerId, partnerId({ towerId, ttshIds })].every(id => finished.includes(id)),
@@ -144,8 +145,9 @@ export async function updateTowerStatus(planId: string) {
 export const finishedFlights = async (dayTaskId?: string) =>
   (await flights.all({ dayTaskId, opstatus: '2' })).map(({ id }) => id)
 /**
- * Gives these towers their status after a flight. Flights that were `finishedBefore` do not count. Example: the pilot has
- * deleted the record of one circuit, to fly both again, and turns back: the record of the other would mark both as done.
+ * Gives these towers their status after a flight. Flights that were `finishedBefore` do not count. Example: the pilot
+ * has deleted the record of one circuit, to fly both again, and turns back: the record of the other would mark both as
+ * done.
  */
 export async function afterFlight(dayTaskId: string, towers: OfflineTower[], finishedBefore: string[]) {
   const statusBy = (record: FlightRow) => (isFinished(record) ? '2' : '1')

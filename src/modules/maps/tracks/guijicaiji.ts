@@ -68,6 +68,7 @@ export function guijicaijiCtrl() {
   async function getGuijiRecord() {
     const open = (await openTracks().catch(tellDatabase)) ?? []
     const row = open.length === 1 ? open[0] : undefined
+    // the seconds since the start, pauses included
     const since = readDate(row?.start_time)?.getTime() ?? Date.now()
     showTrack(row, Math.max(0, Math.floor((Date.now() - since) / 1000)))
     restored.value = true

@@ -87,7 +87,7 @@ test('without a fix nothing is asked, the user is told, and can try again', asyn
   answer('GET /Location/getPosition', () => ({ status: '9' }))
   ctrl.pulled.value = true
   await expect(ctrl.doRefresh(true)).rejects.toThrow()
-  expect(ctrl.lost.value).toBe(true)
+  expect(ctrl.notLocated.value).toBe(true)
   expect(ctrl.pulled.value).toBe(false)
   expect(question()?.title).toBe('实时定位')
   expect(askedAll('GET /xunshi/chooseTowerForIndexTwo')).toHaveLength(before)

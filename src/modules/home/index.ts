@@ -40,16 +40,17 @@ declare module '@/core/context' {
   }
 }
 
-/** Metres within which the risks nearby stay the same. */
-const risksHold = 200
+/** The risks nearby are asked for again when the user has moved so many metres. */
+const otherRisksAfter = 200
 
 /** A list that comes in one answer. Its rows stay until the next answer has arrived. */
 const section = <R>(load: () => Promise<Brought<R>>) => pagedList(load, { start: false })
 
 export function indexCtrl() {
   const position = ref<Position>()
-  /** The phone's position is not known, and so nothing near the user. */
-  const lost = ref(false)
+  /** The phone could not be located: nothing near the user can be shown. */
+  const notLocated = ref(false)
+  /** Whether the sign of a pull-to-refresh is shown. */
   const pulled = ref(false)
 
   const towerListsTwo = section(async () => {
@@ -60,38 +61,43 @@ export function indexCtrl() {
     const params = { userId: context.user.id, acceptanceDate: getNowDate() }
     return serverPage<AcceptanceTask>(1, { method: 'get', url: '/woderenwu/findRenwuForIndex', params, success: null })
   })
-  /** Where the risks were last looked up: further away there are others. */
-  let risksAt: Position | undefined
+  /** Where the user was when the risks were last asked for. */
+  let risksAskedAt: Position | undefined
   function hasMoved() {
     const degrees = (at?: Position) => [Number(at?.latitude), Number(at?.lontitude)] as const
-    const distance = utils.getGPSDisance(...degrees(risksAt), ...degrees(position.value))
-    return !(distance < risksHold)
+    const distance = utils.getGPSDisance(...degrees(risksAskedAt), ...degrees(position.value))
+    // a place without coordinates makes the distance NaN, and counts as another place
+    return !(distance < otherRisksAfter)
   }
   const dangerList = section(() => {
-    risksAt = position.value
+    risksAskedAt = position.value
     const params = { recordJdBaidu: position.value!.lontitude, recordWdBaidu: position.value!.latitude }
-    const where = isProvincial()
+    const source = isProvincial()
       ? ({ server: 'cloud', url: '/defect/app/getRecordByDistance', timeout: 5000 } as const)
       : { url: '/danger/getRecordByDistance' }
-    return serverPage<NearbyDanger>(1, { method: 'get', ...where, params, success: null })
+    return serverPage<NearbyDanger>(1, { method: 'get', ...source, params, success: null })
   })
 
-  /** Finds the phone's position and loads what is near. With `quiet` no alert says that the position is not known. */
+  /**
+   * Locates the phone and loads what is near. `force` asks for the to-do count and the risks in any case; with `quiet`
+   * no alert says that the phone could not be located.
+   */
   async function doRefresh(force = false, quiet = false) {
-    lost.value = false
+    notLocated.value = false
     try {
       position.value = await getPosition(quiet)
     } catch (failure) {
-      lost.value = true
+      notLocated.value = true
       pulled.value = false
       throw failure
     }
     setTimeout(() => (pulled.value = false), 1000)
+    const needsRisks = force || !dangerList.loaded || hasMoved()
     await Promise.all([
       getDaiBanShuLiang(force),
       woderenwuList.refresh(),
       towerListsTwo.refresh(),
-      (force || !dangerList.loaded || hasMoved()) && dangerList.refresh(),
+      needsRisks && dangerList.refresh(),
     ])
   }
 
@@ -103,11 +109,11 @@ export function indexCtrl() {
     void findwjCount()
     void doRefresh(false, true)
   })
-  const lookAgain = () => (position.value ? dangerList.refresh() : doRefresh(true))
-  return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
+  const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))
+  return { notLocated, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, retryRisks }
 }
 
-/** Loads the to-do count. An unknown count is asked for in odd seconds only, to spare the server, or with `force`. */
+/** Loads the to-do count. To spare the server, a count that is not known yet is asked for in odd seconds only. */
 export async function getDaiBanShuLiang(force = false) {
   const isKnown = context.daibanNum_index !== undefined
   const isOddSecond = new Date().getSeconds() % 2 === 1
@@ -137,7 +143,7 @@ export async function getMachineParams() {
 
 // ---- what the entries open -------------------------------------------------------------------------------------
 
-/** The server does not always say whose patrol it is: only a colleague's locks the check-in, not an unknown one. */
+/** Opens the check-in, unless a colleague patrols there. Where nobody knows whose patrol it is, it opens too. */
 export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
   checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
 

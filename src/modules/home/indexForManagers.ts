@@ -1,11 +1,11 @@
 import { reactive, ref } from 'vue'
 import { httpBare } from '@/core/http'
 
-/** The managers' boards: the city's and the province's differ only in whom they ask. */
+/** The managers' board of a city, or of the province. Its requests begin with this name. */
 export type Board = 'dishi' | 'province'
 
 type Counters = Record<string, string | number | undefined>
-const problems = {
+const problemCounters = {
   dangerCount: '总数',
   follow: '跟踪',
   dangerTodayCount: '今日新增',
@@ -15,9 +15,9 @@ interface Group {
   title: string
   request: string
   params?: { type: string }
-  /** Counters by the field of the answer. */
+  /** What is shown of the answer: its members and their labels. */
   counters: Record<string, string>
-  /** The field that holds the share, shown as a bar too. */
+  /** The member with the rate, which is shown as a bar too. */
   rate?: string
 }
 export const groups: Group[] = [
@@ -45,8 +45,8 @@ export const groups: Group[] = [
     counters: { jianceQualCount: '已合格', jianceCount: '总检测' },
     rate: 'jianRate',
   },
-  { title: '隐患', request: 'dangerStatistics', params: { type: '1' }, counters: problems },
-  { title: '缺陷', request: 'dangerStatistics', params: { type: '2' }, counters: problems },
+  { title: '隐患', request: 'dangerStatistics', params: { type: '1' }, counters: problemCounters },
+  { title: '缺陷', request: 'dangerStatistics', params: { type: '2' }, counters: problemCounters },
 ]
 
 export function boardCtrl(board: Board) {
@@ -58,14 +58,14 @@ export function boardCtrl(board: Board) {
     row.failed = false
     try {
       const answer = await httpBare<Counters>({ method: 'post', url: `/${board}/${request}`, params })
-      // all that are open are followed
+      // the server has no count of its own for "跟踪": all problems are followed
       row.counters = { ...answer, follow: answer.dangerCount }
     } catch (failure) {
       row.failed = true
       throw failure
     }
   }
-  /** Six requests side by side, each for its own group; a failed one leaves what its group showed. */
+  /** Each group has a request of its own. When one fails, its group keeps the counters that it showed. */
   async function loadData() {
     await Promise.allSettled(rows.map(load))
     pulled.value = false

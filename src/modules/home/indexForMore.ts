@@ -9,7 +9,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/domain/menus/openMenu'
 
-/** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
+/** All menus of the user, and above them the common ones, which he chooses here. `item` 1 opens the screen for that. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   // a feature that is opened from here begins with the present month, not with that of the last feature
   function forgetMonth() {
@@ -19,10 +19,13 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   forgetMonth()
   onShown(forgetMonth)
 
+  /** 1 while the user chooses the common menus. */
   const show = ref(Number(item) === 1 ? 1 : 0)
-  /** The common menus as the user changes them; they hold when the server has saved them. */
+  /** The common menus as the user has them now; the other screens get them when he has saved them. */
   const menuCommonList = ref<MenuEntry[]>([])
+  /** The ids of the common menus, each followed by a comma; empty until the user changes something. */
   let menuIds = ''
+  /** 1 when a menu was removed among the common ones. Only then may the user save an empty list. */
   let deleteFlag = 0
   function reset() {
     menuIds = ''
@@ -32,7 +35,9 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   reset()
   watch(
     () => context.menuListForCommon,
-    () => menuIds || deleteFlag || reset(),
+    () => {
+      if (!menuIds && !deleteFlag) reset()
+    },
   )
   const menus = loadOnce(async () => {
     if (!context.menuList?.length) await loadMenus()
@@ -62,10 +67,11 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
     show.value = 0
     reset()
   })
-  /** 0 discards the changes, 1 saves them. The last common menu can only be removed by its own button at the top. */
+  /** Ends the choosing: 1 saves the changes, 0 discards them. */
   async function submit(done: 0 | 1) {
     if (done && (deleteFlag || menuIds)) return save()
-    if (done && menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)) {
+    const hasChanged = menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)
+    if (done && hasChanged) {
       showToastTop('没有保存：要清空常用菜单，请在上方逐个移除')
     }
     show.value = 0

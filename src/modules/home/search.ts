@@ -19,22 +19,22 @@ const key = 'searchHistoryList'
 export function searchCtrl(focus: () => void = () => {}) {
   const text = ref('')
   const searchHistoryList = ref(storedList(key))
-  const spell = shallowRef<(text: string) => string>()
-  // where the converter cannot be loaded, the search by characters still works
+  const toPinyin = shallowRef<(text: string) => string>()
+  // where the converter cannot be loaded, the menus are still found by their characters
   void loadPinyin()
     .catch(() => (text: string) => text.toLowerCase())
-    .then(loaded => (spell.value = loaded))
+    .then(loaded => (toPinyin.value = loaded))
   if (!context.menuList?.length) void loadMenus()
   later(1000, focus)
 
-  /** The menus found; nothing while the field is empty, or the converter is loading. */
+  /** The menus found; undefined while the field is empty or the converter is loading. */
   const lists = computed(() => {
     const wanted = text.value.trim()
-    if (!wanted || !spell.value) return
-    const spelled = spell.value(wanted)
+    if (!wanted || !toPinyin.value) return
+    const pinyin = toPinyin.value(wanted)
     const menus = (context.menuList ?? []).flatMap(group => group.menuListForAPP)
-    // by its characters too: alone a character may be spelled otherwise than in its word
-    return menus.filter(menu => menu.name.includes(wanted) || spell.value!(menu.name).includes(spelled))
+    // by the characters too: typed alone, a character may get another pinyin than in its word
+    return menus.filter(menu => menu.name.includes(wanted) || toPinyin.value!(menu.name).includes(pinyin))
   })
 
   function addHistory(menu: MenuEntry) {

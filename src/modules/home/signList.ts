@@ -9,7 +9,7 @@ interface SignRow {
   title: string
   createDate: string
   message: string
-  /** The business record, its workflow state and the task of the signature: the signature screen saves with them. */
+  /** The record to be signed, its state and the signature's task: the signature screen saves with these three. */
   objId: string
   status: string
   taskId: string

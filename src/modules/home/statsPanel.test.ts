@@ -79,9 +79,9 @@ test('a slow answer does not replace the figures of a later choice', async () =>
 })
 
 test.each([
-  [3, 30, { width: 10, label: 10 }],
-  [2, 30, { width: 7, label: 36 }],
-  [0, 0, { width: 0, label: 36 }],
+  [3, 30, { barWidth: 10, labelWidth: 10 }],
+  [2, 30, { barWidth: 7, labelWidth: 36 }],
+  [0, 0, { barWidth: 0, labelWidth: 36 }],
 ])('%s of %s take %s', (count, all, widths) => expect(share(count, all)).toEqual(widths))
 
 test('a bar tells its parts and their sum', () => {

@@ -13,14 +13,14 @@ declare module '@/core/context' {
   }
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
+const twoDigits = (value: number) => String(value).padStart(2, '0')
 /** The numbers from 1 to `count`, the chosen one before the others. */
 const chosenFirst = (count: number, chosen: number) => [
   chosen,
   ...Array.from({ length: count }, (_, index) => index + 1).filter(id => id !== chosen),
 ]
 export const monthChoices = (year: number, chosen: number) =>
-  chosenFirst(12, chosen).map(id => ({ id, name: `${year}-${two(id)}`, checked: String(id === chosen) }))
+  chosenFirst(12, chosen).map(id => ({ id, name: `${year}-${twoDigits(id)}`, checked: String(id === chosen) }))
 export const quarterChoices = (year: number, chosen: number) =>
   chosenFirst(4, chosen).map(id => ({ id, name: `${year}年第${id}季度`, checked: 'false' }))
 
@@ -47,10 +47,10 @@ export function statsPanelCtrl() {
   const summary = shallowRef<Today>()
   const failed = ref(false)
 
-  let run = 0
+  let latestLoad = 0
   /** Loads the figures of a period. An answer that arrives after the user has chosen another period is dropped. */
   async function load(url: string, params: Params) {
-    const thisRun = ++run
+    const thisLoad = ++latestLoad
     failed.value = false
     try {
       const owner = department ? { deptId: context.user.deptId } : { opuserId: context.user.id }
@@ -59,9 +59,9 @@ export function statsPanelCtrl() {
         url,
         params: { year: panel.checkYear, ...params, ...owner },
       })
-      if (thisRun === run) figures.value = answer.t ?? {}
+      if (thisLoad === latestLoad) figures.value = answer.t ?? {}
     } catch (failure) {
-      if (thisRun === run) failed.value = true
+      if (thisLoad === latestLoad) failed.value = true
       throw failure
     }
   }
@@ -113,12 +113,13 @@ export function statsPanelCtrl() {
   const initial = department ? '0' : '1'
   void hideShowFunc(context.statsPanelFlag ?? initial)
 
-  /** What stands before a category's name in the tooltip: "2026-12-" before the day. */
-  const period = () => (panel.chooseType === 1 ? `${panel.checkYear}-${two(panel.checkMonth)}-` : `${panel.checkYear}-`)
+  /** What a tooltip shows before the name of a bar: "2026-12-" before a day, "2026-" before a month. */
+  const datePrefix = () =>
+    panel.chooseType === 1 ? `${panel.checkYear}-${twoDigits(panel.checkMonth)}-` : `${panel.checkYear}-`
   const barCharts = computed(
     () =>
       figures.value &&
-      charts[role].map(bars => ({ title: bars.title, option: stackedBars(figures.value!, bars, period()) })),
+      charts[role].map(bars => ({ title: bars.title, option: stackedBars(figures.value!, bars, datePrefix()) })),
   )
   const ring = computed(() => summary.value && completionRing(summary.value))
   return {
@@ -127,8 +128,7 @@ export function statsPanelCtrl() {
     summary,
     failed,
     barCharts,
-    /** How many charts there will be. */
-    awaited: charts[role].length,
+    chartCount: charts[role].length,
     ring,
     choseSelect,
     changeYearSelect,

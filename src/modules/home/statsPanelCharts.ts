@@ -1,10 +1,7 @@
 import type { EChartsCoreOption } from 'echarts/core'
 import { type Counted, defectSeries, hazardSeries, patrolSeries } from '@/domain/statistics/series'
 
-/**
- * Counts by day or month, one list for each kind. The department's answer has defects and hazards beside the patrols,
- * by the names that its detail screens use too.
- */
+/** The names of the days or months (`monthData`), and for each series its counts on them. */
 export type Figures = Partial<Record<string, (string | number)[]>>
 export type Role = 'yjbzz' | 'yjbzcy'
 export interface Bars {
@@ -32,19 +29,19 @@ export interface Today {
   }
 }
 
-/** The share of a count in percent, as the width of its bar, and the width that its label needs at least. */
+/** The widths, in percent, of the bar that shows a share, and of its label, which also needs room over a short bar. */
 export function share(count: unknown, all: unknown) {
-  const width = Number(all) ? Math.round((Number(count) / Number(all)) * 100) : 0
-  return { width, label: width < 10 ? 36 : width }
+  const barWidth = Number(all) ? Math.round((Number(count) / Number(all)) * 100) : 0
+  return { barWidth, labelWidth: barWidth < 10 ? 36 : barWidth }
 }
 
-interface Shown {
+interface TooltipPart {
   name: string
   marker: string
   value: unknown
 }
-/** One bar for each category, its parts stacked; the tooltip names each part and their sum. */
-export function stackedBars(data: Figures, { unit, series }: Bars, period: string): EChartsCoreOption {
+/** A bar for each day or month, in which the series are stacked. The tooltip shows each of them and their sum. */
+export function stackedBars(data: Figures, { unit, series }: Bars, datePrefix: string): EChartsCoreOption {
   return {
     grid: { left: 8, right: 8, top: 36, bottom: 4, containLabel: true },
     legend: { top: 0, textStyle: { fontSize: 14 } },
@@ -55,9 +52,9 @@ export function stackedBars(data: Figures, { unit, series }: Bars, period: strin
       confine: true,
       // names from the server stay text
       renderMode: 'richText',
-      formatter: (parts: Shown[]) =>
+      formatter: (parts: TooltipPart[]) =>
         [
-          period + parts[0].name,
+          datePrefix + parts[0].name,
           ...parts.map(part => `${part.marker}${part.value as number}${unit}`),
           `合计：${parts.reduce((sum, part) => sum + (Number(part.value) || 0), 0)}${unit}`,
         ].join('\n'),
@@ -85,7 +82,7 @@ export function completionRing({ totalData = [], deptPatrolTJApp }: Today): ECha
     tooltip: {
       confine: true,
       renderMode: 'richText',
-      formatter: (part: Shown) => `${part.name}\n${part.value as number}基`,
+      formatter: (part: TooltipPart) => `${part.name}\n${part.value as number}基`,
     },
     series: {
       type: 'pie',

@@ -1,6 +1,6 @@
 import { onComeBack, onSession } from '@/core/start'
 
-// without a network, and before the client's files are on the phone, there is nothing to fetch anyway
+// a first start without a network cannot load this file, and could not download anything either
 const offlineData = () => import('./offlineData').catch(() => undefined)
 onSession(async () => (await offlineData())?.afterLogin())
 onComeBack(async () => (await offlineData())?.updateTask())

@@ -18,22 +18,22 @@ import { DownloadRefused, unwatched } from '@/kit/download/download'
 import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
 
-// What the client puts on the phone by itself, so that a user who loses the signal is not left with nothing.
+// What the client downloads without being asked, so that a user who loses the signal is not left with nothing.
 
 declare module '@/core/locals' {
   interface Stored {
     local_checkedTable_flag: { checked: number }
   }
   interface Settings {
-    /** The login whose towers and base data have been fetched. */
+    /** The login for which towers and base data have been downloaded. */
     offlineDataLogin: string
   }
 }
 declare module '@/core/context' {
   interface Context {
-    /** True when the download of the group's towers has finished. */
+    /** False while the towers of the user's group are being downloaded. */
     towerOfflineFlag?: boolean
-    /** False while today's task towers have just been refreshed. */
+    /** False for 100 seconds after today's task towers were refreshed. */
     canUpdateTaskFlag?: boolean
     /** When today's task towers, or rows of an earlier release, were last stored. */
     rowsStoredAt?: number
@@ -43,6 +43,7 @@ keptAtLogout('canUpdateTaskFlag')
 
 /** Makes the offline tables that are missing, on a phone where the shell has not made them. */
 async function checkOfflineDbTable() {
+  // each of these files declares its tables when it is loaded
   const families = import.meta.glob(['@/domain/local/*.ts', '@/domain/baseData/baseTables.ts', '!**/*.test.ts'])
   await Promise.all(Object.values(families).map(load => load()))
   await ensureTables()
@@ -50,8 +51,8 @@ async function checkOfflineDbTable() {
 }
 
 /**
- * Every start brings today's tasks, as a login lasts for weeks. The rest comes once for each login; what could not be
- * had then is tried again by the next start.
+ * A login lasts for weeks: today's tasks are downloaded at every start of the client. The rest is downloaded once for
+ * each login, and tried again at the next start when it failed.
  */
 export async function afterLogin() {
   // the user has been told of a database that cannot be opened
@@ -76,11 +77,11 @@ async function loginData() {
   if (isComplete) saveSetting('offlineDataLogin', login)
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
-/** A province's phones only fly offline, and report nothing. */
-const riskLibrary = async () => isProvincial() || (await haveLibrary()) || unasked(downloadRiskLibrary(unwatched()))
+/** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */
+const riskLibrary = async () => isProvincial() || (await haveLibrary()) || hasCome(downloadRiskLibrary(unwatched()))
 
-/** False when it did not come. The user has not asked for it, and is told of trouble with the phone itself only. */
-async function unasked(download: Promise<unknown>) {
+/** False when the download failed. As the user did not ask for it, he is only told of a failure of the phone itself. */
+async function hasCome(download: Promise<unknown>) {
   try {
     await download
     return true
@@ -95,7 +96,7 @@ async function offlineTowerData() {
   const group = context.user.office?.id
   context.towerOfflineFlag = false
   try {
-    return !group || (await unasked(downloadTowers(group)))
+    return !group || (await hasCome(downloadTowers(group)))
   } finally {
     context.towerOfflineFlag = true
   }
@@ -107,10 +108,10 @@ export async function updateTask() {
   if (context.canUpdateTaskFlag === false) return
   context.canUpdateTaskFlag = false
   setTimeout(() => (context.canUpdateTaskFlag = true), refreshPause)
-  // each photo ends with a return to the client: without signal, each would be followed by a failure to be told
+  // this runs at each return to the client, and so after each photo: without signal each would bring a message
   await refreshTasks({ quiet: isOffLine() })
 }
-/** What fails is tried again the next time. */
+/** Downloads the user's task towers of today. After a failure the old ones stay. */
 export async function refreshTasks({ quiet = false } = {}) {
   const owner = account()
   try {
@@ -131,7 +132,7 @@ export async function refreshTasks({ quiet = false } = {}) {
   }
 }
 
-/** How many records that the user has made without signal wait for their upload, by the screen that sends them. */
+/** How many of the user's offline records wait for their upload, by the screen that sends them. */
 export async function recordsWaiting() {
   // spot visits go up in the data centre: pilots make them too, and have no upload of patrols in their menu
   const spots = await visits.count(waitingSpotVisits())
@@ -139,7 +140,7 @@ export async function recordsWaiting() {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
-    // each kind has a list of its own
+    // not a screen: each kind of measurement has a list of its own
     measurements: await measurementsWaiting(),
   }
 }

@@ -45,24 +45,24 @@ export function faultPatrolCtrl(params: FaultParams) {
   })
   const { photos } = draft
 
+  /** The answer to the photo's upload got lost, but the server lists its file. */
+  const isStored = ({ unsure, file }: Photo) =>
+    unsure && saved.photos.some(photo => 'preview' in photo && photo.preview.endsWith(file.split('/').pop()!))
+
   // the form opens only when the saved findings are known: else its blanks would be saved over them
   const state = loadOnce(async () => {
     saved = await store.load()
     draft.open(name)
     await draft.ready()
-    // photos that went up before a save broke off are among the stored ones now
+    // a save that broke off may have sent photos of the draft: they are among the stored ones now
     photos.photos = photos.photos.filter(photo => !photo.sent)
     for (const photo of photos.photos.filter(isStored)) {
-      // the server keeps it: only the phone's copy goes
+      // its file stays on the server: without `unsure` only the phone's copy is deleted
       photo.unsure = false
       await photos.drop(photo)
     }
     await photos.showStored(saved.photos)
   })
-
-  /** The answer to its upload got lost, but the server lists its file. */
-  const isStored = ({ unsure, file }: Photo) =>
-    unsure && saved.photos.some(photo => 'preview' in photo && photo.preview.endsWith(file.split('/').pop()!))
 
   async function chooseTower({ towers: chosen, faultFound }: Findings): Promise<Place | undefined> {
     let listed: LineTower[] = []
@@ -82,7 +82,8 @@ export function faultPatrolCtrl(params: FaultParams) {
     const towers = sections(listed, picked)
     return { towers, towerNoStr: sectionText(towers), towerIdStr: towerString(towers) }
   }
-  const place = (found: boolean): Field<Findings> => ({
+  /** Where the fault was found, or else where it was searched for: the form shows one of the two. */
+  const placeField = (found: boolean): Field<Findings> => ({
     key: 'towerIdStr',
     labelKey: 'towerNoStr',
     label: placeNamed(found),
@@ -93,8 +94,8 @@ export function faultPatrolCtrl(params: FaultParams) {
   })
   const chosenFields: Field<Findings>[] = [
     { key: 'faultFound', label: '是否发现故障', type: 'radio', items: foundCodes },
-    place(true),
-    place(false),
+    placeField(true),
+    placeField(false),
   ]
 
   const fields = [...chosenFields, ...textFields]

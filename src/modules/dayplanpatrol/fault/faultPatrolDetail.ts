@@ -8,7 +8,7 @@ import { serverStore } from './serverStore'
 
 export interface FaultParams {
   item: FaultOrder
-  /** The order is a downloaded one (`asOrder`), and its patrol lies in the phone's database. */
+  /** The order was downloaded, and its search lies in the phone's database. */
   offline?: boolean
 }
 export const storeOf = ({ item, offline }: FaultParams) => (offline ? phoneStore : serverStore)(item)

@@ -10,7 +10,7 @@ export function orderLook({ patrolNo, senderName, patrolStatus, faultRegister }:
   const fault = faultRegister ?? {}
   return {
     title: fault.lineName ?? '故障巡视',
-    // a bare code tells a lineman nothing
+    // some servers send a code in place of a word: it would tell a lineman nothing
     right: /\p{Script=Han}/u.test(patrolStatus ?? '') ? patrolStatus : undefined,
     lines: [
       patrolNo && `巡视单号：${patrolNo}`,
@@ -46,7 +46,6 @@ export const orderFacts = (order: FaultOrder, fault = order.faultRegister) =>
     ['车牌号', order.carNum],
   ] as const
 
-/** Who has found nothing names the stretch that he has searched. */
 export const placeNamed = (found: boolean) => (found ? '故障位置' : '排查区段')
 export const foundFacts = ({ order: { faultFound, spotWeather, profile }, place }: Patrol) =>
   [

@@ -3,7 +3,7 @@ import { lineTowers } from '@/domain/local/towers'
 import { type FaultOrder, type FaultStore, photoName } from './records'
 import { sectionText, type SectionTower, towerString } from './sections'
 
-/** A downloaded order in the words of the server, in which the screens know it. */
+/** A downloaded order with the members that the server gives it: the screens know these. */
 export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
   id: row.id,
   patrolNo: row.patrol_no,

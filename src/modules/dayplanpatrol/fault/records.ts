@@ -9,7 +9,7 @@ export interface FaultRegister {
   id?: string
   lineId?: string
   lineName?: string
-  /** The first and the last tower of the stretch it is thought to lie in. */
+  /** The first and the last tower of the stretch in which it is thought to lie. */
   towerSt?: string
   towerNoSt?: string
   towerEd?: string
@@ -26,7 +26,7 @@ export interface FaultRegister {
   faultStatus?: string
   status?: string
 }
-/** Sends one lineman to search for a fault. */
+/** The order by which one lineman searches for a fault. */
 export interface FaultOrder {
   id: string
   faultId?: string
@@ -51,10 +51,12 @@ export interface OrderDetail extends FaultOrder {
   sectionName?: string
 }
 
-/** Where the fault lies: the towers, their sections as people read them, and as the server takes them. */
+/** The towers at which the fault lies, or at which it was searched for. */
 export interface Place {
   towers: (LineTower & { section?: number })[]
+  /** For the user, "1-5,8": see `sectionText`. */
   towerNoStr: string
+  /** For the server, "a_1,b_1,c_2": see `towerString`. */
   towerIdStr: string
 }
 export interface Findings extends Place {
@@ -70,13 +72,13 @@ export interface Patrol {
 /** "1" saves, "2" submits. */
 export type SaveType = '1' | '2'
 
-/** Where the patrol of one order is kept: on the server, or in the phone's database. */
+/** Where the search of one order is kept: on the server, or in the phone's database. */
 export interface FaultStore {
   /** Throws when the server refuses; the user has then been told. */
   load(): Promise<Patrol>
   /** The towers of the fault's line whose number holds the text. */
   towers(pageNo: number, search: string): Promise<Page<LineTower> | Refusal>
-  /** What is said when there are none. */
+  /** What the list of towers says when it is empty. */
   noTowers: string
   photos: PhoneOptions<Photo>
   /** Saves the findings with the new photos; false when it could not, and the user has been told why. */

@@ -27,6 +27,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       photos: (fList ?? []).map(photo => ({
         id: photo.id,
         name: photo.fileName,
+        // the path may be "img\photo.jpg"
         preview: onServer(photo.filePath?.replace('\\', '/')),
       })),
     }
@@ -54,7 +55,8 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
   },
 
   async save({ faultFound, spotWeather, profile, towerIdStr: towers }, photos, saveType, startTimeStr) {
-    if (await photos.send()) {
+    const unsent = await photos.send()
+    if (unsent) {
       showToastTop(photos.why('上传失败，请检查网络是否连接！'))
       return false
     }

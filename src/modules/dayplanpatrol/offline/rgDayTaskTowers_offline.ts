@@ -22,9 +22,9 @@ const limitText = (metres: number) => (metres ? `${metres / 1000}公里以内` :
 /** The towers of a plan, each with the user's visit there. */
 async function towersOf(plan: PlanRow) {
   const day_task_id = plan.id
-  const made = await visits.all({ ...myVisits(), day_task_id })
+  const visitsOfPlan = await visits.all({ ...myVisits(), day_task_id })
   return (await planTowers.all({ day_task_id, user_id: context.user.id })).map(tower => {
-    const visit = made.findLast(({ opobjid }) => opobjid === tower.tower_id)
+    const visit = visitsOfPlan.findLast(({ opobjid }) => opobjid === tower.tower_id)
     return {
       ...tower,
       towerNo: tower.tower_no,
@@ -35,7 +35,7 @@ async function towersOf(plan: PlanRow) {
       planType: plan.planType,
       type: plan.type,
       opid: visit?.opid,
-      /** The visit's; before that, "3" where the position has been checked. */
+      /** The state of the visit. Before there is one, "3" says that the tower's position has been checked. */
       opstatus: visit?.opstatus ?? (tower.status === '3' ? '3' : undefined),
     }
   })
@@ -46,17 +46,17 @@ export type PlanTowerItem = Pick<PlanTowerRow, 'id' | 'tower_id' | 'dayTaskId'> 
 export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   const limit = () => context.rgshTowerDistance!
   context.rgshTowerDistance ??= 3000
-  let at: Position | undefined
+  let position: Position | undefined
 
   async function towersAround() {
     const towers = await towersOf(plan)
-    // under trees or in the car there may be no fix: the plan's own order then has to do
-    if (!at) return towers.map(tower => ({ ...tower, distance: '未知' }))
-    return nearestFirst(towers, at, '').filter(tower => !limit() || tower.distanceNum <= limit())
+    // under trees or in the car there may be no position: the towers then stand in the plan's order
+    if (!position) return towers.map(tower => ({ ...tower, distance: '未知' }))
+    return nearestFirst(towers, position, '').filter(tower => !limit() || tower.distanceNum <= limit())
   }
   async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
-    // one fix serves all pages, or rows would change places between them
-    if (pageNo === 1) at = await getPosition().catch(() => undefined)
+    // all pages are sorted from one position, or rows would change places between them
+    if (pageNo === 1) position = await getPosition().catch(() => undefined)
     const matches = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
     const rows = await withDangers(matches.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
     return { rows, more: matches.length > pageNo * pageSize }

@@ -8,7 +8,7 @@ import { waitingVisits } from '@/domain/local/visitUploads'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 
-const listed = (plan: DayTask) => ({
+const asRow = (plan: DayTask) => ({
   id: plan.id,
   planName: plan.name,
   type: plan.type,
@@ -18,18 +18,18 @@ const listed = (plan: DayTask) => ({
   cTowerNums: plan.c_tower_num,
   officeName: plan.office_name,
 })
-export type PlanRow = Pick<DayTask, 'id'> & Partial<ReturnType<typeof listed>>
+export type PlanRow = Pick<DayTask, 'id'> & Partial<ReturnType<typeof asRow>>
 const kinds: Record<string, string> = { 1: '正常本体巡视', 4: '特殊本体巡视', 5: '正常通道巡视', 6: '特殊通道巡视' }
 
-/** The downloaded plans that are walked and not finished yet. */
+/** The downloaded plans for patrols on foot that are not finished yet. */
 export function rgDayTaskOfflineCtrl() {
-  /** The finished visits that wait for their upload. */
+  /** How many finished visits wait for their upload. */
   const xunShiNums = ref(0)
   return listScreen<PlanRow>({
     title: '人工巡视',
     async pages() {
       void visits.count(waitingVisits()).then(count => (xunShiNums.value = count))
-      return (await downloadedPlans('1')).filter(plan => plan.status !== '2').map(listed)
+      return (await downloadedPlans('1')).filter(plan => plan.status !== '2').map(asRow)
     },
     empty: '手机上没有未完成的巡视计划',
     renewsOnReturn: true,

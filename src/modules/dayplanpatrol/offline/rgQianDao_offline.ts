@@ -14,21 +14,21 @@ import type { PlanTowerItem } from './rgDayTaskTowers_offline'
 
 declare module '@/core/locals' {
   interface Settings {
-    /** "1": a finished visit can still be photographed for. */
+    /** "1": photos can still be added to a finished visit. */
     jxpzFlag_setting: string
   }
 }
 
-async function jxpzFlag() {
+async function takesLaterPhotos() {
   if (!setting('jxpzFlag_setting')) saveSetting('jxpzFlag_setting', await companyConfig('xunshi_jixupaizhao'))
   return String(setting('jxpzFlag_setting')) === '1'
 }
 
-/** The parts that the company wants photographed, in its order. Of several lists the last holds. */
+/** The parts of a tower that the company wants photographed, in its order. Of several lists the last counts. */
 async function partUnits(required: boolean, inFront: () => boolean) {
-  const own = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
+  const ownList = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
   const parts = (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
-  const units = unitsNamed(parts, own ? own.value : await companyConfig('olvu_xunshi_zy'))
+  const units = unitsNamed(parts, ownList ? ownList.value : await companyConfig('olvu_xunshi_zy'))
   if (units.length) return units.map(unit => ({ ...unit, required: required ? '1' : '0', beforeQiandao: '0' }))
   // when the user has left the page meanwhile, `back` would close another screen
   if (!inFront()) return
@@ -43,8 +43,9 @@ function patrolledPart(planType: string) {
 }
 function recordColumns(tower: PlanTowerItem) {
   const { planType = '', towerNo, opstatus } = tower
-  const normal = ['1', '5'].includes(planType)
-  const checked = opstatus === '3'
+  // "4" and "6" are the special patrols
+  const isNormal = ['1', '5'].includes(planType)
+  const isPositionChecked = opstatus === '3'
   return {
     opno: towerNo,
     tower_no: towerNo,
@@ -53,12 +54,12 @@ function recordColumns(tower: PlanTowerItem) {
     day_task_id: tower.dayTaskId,
     sspflag: '0',
     major: '1',
-    op_type: normal ? '1' : '2',
-    from_opid: normal ? '' : tower.type,
+    op_type: isNormal ? '1' : '2',
+    from_opid: isNormal ? '' : tower.type,
     daota: patrolledPart(planType),
-    in_sheng: checked ? '1' : '',
-    in_jd_baidu: checked ? tower.longitude_gps : '',
-    in_wd_baidu: checked ? tower.latitude_gps : '',
+    in_sheng: isPositionChecked ? '1' : '',
+    in_jd_baidu: isPositionChecked ? tower.longitude_gps : '',
+    in_wd_baidu: isPositionChecked ? tower.latitude_gps : '',
   }
 }
 
@@ -97,7 +98,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
         units.some(unit => unit.required === '1' && !unit.photoList.length)
           ? { title: '温馨提示', text: '您还有部件未进行拍照！' }
           : undefined,
-      laterPhotos: jxpzFlag,
+      laterPhotos: takesLaterPhotos,
     },
   })
 

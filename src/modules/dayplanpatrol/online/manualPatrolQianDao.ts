@@ -24,14 +24,14 @@ export interface ManualPatrolQianDaoParams {
 export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: plan }: ManualPatrolQianDaoParams) {
   // to the server the plan is the task that the tower belongs to
   const task = { workIdForDay: plan.id, taskFlag: qianDaoTowerParams.myOpFlag }
-  const everyUnit = isTowerBodyPlan(plan.planType)
+  const needsAllUnits = isTowerBodyPlan(plan.planType)
   const visit = towerVisit(Object.assign(qianDaoTowerParams, task), {
     onTheWay: true,
     named: true,
     choose(catalogue, choice) {
-      // every unit may be required here, but a sound tower has nothing to photograph for the feedback on problems
+      // "-1" is for photos of problems, which a sound tower does not have: it is never required
       const parts = catalogue.filter(unit => String(unit.value) !== '-1')
-      return chooseUnits(parts, choice).map(unit => ({ ...unit, required: everyUnit ? '1' : '0' }))
+      return chooseUnits(parts, choice).map(unit => ({ ...unit, required: needsAllUnits ? '1' : '0' }))
     },
     secondsToStay: () => configuredStay(plan.planType),
   })
@@ -41,10 +41,10 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
   const planTourType = isCorridorPlan(plan.planType) ? 3 : undefined
   const checkIn = arrival(visit, { patrol: { major: majorOf(tower), planTourType }, retries: true })
   const out = checkOut(visit, {
-    missing: () => [everyUnit && missingPhoto(visit, { title: '温馨提示', text: '您还有部件未进行拍照！' })],
+    missing: () => [needsAllUnits && missingPhoto(visit, { title: '温馨提示', text: '您还有部件未进行拍照！' })],
     fields: () => ({ major: tower.major, intime: tower.intime, remark: state.remark }),
     photo: true,
-    // the lists that this page was opened from show this very record
+    // `plan` is the very object that the lists below show
     done: () => (plan.cTowerNums = towersDone(plan) + 1),
   })
 
@@ -57,11 +57,12 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
       ),
   )
 
-  // only the plan's list brings the tower's problems; it begins with the nearest towers, and so with this one
-  let reporting = false
+  // After a report the tower's problems are asked for again. Only the list of the plan's towers has them: it begins
+  // with the nearest, so that this one is on its first page.
+  let isReporting = false
   onShown(async () => {
-    if (!reporting) return
-    reporting = false
+    if (!isReporting) return
+    isReporting = false
     const opstatus = visit.finished() ? '2' : '1'
     const page = await towersPage(1, { plan, opstatus, near: await getPosition(true), pageNum: 10 })
     const row = 'rows' in page && page.rows.find(({ id }) => id === tower.id)
@@ -80,7 +81,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
       showToastTop(refusal ?? '修改巡视备注信息成功！')
     }),
     gotoDefectsReport() {
-      reporting = true
+      isReporting = true
       return gotoDefectsReport(tower)
     },
     async jiaoyanTower() {

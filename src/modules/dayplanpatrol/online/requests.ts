@@ -10,12 +10,12 @@ import type { StoredFile } from '@/kit/record/storedFiles'
 /** What a lineman is to walk on one day. */
 export interface DayPlan {
   id: string
-  /** "1" and "4" the towers' bodies, "5" and "6" the corridor; the first of each is the normal patrol. */
+  /** Normal patrols: "1" of the towers' bodies, "5" of the corridor. Special ones: "4" and "6". */
   planType?: string
-  /** How many towers it has, and how many of them are done. */
+  /** How many towers it has. */
   planTowerNums?: number | string
+  /** How many of them are done. */
   cTowerNums?: number | string
-  /** Only shown. */
   planName?: string
   name?: string
   optime?: string
@@ -68,7 +68,7 @@ export async function towersPage(pageNo: number, asked: TowersAsked): Promise<Pa
     success: null,
     paging: whileFull(pageNum, { names: ['currentPage', 'pageNum'] }),
   })
-  // an answer without rows is how the list ends
+  // after the last page this server sends an answer without rows: a refusal, but without words
   if ('refused' in page) return page.refused ? page : { rows: [], more: false }
   const rows = page.rows.map(tower => ({ ...tower, id: tower.towerId, xunjianPics: asList(tower.xunjianPics) }))
   return { ...page, rows }

@@ -17,25 +17,26 @@ export interface TowerPatrolParams {
   item: DayPlan
 }
 
-/** Where the patrol of a tower stands, without a word where none has begun. */
-function standing({ opId, opstatus }: PlanTower, tab: string) {
+/** Whether the tower is being patrolled or done; nothing before its patrol has begun. */
+function progress({ opId, opstatus }: PlanTower, tab: string) {
   if (tab === '2' || String(opstatus) === '2') return '已完成'
   return opId && '巡视中'
 }
 
-/** What is wrong at the tower stands below, line by line: only a sound one needs a word. */
-const about = (tower: PlanTower, tab: string) =>
-  [standing(tower, tab), `地形：${tower.towerLandformStr || '未知'}`, hasQX(tower) === '0' && '健康']
+/** The tower in one line. Its problems have lines of their own: only a sound tower is called so here. */
+const summary = (tower: PlanTower, tab: string) =>
+  [progress(tower, tab), `地形：${tower.towerLandformStr || '未知'}`, hasQX(tower) === '0' && '健康']
     .filter(Boolean)
     .join('　')
 
 /** The towers of one day plan, as the server lists them for where the user stands. */
 export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   context.towerPatrolType ??= '1'
-  let opening = true
-  onShown(() => (opening = true))
-  /** All pages are asked for with the place and the size of the first: else towers would come twice or not at all. */
-  let first: { pageNum: number; near: Promise<Position> }
+  /** The first list after the screen is shown has pages of ten towers, later ones have six. */
+  let isFirstList = true
+  onShown(() => (isFirstList = true))
+  /** All pages of a list are asked for by the same position and size: else towers would come twice or not at all. */
+  let paging: { pageNum: number; near: Promise<Position> }
 
   function gotoQianDao(tower: PlanTower) {
     const qianDaoTowerParams = Object.assign(tower, { richang_type: 1, notQueryDanger: true, jianchaxunshi: '0' })
@@ -55,9 +56,9 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
-      if (pageNo === 1) first = { pageNum: opening ? 10 : 6, near: getPosition() }
-      opening = false
-      const { pageNum, near } = first
+      if (pageNo === 1) paging = { pageNum: isFirstList ? 10 : 6, near: getPosition() }
+      isFirstList = false
+      const { pageNum, near } = paging
       return towersPage(pageNo, { plan, opstatus: tab, pageNum, near: await near })
     },
     key: tower => tower.id,
@@ -66,7 +67,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       title: tower.towerName,
       right: tower.distance,
       tone: 'main',
-      lines: [about(tower, tab)],
+      lines: [summary(tower, tab)],
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [

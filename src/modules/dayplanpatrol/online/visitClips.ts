@@ -9,7 +9,7 @@ import { photoList } from '@/kit/photos/photoList'
 
 /** The clips of a visit, each followed by its cover. */
 export function visitClips(item: { opId?: string }) {
-  /** They wait under a name of their own, so that they are not taken for photos of a unit. */
+  /** In the outbox clips have an owner of their own, so that they are not taken for photos of the visit. */
   const owner = () => `${item.opId}-clips`
   const whose = () => ({ userid: context.user.id, opid: item.opId })
   const list = photoList({
@@ -30,18 +30,19 @@ export function visitClips(item: { opId?: string }) {
 
   const video = once(async () => {
     if (!item.opId) return alert('巡视', '请先签到再进行操作')
-    // a camera that is closed without a clip answers as if it had failed
+    // when the user closes the camera without a clip, it reports a failure too
     const filmed = await filmClip().catch(() => undefined)
     if (!filmed) return
     const clip = await list.put(filmed.fullPath, { cover: filmed.picPath })
-    // with a poor signal the user can go on, and the clip is sent later
+    // on a weak signal the user may cancel: the clip is then sent later
     const stop = new AbortController()
     const send = () => list.send({ signal: stop.signal })
     await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
     if (!clip.sent) return toast('网络不稳定，请重新录像!', 'bottom')
     void playVoice('视频上传成功！')
-    if (clip.cover && entryOf(clip.cover)) await alert('上传图片', '网络不稳定，请重新上传!')
+    const isCoverWaiting = !!clip.cover && !!entryOf(clip.cover)
+    if (isCoverWaiting) await alert('上传图片', '网络不稳定，请重新上传!')
   })
   return { list, owner, video }
 }

@@ -40,5 +40,6 @@ async function upload(chosen: OrderWithFault[]) {
   })
   if (done) showToastTop('上传成功')
   if (refused) void alert('数据上传', '上传失败，请稍后尝试重新上传')
+  // true takes the ticks away, also from a refused record: sent again, it would be refused again
   return done || refused
 }

@@ -9,8 +9,8 @@ import { towerString } from '../fault/sections'
 const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id } })
 type Stored = { status?: string | number; profile?: string } | undefined
 
-/** Sends the search for a fault, photos first. */
-export async function sendFaultPatrol(id: string, run: Sending, refused: () => void) {
+/** Sends the search for a fault, photos first. `onRefused` runs when the server does not take it. */
+export async function sendFaultPatrol(id: string, run: Sending, onRefused: () => void) {
   const order = (await ordersToUpload()).find(waiting => waiting.id === id)
   if (!order) return true
   const photos = (await patrolPhotos(id)).filter(photo => !photo.sent)
@@ -44,13 +44,13 @@ export async function sendFaultPatrol(id: string, run: Sending, refused: () => v
     request: { method: 'post', url: '/faultPatrol/saveDate', params },
     accepted: answer => ok(answer, '1'),
     async lookUp() {
-      // the server has had the order all along: its state and its words tell whether this search has arrived
+      // the server has the order in any case; submitted ("3"), and with the same words, it has this search too
       const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
       return String(t?.status) === '3' && t?.profile === order.profile
     },
     strikeOff: () => removePatrol(order),
     failed(trouble) {
-      if (trouble === 'refused') refused()
+      if (trouble === 'refused') onRefused()
       return 'stop'
     },
   })

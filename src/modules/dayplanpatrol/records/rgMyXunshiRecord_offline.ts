@@ -45,16 +45,16 @@ async function deleteAction(visit: LocalVisit) {
 }
 
 async function upload(chosen: LocalVisit[]) {
-  const notTaken = () => void alert('数据上传', '上传失败，请稍后尝试重新上传')
+  const tellNotTaken = () => void alert('数据上传', '上传失败，请稍后尝试重新上传')
   const done = await uploadRun({
-    jobs: chosen.map(({ opid }) => ({ id: opid, send: run => sendVisit(opid, run, notTaken) })),
+    jobs: chosen.map(({ opid }) => ({ id: opid, send: run => sendVisit(opid, run, tellNotTaken) })),
     heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
     finishing: '上传处理中请稍后...',
   })
   if (done) void tellSuccess()
   return done
 }
-/** The problems that were found on the way have an upload of their own. */
+/** Problems that the user found on the way have an upload of their own: it is offered to him. */
 async function tellSuccess() {
   const title = '巡视记录'
   const text = '巡视记录上传成功'

@@ -21,18 +21,18 @@ import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
 /**
- * Sends a visit: first its photos and the files of its tower's problems, then the visit with those problems. It takes
- * only a few of their columns along, so they stay on the phone until their own upload has sent them whole.
+ * Sends a visit: first its photos and those of the problems at its tower, then the visit, which carries these problems.
+ * Its request has only a few of their columns: they stay on the phone until their own upload has sent them whole.
  */
-export async function sendVisit(opid: string, run: Sending, notTaken: () => void) {
+export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => void) {
   const visit = await visits.one({ ...waitingVisits(), opid })
   if (!visit) return true
   const { carried, posted } = await problemsOf(visit, run)
   const photos = (await visitFiles.all({ opid, sent: null })).map(file => uploadPictureForXunshi(file, visit))
   const ofProblems = await getDangerFileList(carried, visit)
-  const sent = [await run.files('巡视图片数量', photos), await run.files('风险图片数量', ofProblems)]
-  for (const problem of posted) sent.push(await sendProblem(problem.id, run))
-  if (sent.includes(false)) return false
+  const areSent = [await run.files('巡视图片数量', photos), await run.files('风险图片数量', ofProblems)]
+  for (const problem of posted) areSent.push(await sendProblem(problem.id, run))
+  if (areSent.includes(false)) return false
 
   await markDangersCarried(carried.map(problem => problem.id))
   const params = withBlanks({ ...recordFields(visit), ...problemFields(carried) })
@@ -43,20 +43,21 @@ export async function sendVisit(opid: string, run: Sending, notTaken: () => void
     lookUp: () => hasVisit(visit),
     strikeOff: () => closeVisit(visit),
     failed(trouble) {
-      if (trouble !== 'cancelled') notTaken()
+      if (trouble !== 'cancelled') tellNotTaken()
       return 'stop'
     },
   })
 }
 
 /**
- * The user's problems at the tower: those that travel with the visit, and those that the server has already, as their
- * own upload was cut after it had posted them.
+ * The user's problems at the tower. Those that are `posted` are on the server already: their own upload was cut after
+ * that, and is now brought to its end. The visit carries the others.
  */
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
     if (problem.posted || problem.carried) continue
+    // its own upload may have posted it, though the answer got lost
     if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue
     await markDangerPosted(problem.id)
     problem.posted = '1'
@@ -74,6 +75,7 @@ const withBlanks = (fields: Params) =>
 
 const recordFields = (visit: LocalVisit) => ({
   ...visitFields(visit),
+  // this request has names of its own for these, and gets the usual ones empty
   tdFlag: visit.sspflag,
   uavRecordGroup: visit.daota,
   uavChannenl: visit.from_opid,
@@ -111,14 +113,14 @@ function uploadPictureForXunshi(file: VisitFile, visit: LocalVisit): FileStep {
     file.type === fileTypes.towerCheck
       ? { type: 'gtjy', longitudeBaidu: visit.in_jd_baidu, latitudeBaidu: visit.in_wd_baidu, buiid: file.buiid }
       : { type: file.tableid === 'tdfile' ? 'tdfile' : 'olvu' }
-  const lines = [`'opid:${opid};`, `上报时间：${scsj};`, `图片路径：${filepath};`, `部件id：${type_id}';`]
+  const errorLines = [`'opid:${opid};`, `上报时间：${scsj};`, `图片路径：${filepath};`, `部件id：${type_id}';`]
   return {
     id,
     url: '/manualPatrol/uploadImageForNewURL',
     fields: { ...purpose, ...photoFields(file), towerId: file.itemid || '0', id },
     listed: towerRecordRequest(opid),
     strikeOff: () => markVisitFileSent(id),
-    ...fileRules(filepath, '本地图片已不存在，请联系管理员', lines),
+    ...fileRules(filepath, '本地图片已不存在，请联系管理员', errorLines),
   }
 }
 
@@ -130,7 +132,13 @@ async function getDangerFileList(problems: LocalDanger[], visit: LocalVisit) {
 function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVisit): FileStep {
   const { id, record_id: recordId, filepath = '' } = file
   const { startTimeStr: takeTime = '', SBBJSTR: partname = '' } = problem
-  const about = [`recordId:${recordId};`, `上报时间：${takeTime};`, `图片路径：${filepath};`, `部件id：${partname}';`]
+  const errorLines = [
+    '离线人巡上报缺陷错误;',
+    `recordId:${recordId};`,
+    `上报时间：${takeTime};`,
+    `图片路径：${filepath};`,
+    `部件id：${partname}';`,
+  ]
   return {
     id,
     url: '/manualPatrol/uploadXunshiDangerImages',
@@ -150,14 +158,14 @@ function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVi
     }),
     listed: problemFilesAt(recordId, file.type),
     strikeOff: () => markDangerFileSent(id),
-    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', ['离线人巡上报缺陷错误;', ...about]),
+    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', errorLines),
   }
 }
 
-/** What both kinds of file have alike; `errorLines` tell the administrators which one went wrong. */
-function fileRules(file: string, missing: string, errorLines: string[]) {
+/** What is done when a file cannot be sent. `errorLines` tell the administrators which file it was. */
+function fileRules(file: string, missingText: string, errorLines: string[]) {
   function failed(trouble: Trouble, failure: unknown): Next {
-    if (trouble === 'missing') void alert('图片上传', missing)
+    if (trouble === 'missing') void alert('图片上传', missingText)
     else if (trouble === 'refused' || trouble === 'storage') void alert('图片上传', '上传出错了，请联系管理员？')
     else showToastTop('上传失败！')
     reportTransfer({ errorType: '1', lines: errorLines, file, base: context.serverUrl, trouble, failure })

@@ -11,7 +11,7 @@ export interface JiaoyanParams {
   item: { towerId: string; towerName?: string }
 }
 
-/** The check of a day plan's tower with signal: the server measures the distance, and gets the check at once. */
+/** The check of a tower's position with signal: the server measures the distance, and the check is sent at once. */
 export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
   let sending: AbortController | undefined
   onScopeDispose(() => sending?.abort())
@@ -31,7 +31,8 @@ export function jiaoyanTowerCtrl({ item }: JiaoyanParams) {
       type: 'gtjy',
       fileName: file.split('/').pop(),
     }
-    const { signal } = (sending = new AbortController())
+    sending = new AbortController()
+    const { signal } = sending
     const send = () => upload({ url: '/image/uploadImageForNewURL', file, fields, accepted: 'unrefused', signal })
     try {
       await busy('\u00a0正在提交中,请稍后。。。', 60_000, send, () => sending?.abort())

@@ -3,7 +3,7 @@ import type { Answers } from '@/core/screens'
 import { checkTowerPosition } from '@/domain/local/visits'
 import { type Measured, towerCheck } from '@/domain/towerCheck/towerCheck'
 
-/** What the check changes in the plan's tower: the check-in then measures its distance to this place. */
+/** What the check changes in the plan's tower. The check-in then measures the distance to this place. */
 interface Checked {
   longitude_gps: string
   latitude_gps: string
@@ -16,7 +16,7 @@ export interface RgJiaoyanParams extends Answers<Checked> {
 
 const placeOf = ({ at }: Measured) => ({ longitude_gps: String(at.lontitude), latitude_gps: String(at.latitude) })
 
-/** The check of a day plan's tower without signal: it waits on the phone, and goes up with the visit that follows. */
+/** The check of a tower's position without signal: it waits on the phone, and goes up with the visit that follows. */
 export const rgJiaoyanTowerOfflineCtrl = ({ item, answer }: RgJiaoyanParams) =>
   towerCheck({
     photoNeeded: true,

@@ -31,7 +31,7 @@ const blank = () => ({
   towerIds: '',
   towerCount: '',
   positionType: '2',
-  centre: '',
+  centreState: '',
   radius: '',
   wirewayArray: '',
   lineTrend: '',
@@ -41,7 +41,7 @@ const blank = () => ({
 type Form = ReturnType<typeof blank>
 
 const needed = (missing: string) => ({ required: true, missing })
-const type: Field<Form> = {
+const areaType: Field<Form> = {
   key: 'area',
   labelKey: 'areaName',
   label: '特殊区域',
@@ -64,70 +64,76 @@ const [line, tower] = placeFields<Form>({
     empties: ['endTowerId', 'endTowerName', 'towerIds', 'towerCount'],
     ...needed('请选择线路！'),
   },
+  // without a title the list of towers is headed by the field's label
   tower: { key: 'towerId', labelKey: 'towerName', label: '起始杆塔', title: undefined, ...needed('请选择起始杆塔！') },
 })
-const ending: Field<Form>[] = [
+const lastFields: Field<Form>[] = [
   { key: 'status', label: '管控状态', dict: 'AREA_STATUS', ...needed('请选择管控状态！') },
   { key: 'remarks', label: '备注', type: 'area', maxLength: 100, placeholder: '请输入描述...' },
 ]
 
 interface Kind {
-  /** Which towers the area covers: the heading by which the user tells the two forms apart. */
+  /** The heading: which towers the area covers. By it the user tells the two forms apart. */
   covers: string
   fields: Field<Form>[]
   checks: (form: Form) => Check[]
-  name: Parameters<typeof saveArea>[0]
+  request: Parameters<typeof saveArea>[0]
   record: (form: Form) => Params
-  saved: (form: Form) => void
+  /** Opens the screen that follows a saved area. */
+  goOn: (form: Form) => void
 }
-function areaForm({ covers, fields, checks, name, record, saved }: Kind) {
+function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
   const form = reactive(blank())
   guardUnsaved(() => form)
   const save = saving({
-    keptAs: name,
+    keptAs: request,
     wait: '保存中...',
-    // no list says which areas a form has made; with another line, tower or type it is another area
+    // after a lost answer the user is asked whether the area was saved, but not when he saves another one
     about: ({ area, lineId, towerId, endTowerId, towerIds }: Params) => [area, lineId, towerId, endTowerId, towerIds],
     async send(params: Params) {
-      const answer = await saveArea(name, params)
+      const answer = await saveArea(request, params)
       if (answer.t && !refusedInWords(answer)) return answer.t
       void notice(refusalText(answer) || '保存失败！')
     },
   })
   const submit = once(async () => {
     if (!passes(checks(form), 'notice')) return
-    const result = await save(record(form))
-    if (!result) return
-    // true: the user has found the area saved by an earlier try
-    if (result !== true) void notice(result)
-    saved(form)
+    const text = await save(record(form))
+    if (!text) return
+    // true: the user says that an earlier try has saved the area. There is no text of the server then
+    if (text !== true) void notice(text)
+    goOn(form)
   })
   return { covers, fields, form, submit }
 }
 export type AreaForm = ReturnType<typeof areaForm>
 
 const notLocated = '定位失败，再选一次可重试'
+
 /** An area from one tower to another, or a circle there. */
 export function basCTowerAreaForm2Ctrl() {
   const isCircle = (form: Form) => form.showType === '3'
-  const aroundUser = (form: Form) => isCircle(form) && form.positionType === '1'
+  const isAroundUser = (form: Form) => isCircle(form) && form.positionType === '1'
   /** Where the user stood when he chose his own place as the centre. The area can be saved without it. */
   let centre: Position | undefined
-  let locating: Promise<Position> | undefined
+  let latestSearch: Promise<Position> | undefined
   async function locate(form: Form) {
-    const search = aroundUser(form) ? getPosition() : undefined
-    locating = search
     centre = undefined
-    form.centre = search ? '正在定位…' : ''
-    const position = await search?.catch(() => undefined)
+    form.centreState = ''
+    latestSearch = undefined
+    if (!isAroundUser(form)) return
+    form.centreState = '正在定位…'
+    const search = getPosition()
+    latestSearch = search
+    const position = await search.catch(() => undefined)
     // the user may have chosen again meanwhile
-    if (!search || search !== locating) return
+    if (search !== latestSearch) return
     centre = position
-    form.centre = position ? '已定位' : notLocated
+    form.centreState = position ? '已定位' : notLocated
   }
 
   const fields: Field<Form>[] = [
-    type,
+    areaType,
     team,
     { key: 'optimeStr', label: '上报日期', date: { min: '2016-02-01', max: getNowDate() } },
     line,
@@ -142,11 +148,11 @@ export function basCTowerAreaForm2Ctrl() {
       ...needed('请选择上报位置！'),
     },
     {
-      key: 'centre',
+      key: 'centreState',
       label: '圆心',
       readonly: true,
-      when: aroundUser,
-      warns: form => form.centre === notLocated,
+      when: isAroundUser,
+      warns: form => form.centreState === notLocated,
     },
     {
       key: 'radius',
@@ -159,7 +165,7 @@ export function basCTowerAreaForm2Ctrl() {
     },
     { key: 'wirewayArray', label: '导线排列', dict: 'WIREWAY_ARRAY' },
     { key: 'lineTrend', label: '线路走向', dict: 'LINE_TREND' },
-    ...ending,
+    ...lastFields,
   ]
   return areaForm({
     covers: '起止杆塔之间的区段',
@@ -168,7 +174,7 @@ export function basCTowerAreaForm2Ctrl() {
       [form.showType === '4', '请在PC段绘制图形！'],
       ...gaps(fields, form, ['area', 'lineId', 'towerId', 'endTowerId', 'status', 'radius', 'positionType']),
     ],
-    name: 'saveBasCTowerAreaNew',
+    request: 'saveBasCTowerAreaNew',
     record(form) {
       const { area, status, deptId, lineId, towerId, endTowerId, wirewayArray, lineTrend } = form
       const { positionType, showType, optimeStr } = form
@@ -188,10 +194,10 @@ export function basCTowerAreaForm2Ctrl() {
         opuserId: context.user.id,
         showType,
         optimeStr,
-        ...(centre && aroundUser(form) && { lng: centre.lontitude, lat: centre.latitude }),
+        ...(centre && isAroundUser(form) && { lng: centre.lontitude, lat: centre.latitude }),
       }
     },
-    saved: goHome,
+    goOn: goHome,
   })
 }
 
@@ -205,18 +211,19 @@ export function basCTowerAreaFormCtrl() {
     async choose(form) {
       const rows = await busy('加载中...', 15_000, () => tower.offers!(form))
       if (!rows) return
-      const chosen = form.towerIds.split(',').flatMap(id => rows.find(row => row.value === id) ?? [])
+      const ids = form.towerIds.split(',')
+      const chosen = ids.flatMap(id => rows.find(row => row.value === id) ?? [])
       const ticked = await pickMany({ title: '管控杆塔', rows, label: row => row.label, chosen, least: false })
       return ticked && { towerIds: ticked.map(row => row.value).join(','), towerCount: `已选择（${ticked.length}）级` }
     },
     ...needed('最少选择一级杆塔！'),
   }
-  const fields = [type, { ...team, ...needed('请选择管控班组！') }, line, towers, ...ending]
+  const fields = [areaType, { ...team, ...needed('请选择管控班组！') }, line, towers, ...lastFields]
   return areaForm({
     covers: '同一线路的多级杆塔',
     fields,
     checks: form => gaps(fields, form),
-    name: 'saveBasCTowerAreas',
+    request: 'saveBasCTowerAreas',
     record: ({ towerIds, area, remarks, deptId, lineId, status }) => ({
       towerIds,
       area,
@@ -226,6 +233,6 @@ export function basCTowerAreaFormCtrl() {
       lineId,
       status,
     }),
-    saved: form => switchTo('bascTowerAreaList', { item: form.area }),
+    goOn: form => switchTo('bascTowerAreaList', { item: form.area }),
   })
 }

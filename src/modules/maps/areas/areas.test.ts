@@ -99,7 +99,7 @@ describe('an area from tower to tower', () => {
     enter(field(ctrl, '半径'), ctrl.form, '5a0')
     vi.spyOn(phone, 'fix').mockImplementation(fix)
     await choose(ctrl, '定位方式', '当前位置')
-    expect(ctrl.form.centre).toBe(stands)
+    expect(ctrl.form.centreState).toBe(stands)
     await tapSubmit(ctrl)
     expect(asked(save)).toMatchObject({ radius: '50', positionType: '1' })
     const { lng, lat } = asked(save)!

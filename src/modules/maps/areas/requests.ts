@@ -66,11 +66,11 @@ export const getRecordsByAreaId = (pageNo: number, areaId: string) =>
 export const getRecordByRecordId = async (id: string) => (await post<AreaRecord>('getRecordByRecordId', { id })).t
 export const getBaseAreaData = async (id: string) => (await post<AreaBase>('getBaseAreaData', { id })).t
 
-/** A save that succeeded answers a text for the user in `t`. */
+/** After a save that succeeded, `t` is a text for the user. */
 export const saveArea = (
   name: 'saveBasCTowerAreaNew' | 'saveBasCTowerAreas' | 'addbasCTowerAreaRecord',
   params: Params,
 ): Promise<Answer<string>> => post<string>(name, params)
 
-/** A text as the server takes it: it decodes once more than the form does, and has "~" for "#". */
+/** A text as the server takes it: encoded once more than usual, and with "~" for "#". */
 export const escaped = (text?: string) => encodeURI((text ?? '').replaceAll('#', '~'))

@@ -10,17 +10,21 @@ import type { Edition, Towers } from './editions'
 import { markPanel } from './marks'
 import { type BoardItem, boardStaff } from './staff'
 
-/** From the ground up: what lies on top is seen and tapped first. */
-const order = 'quyu_items guiji_items lines towers quexian_items yinhuan_items quzhong_items shudi_items zhuanye_items'
+/** The layers, the lowest first. A mark on a higher one covers those below, and is tapped first. */
+const layerNames =
+  'quyu_items guiji_items lines towers quexian_items yinhuan_items quzhong_items shudi_items zhuanye_items'
 
-/** The server's answer about the staff; nothing when it refuses, which the user is told. */
+/** Asks about the staff. Returns nothing when the server refuses, which the user is told. */
 export async function getUserPositonNums<T>(params: Params, timeout?: number) {
   const answer = await http<T | undefined>({ method: 'get', url: '/map/getUserPositonNums', params, timeout })
   if (ok(answer, '0')) return answer
   void alert('位置看板', answer.flag ?? '')
 }
 
-/** The position board: the staff, the towers around the middle of the map, areas and routes, and somebody's day. */
+/**
+ * The position board: the staff, the towers around the middle of the map, areas and routes, and the way that one of the
+ * staff has gone that day.
+ */
 export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, onTap?: () => void) {
   const map: FieldMap = createMap({
     center: point(item.position.lontitude, item.position.latitude),
@@ -31,17 +35,17 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
     },
     rested,
   })
-  for (const layer of order.split(' ')) map.layer(layer)
+  for (const layer of layerNames.split(' ')) map.layer(layer)
   const panel = markPanel(map)
   const showXunjianline = peopleTracks(map, edition.playback)
   const staff = boardStaff(map, item, edition, showXunjianline)
   const towers = edition.towers(map)
 
-  /** The layer of the towers is switched on. */
+  /** Whether the towers are switched on. */
   const lineDiv = ref(true)
-  /** A pan fetches the towers around the new middle of the map. */
+  /** Whether a pan loads the towers around the new middle of the map. */
   let canDragFlag = true
-  /** Runs a second after a pan, when the map has come to rest. */
+  /** Loads these towers a second after the pan. */
   let waiting: ReturnType<typeof setTimeout> | undefined
   function stopWaiting() {
     clearTimeout(waiting)
@@ -59,7 +63,7 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
   let lastCenter = map.center
   function rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
     if (zoomed) followZoom()
-    // the map also moves by itself, to chosen lines: those are shown without the towers around them
+    // the map also moves by itself, to lines that the user has chosen: they are shown without the towers around them
     const panned = byHand && utils.getGPSDisance(lastCenter[1], lastCenter[0], map.center[1], map.center[0]) > 1
     lastCenter = map.center
     if (!panned || !canDragFlag || waiting) return
@@ -69,7 +73,7 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
     }, 1000)
   }
 
-  /** Switched on, the towers are shown at any zoom, and pans fetch more of them. */
+  /** Towers that the user has switched on are shown at any zoom, and pans load more of them. */
   function switchTowers(on: boolean) {
     lineDiv.value = on
     towers.marks.show(on)
@@ -84,10 +88,10 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
 
   async function getMyPosition() {
     canDragFlag = true
-    const fix = await getPosition()
-    const at = point(fix.lontitude, fix.latitude)
+    const position = await getPosition()
+    const at = point(position.lontitude, position.latitude)
     if (!at) return
-    staff.moveMe(fix)
+    staff.moveMe(position)
     map.moveTo(at, 14)
     await nearby(at)
   }

@@ -21,34 +21,36 @@ interface Device {
 
 function deviceMark(map: FieldMap, device: Device): Mark[] {
   const at = map.place(`device ${device.id}`, device.longitudeGps, device.latitudeGps)
-  const of = (field: keyof Device) => textOr(device[field], '')
-  const name = of('name') || of('towerName') + of('deviceTypeStr')
+  const shown = (field: keyof Device) => textOr(device[field], '')
+  const name = shown('name') || shown('towerName') + shown('deviceTypeStr')
   const data: MapWindow = {
-    title: of('deviceTypeStr'),
+    title: shown('deviceTypeStr'),
     lines: [
-      `设备类型:${of('deviceTypeStr')}`,
+      `设备类型:${shown('deviceTypeStr')}`,
       `设备名称:${name}`,
       `所属公司:${textOr(device.companyName)}`,
-      `所属杆塔:${of('towerName')}`,
-      `设备状态:${of('status')}`,
+      `所属杆塔:${shown('towerName')}`,
+      `设备状态:${shown('status')}`,
     ],
   }
   const picture = { ...devicePicture, url: onServer(device.icon) || devicePicture.url }
   return at ? [{ id: device.id, at, name, picture, data }] : []
 }
 
-/** A layer for each type of device, fetched when it is first switched on. */
+/** A layer for each type of device. Its devices are loaded when it is first switched on. */
 export function deviceLayers(map: FieldMap) {
+  /** The types that are switched on. */
   const active = reactive(new Set<string>())
   const fetched = new Set<string>()
   async function showHideDevice(deviceType: string) {
     const layer = map.layer(`device_${deviceType}`)
-    const on = !active.delete(deviceType)
-    layer.show(on)
-    if (on) active.add(deviceType)
-    if (!on || fetched.has(deviceType)) return
-    const what = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
-    const { t } = await http<Device[] | undefined>(what)
+    const wasOn = active.has(deviceType)
+    if (wasOn) active.delete(deviceType)
+    else active.add(deviceType)
+    layer.show(!wasOn)
+    if (wasOn || fetched.has(deviceType)) return
+    const request = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
+    const { t } = await http<Device[] | undefined>(request)
     if (t) fetched.add(deviceType)
     layer.put(asList(t).flatMap(device => deviceMark(map, device)))
   }

@@ -18,11 +18,11 @@ export interface Edition<T extends Towers> extends StaffRules {
   playback: Playback
 }
 
-/** The times of the first and the last fix, and between them of about one fix each half hour. */
+/** The labels along a day's track: the times of its first and last position, and about one in each half hour. */
 export function halfHourLabels(fixes: TrackFix[]) {
   let lastLabelled: string | undefined
   return fixes.map(({ dwsj = '' }, index) => {
-    // "09:2" or "09:5": the fixes of minutes 20 to 29 and 50 to 59, of which the first gets a label
+    // "09:2" or "09:5": of the positions from 09:20 to 09:29, or from 09:50 to 09:59, the first gets a label
     const tenMinutes = / (\d\d:[25])/.exec(dwsj)?.[1]
     const isEnd = index === 0 || index === fixes.length - 1
     const isLabelled = isEnd || (tenMinutes && tenMinutes !== lastLabelled)

@@ -32,7 +32,7 @@ function hospitalMark(map: FieldMap, hospital: Hospital): Mark[] {
   return at ? [{ id, at, label: name, picture: hospitalPicture, data }] : []
 }
 
-/** The hospitals near the user as a list; each load of it draws them anew. */
+/** The hospitals near the user, as a list and on the map. */
 export function hospitalList(map: FieldMap) {
   const hospitalMarks = map.layer('hospitals')
   async function load() {

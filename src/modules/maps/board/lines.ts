@@ -25,11 +25,12 @@ async function getAllLine() {
   const { lineList, dianyaList } = await httpBare<{ lineList?: Line[]; dianyaList?: DictItem[] }>(what)
   if (!asList(lineList).length) return
   context.dianyaList = asList(dianyaList)
+  // the board begins with the second level
   context.dianyaDengji = context.dianyaList[1]
   context.allLineList = lineList
 }
 
-/** The lines of the towers near the user, in the order of each one's first tower. */
+/** The lines near the user, in the order in which the server lists their towers. */
 async function getLineNearBy() {
   const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
   const params = { longitudeBaidu, latitudeBaidu }
@@ -67,7 +68,7 @@ export function lineChoice() {
       const level = await pick('', asList(context.dianyaList), ({ label }) => label)
       if (level) context.dianyaDengji = level
     },
-    /** An emptied field leaves the lines of the last search. */
+    /** When the user empties the field, the lines that were found stay. */
     queryLineByLineName(text: string) {
       if (text.trim()) searched.value = text.trim()
     },
@@ -82,8 +83,8 @@ export function lineChoice() {
     showSelectLines() {
       selectedOpen.value = !selectedOpen.value && yixuanzeLine.value.length > 0
     },
-    /** Whether there is anything to show; else the user is told. */
-    ready() {
+    /** Whether any line is ticked. If not, the user is told. */
+    hasChosen() {
       if (!yixuanzeLine.value.length) toast('请选择线路...')
       return yixuanzeLine.value.length > 0
     },

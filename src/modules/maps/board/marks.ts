@@ -7,7 +7,7 @@ import type { FieldMap, MapItem, MapLayer, Mark } from '@/kit/map/map'
 import { blinkPictures } from './pictures'
 import type { StaffMark } from './staff'
 
-/** What a mark carries that opens the panel with its actions, not a window. */
+/** The data of a mark that opens the panel with actions. Marks with other data open a window. */
 export interface BoardMark extends MapWindow {
   /** "0" a tower, "1" a hazard or defect, "3" the user, "4" other staff, "6" a hospital. */
   typeFlag: '0' | '1' | '3' | '4' | '6'
@@ -35,14 +35,14 @@ export const towerMark = ({ id, towerName, towerNo, jdgps, wdgps }: MapTower, li
 export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn | undefined {
   const at = map.place(`danger ${id}`, danger.recordJdGps, danger.recordWdGps)
   if (!at) return
-  const of = (field: keyof MapDanger) => textOr(danger[field], '')
-  const hazard = of('dangerRecordType') === '1'
-  const name = `${hazard ? '隐患' : '缺陷'} ${nameOfTower({ lineName: of('lineName'), towerNo: of('towerNo') })}`
+  const shown = (field: keyof MapDanger) => textOr(danger[field], '')
+  const hazard = shown('dangerRecordType') === '1'
+  const name = `${hazard ? '隐患' : '缺陷'} ${nameOfTower({ lineName: shown('lineName'), towerNo: shown('towerNo') })}`
   const data: BoardMark = {
     typeFlag: '1',
     id,
     name,
-    dangerRecordType: of('dangerRecordType'),
+    dangerRecordType: shown('dangerRecordType'),
     title: '风险信息',
     lines: [name, ...dangerFacts(danger)],
   }
@@ -60,7 +60,7 @@ export function markPanel(map: FieldMap) {
   }
   watch(thisMark, mark => (map.covered = { top: 0, bottom: height(mark) }), { flush: 'sync' })
 
-  /** Opens the panel of an item, or closes it where the item has none; true when it is open. */
+  /** Opens the panel of a mark, and returns true. For an item that has no panel, or for none, the panel closes. */
   function open(item?: MapItem) {
     const data = item?.data as BoardMark | undefined
     thisMark.value = data?.typeFlag ? data : undefined
@@ -68,13 +68,13 @@ export function markPanel(map: FieldMap) {
     return !!thisMark.value
   }
 
-  /** For each mark that blinks, what ends it. */
+  /** For each mark that blinks, the function that ends it. */
   const blinks = new Map<string, () => void>()
   onScopeDispose(() => blinks.forEach(end => end()))
   /** Makes a mark easy to find for eight seconds. */
   function blink(layer: MapLayer, id: string) {
     const key = `${layer.id} ${id}`
-    // a mark that blinks already gets its own picture back first
+    // a mark that is blinking already gets its own picture back first
     blinks.get(key)?.()
     const { picture, front } = layer.items.get(id) as Mark
     let tick = 0

@@ -12,7 +12,7 @@ import type { DeviceType } from './assumed'
 import type { board } from './board'
 import { deviceLayers } from './devices'
 
-/** The types that a menu lists. They are fetched when it is opened, again where there were none the last time. */
+/** The types that a menu lists, loaded when it is first opened. When there were none, the next opening asks again. */
 function typesOf<T>(url: string) {
   const types = shallowRef<T[]>([])
   const loading = shallowRef<Loading>()
@@ -26,7 +26,7 @@ function typesOf<T>(url: string) {
   return { types, loading, load }
 }
 
-/** The three menus over the city's board, of which one is open at a time: layers, devices, types of control areas. */
+/** The three menus over the city's board: layers, devices, types of control areas. One of them is open at a time. */
 export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typeof board>) {
   /** The layers that are switched off. */
   const off = reactive(new Set<string>())
@@ -35,9 +35,10 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
     icon,
     on: !off.has(layer),
     tap() {
-      const on = off.delete(layer)
-      if (!on) off.add(layer)
-      show(on)
+      const wasOff = off.has(layer)
+      if (wasOff) off.delete(layer)
+      else off.add(layer)
+      show(wasOff)
     },
   })
   const staffSwitch = (kind: keyof typeof staffPictures, label: string) =>
@@ -89,7 +90,7 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
   const menu = computed(
     (): { loading?: Loading; switches: Switch[] } | undefined => opened.value && menus[opened.value](),
   )
-  /** Switches a layer on for a person on it who was looked for. */
+  /** Switches a layer on, if it is off, to show somebody whom the user has searched for. */
   function showStaffOf(layer: MapLayer) {
     if (off.delete(layer.id)) staff.switchLayer(layer, true)
   }

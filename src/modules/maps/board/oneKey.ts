@@ -9,7 +9,7 @@ import { towersAround } from '@/domain/maps/towers'
 
 declare module '@/core/context' {
   interface Context {
-    /** Whether the deployment allows the check-in with one key; absent until it has been asked. */
+    /** Whether the deployment has the check-in with one key. Undefined until the server has been asked. */
     showYijianqiandaoFlag?: boolean
   }
 }
@@ -17,10 +17,11 @@ const title = '一键签到'
 const timeout = 300_000
 
 async function yijianqiandao() {
-  const { fix, near } = await busy('加载中...', 60_000, async () => {
+  const { position, near } = await busy('加载中...', 60_000, async () => {
     const here = await getPosition()
-    return { fix: here, near: await towersAround(here.lontitude, here.latitude) }
+    return { position: here, near: await towersAround(here.lontitude, here.latitude) }
   })
+  // `canzxxs` marks the towers that are closed to this check-in
   const towers = asList(near).filter(tower => !tower.canzxxs)
   if (!towers.length) return alert(title, '附近暂无可签到杆塔')
   const names = towers.map(tower => tower.towerName).join('\n')
@@ -32,12 +33,12 @@ async function yijianqiandao() {
     userid: user.id,
     username: user.empName,
     groupid: user.office?.id,
-    latitude: fix.latitude,
-    lontitude: fix.lontitude,
-    addr: fix.addr ?? '',
-    province: fix.province ?? '',
-    city: fix.city ?? '',
-    district: fix.district ?? '',
+    latitude: position.latitude,
+    lontitude: position.lontitude,
+    addr: position.addr ?? '',
+    province: position.province ?? '',
+    city: position.city ?? '',
+    district: position.district ?? '',
     towerIds: towers.map(tower => `${tower.id},`).join(''),
   }
   const answer = await busy('加载中...', timeout, () =>
@@ -46,7 +47,7 @@ async function yijianqiandao() {
   await alert(title, ok(answer, '0') ? `本次签到${answer.flag}基杆塔` : (answer.flag ?? '签到失败'))
 }
 
-/** The check-in at all towers that the server finds near the user, where the deployment has it. */
+/** Checks the user in at all towers near him, where the deployment has that. */
 export function oneKeySignIn() {
   async function activeSomeCheck() {
     context.showYijianqiandaoFlag ??= String((await getAppSetting('can_yjqd_flag'))?.value) === '1'

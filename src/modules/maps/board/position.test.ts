@@ -223,7 +223,7 @@ describe('towers', () => {
     expect(choice.dianyaDengjiStr).toBe('220kV')
     expect(all.lines.map(line => line.id)).toEqual(['l-qd'])
     expect(fujin.lines.map(line => line.id)).toEqual(['l-qd', 'l-tq'])
-    expect(choice.ready()).toBe(false)
+    expect(choice.hasChosen()).toBe(false)
     expect(toasts()).toEqual(['请选择线路...'])
     for (const text of ['东山', ' ']) choice.queryLineByLineName(text)
     for (const line of [...query.lines, ...fujin.lines, all.lines[0]]) choice.selectLineAction(line)

@@ -32,7 +32,7 @@ export function PositionCtrl({ item }: { item: BoardItem }) {
   const { menu, showMenuList, showStaffOf } = boardMenus(common)
   const actionsOf = markActions(common.showXunjianline)
 
-  /** Moves the map to a person or a place that was looked for, whose mark blinks and opens its panel. */
+  /** Moves the map to a person or a place that the user has searched for. The mark blinks, and its panel opens. */
   function locate(at: Point, layer: MapLayer | undefined, id: string) {
     showMenuList()
     // the panel opens first: the map then centres on the part that it leaves free

@@ -33,7 +33,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
   towers.draw(asList(item.towers))
   const loading = loadOnce(() => Promise.all([around.addMapPlacemark(), remakeTowerIcon()]))
 
-  /** The cities with their ticks, which stay also when the user leaves the choice without confirming it. */
+  /** The cities with their ticks. These stay, also when the user closes the sheet without confirming. */
   let citys: CityChoice[] | undefined
   async function showCitysSelect() {
     if (!citys) {
@@ -53,7 +53,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     if (answer) userPositonNums.offlineNums = answer.t?.offlineNums
   }
 
-  /** Lets the user find a person on the map by name. */
+  /** The user picks a person, and the map shows him. */
   async function getUserPosition() {
     const person = await pickOne({
       title: '在线人员',

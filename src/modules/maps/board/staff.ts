@@ -18,15 +18,15 @@ export interface BoardItem {
   users: Staff[]
 }
 
-/** The company and team that somebody belongs to: the board is narrowed by them. */
+/** The company and team that somebody belongs to: by them the user narrows the board. */
 interface Belonging {
   companyId?: string
   deptId?: string
   userType?: string | number
 }
-/** What the board draws of one person; a dispatched task gets it too. */
+/** A person on the board. When he is sent a task, its screen opens with this too. */
 export interface StaffMark extends Belonging, Omit<Staff, 'company' | 'groupId' | 'lontitude' | 'latitude' | 'photo'> {
-  /** "user" is the user's own. */
+  /** "user" is the user himself. */
   type: 'alluser' | 'user'
   addr?: string
   loc: { lng?: Degrees; lat?: Degrees }
@@ -46,7 +46,7 @@ export const personLines = (person: StaffMark) => [
   `所在位置:${textOr(person.xxdz ?? person.addr)}`,
 ]
 
-/** The colleagues in the server's order, then the user. The server lists him too: his entry is known by his name. */
+/** The colleagues in the server's order, then the user. The server's own entry of him, found by name, is left out. */
 function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMark[] {
   const others = asList(users)
     .filter(staff => staff.empName !== position.empName)
@@ -71,7 +71,7 @@ export function boardStaff(
 ) {
   const persons = new Map(staffMarks(item, rules).map(person => [person.id, person]))
   const layers = Object.keys(staffKinds).map(kind => map.layer(kind))
-  // from afar the names of a crowd only cover each other, and slow the map
+  // zoomed out, so many names would only cover each other, and slow the map down
   if (persons.size > 200) for (const layer of layers) layer.labelsFrom = 12
   const layerOf = (id: string) => layers.find(layer => layer.items.has(id))
 
@@ -89,13 +89,13 @@ export function boardStaff(
 
   /** Whom the board shows: everybody, or the staff of an office or of some cities. */
   let isWanted = (_: StaffMark) => true
-  /** Shows the staff that is `wanted`, hides the others, and answers how many are shown. */
+  /** Shows the staff that is `wanted`, hides the others, and returns how many are shown. */
   function show(wanted: typeof isWanted) {
     isWanted = wanted
     for (const layer of layers) switchLayer(layer, true)
     return layers.flatMap(layer => [...layer.items.values()]).filter(mark => !mark.hidden).length
   }
-  /** Shows or hides a layer mark by mark: those of other offices stay hidden. */
+  /** Switches a layer on or off. Those whom the board does not want to show stay hidden. */
   function switchLayer(layer: MapLayer, on: boolean) {
     const isShown = (id: string) => on && isWanted(persons.get(id)!)
     layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden: !isShown(mark.id) })))

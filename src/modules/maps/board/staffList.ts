@@ -21,7 +21,7 @@ const categories = [
   { text: '群众', type: 2 },
 ]
 
-/** The staff that is online, or offline, of a category or with a name, whichever the user has asked for last. */
+/** The staff that is online or offline. The user narrows it to a category or to a name: the last choice counts. */
 export function staffList(type: string, deptIdTemp?: string) {
   const hasCategories = ref(false)
   const shudiParams_map = computed(() => categories[context.shudiParams_map_indexs ?? 0])
@@ -29,15 +29,15 @@ export function staffList(type: string, deptIdTemp?: string) {
 
   const datas_onoffline = pagedList<Staff>(async () => {
     const params = { type, unitId: getUnitId(), deptIdTemp, leaderGroupFlag: leaderFlag() }
-    const what = { method: 'get', url: '/map/chooseuser', params, timeout: 3_000_000 } as const
-    const answer = await httpBare<Answer<Staff[]> & { params?: string }>(what)
+    const request = { method: 'get', url: '/map/chooseuser', params, timeout: 3_000_000 } as const
+    const answer = await httpBare<Answer<Staff[]> & { params?: string }>(request)
     if (!ok(answer, '0')) return
-    hasCategories.value ||= String(answer.params) === '1'
+    if (String(answer.params) === '1') hasCategories.value = true
     return asList(answer.t).map(person => ({ ...person, photo: onServer(person.photo) }))
   })
   function listed({ empName, userType }: Staff) {
     if (searched.value !== undefined) return (empName ?? '').includes(searched.value)
-    // where the button of the categories is missing, nobody could undo the choice of one
+    // a category that was chosen earlier does not count where there is no button to change it
     const wanted = hasCategories.value ? shudiParams_map.value.type : -1
     return wanted < 0 || String(userType) === String(wanted)
   }

@@ -8,15 +8,15 @@ import type { FieldMap } from '@/kit/map/map'
 import type { LineGroup } from './assumed'
 import { towerMark } from './marks'
 
-/** 1 for a leader, who sees his own unit's; else nothing is sent. */
+/** 1 for a leader, who is shown his own unit only. For others the parameter is left out. */
 export const leaderFlag = () => (setting('leader_group') === true ? 1 : undefined)
 
-/** The towers of the city's board: they come line by line, and open the panel. */
+/** The towers of the city's board. The server sends whole lines; a tap on a tower opens the panel. */
 export function cityTowers(map: FieldMap) {
   const { marks, wires, addTowers, showTower } = mapTowers(map, towerMark)
   const linesForMap = new Set<string>()
 
-  /** Draws the lines near a point that are not there yet; true when there are any near it. */
+  /** Draws the lines near a point that are not drawn yet. Returns true when there are any lines near it. */
   async function queryTowerByDrag({ x: longitudeBaidu, y: latitudeBaidu }: { x: number; y: number }) {
     const flags = { taskFlag: 1, dragFlag: 1, ismyflag: leaderFlag() }
     const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...flags }
@@ -29,7 +29,7 @@ export function cityTowers(map: FieldMap) {
     return groups.length > 0
   }
 
-  /** Shows these lines in place of all towers that are there. */
+  /** Shows these lines only. */
   async function showLines(lines: readonly Line[]) {
     const params = { lineIds: lines.map(line => `${line.id},`).join('') }
     const answer = await loading(() =>

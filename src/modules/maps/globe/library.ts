@@ -3,7 +3,7 @@ import type * as Cesium from 'cesium'
 export type Library = typeof Cesium
 let loading: Promise<Library> | undefined
 
-/** Several megabytes: fetched when the globe is first opened, and not kept for a start without a network. */
+/** The library has several megabytes: it is loaded when the globe is first opened, and not kept for offline starts. */
 export function loadLibrary() {
   loading ??= new Promise<Library>((resolve, reject) => {
     const base = new URL('globe/', document.baseURI).href
@@ -28,7 +28,7 @@ export function loadLibrary() {
 export function hasWebGL() {
   const canvas = document.createElement('canvas')
   const drawing = canvas.getContext('webgl2') ?? canvas.getContext('webgl')
-  // a page may hold only a few of them
+  // a page may hold only a few drawing contexts: this one is given back
   drawing?.getExtension('WEBGL_lose_context')?.loseContext()
   return !!drawing
 }

@@ -5,7 +5,7 @@ import type { Library } from './library'
 export type Source = '地形' | '影像' | '点云'
 const under = (root: string, path: string) => `${root.replace(/\/$/, '')}/${path}`
 
-/** The globe in that element; `lacking` holds each source that is not set or does not answer. */
+/** Draws the globe into the element. `lacking` gets each source that is not configured or does not answer. */
 export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSettings, lacking: Set<Source>) {
   const { dataUrl, pointCloudUrl, overview, tower, label } = settings
   const viewer = new C.Viewer(element, {
@@ -22,7 +22,7 @@ export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSetti
     timeline: false,
     selectionIndicator: false,
     creditContainer: document.createElement('div'),
-    // a picture that stands still costs no battery
+    // draws only when something has changed, to spare the battery
     requestRenderMode: true,
   })
   viewer.scene.globe.baseColor = C.Color.fromCssColorString('#33566f')
@@ -60,7 +60,7 @@ export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSetti
   }
   add('点云', pointCloudUrl, root => addPointCloud(C, viewer, root))
   if (tower) {
-    // the flight would carry the camera off again
+    // the flight to the overview may still be running
     viewer.camera.cancelFlight()
     viewer.camera.setView({ destination: C.Cartesian3.fromDegrees(...tower, 5000) })
     if (label) addLabel(C, viewer, tower, label)
@@ -101,7 +101,7 @@ const addLabel = (C: Library, viewer: Viewer, [longitude, latitude]: number[], t
       horizontalOrigin: C.HorizontalOrigin.CENTER,
       verticalOrigin: C.VerticalOrigin.TOP,
       pixelOffset: new C.Cartesian2(0, 8),
-      // it stands at height 0, which terrain would bury
+      // the label stands at height 0: the terrain would hide it
       disableDepthTestDistance: Infinity,
     },
   })

@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import { getTowerAndLine } from '@/domain/maps/towers'
 import type { MapTower } from '@/domain/towers/records'
 
-/** Towers by "line name" or "line name, space, number". When there are none the user has been told why, at `place`. */
+/** Finds towers by "线路名" or "线路名 杆塔号". When there are none the user is told why, at `place`. */
 export async function searchTowers(text: string, place: Toast['place'] = 'top'): Promise<MapTower[]> {
   const [towerName, towerNo, more] = text.split(/\s+/).filter(Boolean)
   if (!towerName || more) {
@@ -15,6 +15,6 @@ export async function searchTowers(text: string, place: Toast['place'] = 'top'):
   return towers
 }
 
-/** The dialog around that search; answers the tower that was tapped. */
+/** Opens a dialog for that search, and returns the tower that the user taps. */
 export const askTower = (place?: Toast['place']) =>
   openPopup<MapTower>(() => import('./TowerSearchSheet.vue'), { search: (text: string) => searchTowers(text, place) })

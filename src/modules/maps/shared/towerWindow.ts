@@ -3,35 +3,36 @@ import { textOr, type MapWindow } from '@/domain/maps/windows'
 import { gotoZYQD, travelSheet } from '@/domain/towers/navigation'
 import type { FieldMap, InfoLine, MapInfo } from '@/kit/map/map'
 
-function circuit(tower: TowerData, ruled = false): InfoLine[] {
-  const of = (field: keyof TowerData) => textOr(tower[field], '')
-  const line = `所属线路:${of('lineName')}`
-  const healthy = of('isDanger') === '0'
+/** What the window says of one circuit's tower; `ruled` draws a line above it. */
+function circuitLines(tower: TowerData, ruled = false): InfoLine[] {
+  const shown = (field: keyof TowerData) => textOr(tower[field], '')
+  const line = `所属线路:${shown('lineName')}`
+  const healthy = shown('isDanger') === '0'
   return [
     ruled ? { text: line, tone: 'ruled' } : line,
-    `杆塔号:${of('towerno')}`,
+    `杆塔号:${shown('towerno')}`,
     { text: `健康情况:${healthy ? '杆塔健康' : '杆塔有风险'}`, tone: healthy ? 'good' : 'bad' },
-    `杆塔型式:${of('towermodel')}`,
-    `杆塔材质:${of('towertexture')}`,
-    `杆塔性质:${of('towernature')}`,
-    `呼高:${of('practicalheight')}, 全高:${of('wholeheight')}`,
+    `杆塔型式:${shown('towermodel')}`,
+    `杆塔材质:${shown('towertexture')}`,
+    `杆塔性质:${shown('towernature')}`,
+    `呼高:${shown('practicalheight')}, 全高:${shown('wholeheight')}`,
     `高程:${textOr(tower.realheight)}`,
-    `最后巡检时间:${of('optime')}`,
-    `巡检人:${of('username')}  班组:${of('unitName')}`,
-    `巡检人电话:${of('moblieno')}`,
-    `上次巡检至今日(天):${of('wxjts')}`,
-    `平均巡检周期(天):${of('avgzq')}`,
-    `历史巡检次数:${of('xscs')}`,
+    `最后巡检时间:${shown('optime')}`,
+    `巡检人:${shown('username')}  班组:${shown('unitName')}`,
+    `巡检人电话:${shown('moblieno')}`,
+    `上次巡检至今日(天):${shown('wxjts')}`,
+    `平均巡检周期(天):${shown('avgzq')}`,
+    `历史巡检次数:${shown('xscs')}`,
   ]
 }
 
-/** The tower with its links, then the other circuits on the same structure. */
+/** The tower with its links, and below it those of the other circuits that it carries. */
 function towerContent([tower, ...others]: TowerData[]): Partial<MapInfo> {
   if (!tower) return { lines: ['暂无数据'] }
   const { id, towername, jdgps, wdgps } = tower
-  const below = others.flatMap((other, index) => circuit(other, index > 0))
+  const below = others.flatMap((other, index) => circuitLines(other, index > 0))
   return {
-    lines: circuit(tower),
+    lines: circuitLines(tower),
     links: [
       { text: '开始巡视>>>', go: () => gotoZYQD({ id, towerName: towername }) },
       { text: '杆塔导航>>>', go: () => travelSheet({ wdgps, jdgps }, towername) },
@@ -40,11 +41,11 @@ function towerContent([tower, ...others]: TowerData[]): Partial<MapInfo> {
   }
 }
 
-/** What a tower says at a tap; it is asked for each time. */
+/** The window of a tower. Its content is asked for at each tap. */
 export const towerWindow = ({ id }: { id: string }): MapWindow => ({
   title: '杆塔信息',
   load: async () => towerContent(await towerData(id)),
 })
 
-/** The towers of a `mapWithWindows`, each of which opens that window. */
+/** Towers for a `mapWithWindows`, each of which opens its window. */
 export const towersWithWindows = (map: FieldMap) => mapTowers(map, towerWindow, { dragFlag: 1 })

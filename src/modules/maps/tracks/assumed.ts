@@ -1,4 +1,4 @@
-/** The server is assumed to answer these members under the names of the upload; one that is missing is not shown. */
+/** Members that the server is assumed to name as the upload does. One that is missing is not shown. */
 export interface AssumedOfTrack {
   name?: string
   startAddr?: string

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 
-/** Calls `tick` each second. In a pocket timers stand still: the seconds are reckoned from the time of day. */
+/** Calls `tick` each second. The seconds are reckoned from the time of day, as timers stand still on a locked phone. */
 export function trackClock(tick: (seconds: number) => void) {
   const seconds = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined

@@ -5,7 +5,7 @@ import { pictures } from '@/kit/map/pictures'
 
 const followPause = 7000
 
-/** The user on a map that follows him. While he looks around it stays where he moves it; later it comes back. */
+/** Shows the user on a map that follows him. When he has moved the map himself, it stays there for seven seconds. */
 export function followMe(map: FieldMap) {
   const layer = map.layer('renyuan')
   layer.tappable = false
@@ -20,7 +20,7 @@ export function followMe(map: FieldMap) {
   }
   return {
     pause,
-    /** For the map's `rested`, which is also called when the map has followed the user: that is no reason to pause. */
+    /** For the map's `rested`. That is also called when the map has followed the user: then nothing pauses. */
     rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
       if (zoomed || byHand) pause()
     },
@@ -28,12 +28,12 @@ export function followMe(map: FieldMap) {
       map.info = undefined
       map.following = true
     },
-    /** `direction` in degrees from north; without one he faces north. */
+    /** `direction` is in degrees from north. */
     show({ lontitude, latitude }: Pick<Position, 'lontitude' | 'latitude'>, direction?: string | number) {
       const at = point(lontitude, latitude)
       if (!at) return
       layer.put([{ id: 'me', at, picture: pictures.me, turn: Number(direction) || 0, front: true }])
-      // a window that is being read is not pulled away
+      // while a window is open the map does not move
       if (map.following && !map.info) map.moveTo(at)
     },
   }

@@ -53,13 +53,13 @@ function showGuijiDetail(row: TrackRow) {
   goto('guijishow', { root_guijiTower: { id: row.targetTowerId, towerName: row.targetTowerName, recordId: row.id } })
 }
 
-/** Deletes a track where it is stored; answers true when it is gone, else the user has been told why not. */
+/** Deletes a track where it is stored. Returns true when it is gone; if not, the user has been told why. */
 async function remove({ id, local }: TrackRow) {
   if (local) return qavdb.transaction([tracks.remove({ id })]).then(() => true, tellDatabase)
   const answer = await busy('加载中...', 150_000, () => deleteCloudTrack(id))
-  const refused = !!refusedInWords(answer)
-  if (refused) void alert('提示', refusalText(answer))
-  return !refused
+  if (!refusedInWords(answer)) return true
+  void alert('提示', refusalText(answer))
+  return false
 }
 
 /** The user's finished tracks that are only on the phone, and everybody's on the server. */
@@ -68,7 +68,7 @@ export function guijiListCtrl() {
   if (!context.bendiyunduan) showToastTop('长按可删除轨迹...')
   context.bendiyunduan ??= '1'
 
-  /** The recorder can go on with a single open track. Where there are several, this list shows them, to be ended. */
+  /** The recorder can only continue a single open track. Where there are several, the user ends them in this list. */
   let showsOpen = false
   async function localRows(text: string) {
     const [open, finished] = await Promise.all([openTracks(), keptTracks()])
@@ -90,7 +90,10 @@ export function guijiListCtrl() {
     pages: ({ pageNo, tab, text }) =>
       tab === '2'
         ? cloudPage(pageNo, text)
-        : localRows(text).catch(failure => tellDatabase(failure) ?? { refused: messageOf(failure) }),
+        : localRows(text).catch(failure => {
+            tellDatabase(failure)
+            return { refused: messageOf(failure) }
+          }),
     key: row => row.id,
     row: row => ({
       title: row.name || row.targetTowerName,

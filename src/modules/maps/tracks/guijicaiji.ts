@@ -16,10 +16,10 @@ import { stopTrack } from './stopTrack'
 import { trackTarget } from './target'
 
 const title = '轨迹采集'
-/** On some phones the track service does not see a row that has only just been written. */
+/** On some phones the track service only sees a new row after a moment. */
 const rowSeenAfter = 700
 
-/** Writes a new track's row and has the service record it; nothing when the service would not. */
+/** Writes the row of a new track, and has the service record it. Returns nothing when the service refuses. */
 async function begin(type: number, { id, towerName }: Tower) {
   const { addr } = await addressedPosition()
   const row: Track = {
@@ -40,8 +40,8 @@ async function begin(type: number, { id, towerName }: Tower) {
 }
 
 /**
- * Records the way to a tower. The phone's track service does the recording, also while this screen is closed; what the
- * screen shows of it is read from the track's row each time it comes to the front.
+ * Records the way to a tower. The phone's track service does the recording, also while this screen is closed. Each time
+ * the screen comes to the front it reads the track's row, to show how it stands.
  */
 export function guijicaijiCtrl() {
   const currenTrace = shallowRef<Track>()
@@ -52,10 +52,12 @@ export function guijicaijiCtrl() {
   const target = trackTarget()
   const view = recorderMap()
   const marker = trackMarker(() => currenTrace.value)
-  const clock = trackClock(seconds => seconds % 3 === 0 && shown.value && void view.updatePageViewInfo())
+  const clock = trackClock(seconds => {
+    if (seconds % 3 === 0 && shown.value) void view.updatePageViewInfo()
+  })
 
-  /** Shows a track that is being recorded, or with none the choice of a target. */
-  function takeUp(row?: Track, seconds = 0) {
+  /** Shows the track that is being recorded. Without one the screen shows the choice of a target. */
+  function showTrack(row?: Track, seconds = 0) {
     currenTrace.value = row
     zantingStatus.value = !!row && isPaused(row)
     clock.seconds.value = seconds
@@ -66,8 +68,9 @@ export function guijicaijiCtrl() {
   async function getGuijiRecord() {
     const open = (await openTracks().catch(tellDatabase)) ?? []
     const row = open.length === 1 ? open[0] : undefined
+    // the seconds since the start, pauses included
     const since = readDate(row?.start_time)?.getTime() ?? Date.now()
-    takeUp(row, Math.max(0, Math.floor((Date.now() - since) / 1000)))
+    showTrack(row, Math.max(0, Math.floor((Date.now() - since) / 1000)))
     restored.value = true
     if (open.length > 1) void alert('采集轨迹', '出现两条进行中记录，请清除轨迹记录后重新采集')
     void view.updatePageViewInfo()
@@ -80,7 +83,7 @@ export function guijicaijiCtrl() {
     if ((await openTracks()).length) return void alert(title, '已存在正在采集的记录,请尝试重新进入本页面')
     const row = await busy('加载中...', 60_000, () => begin(type, tower))
     if (!row) return
-    takeUp(row)
+    showTrack(row)
     view.status.position_now = undefined
     if (await confirm(title, '是否添加起点照片？', { ok: '确认' })) void marker.markAction(2)
   })
@@ -99,7 +102,7 @@ export function guijicaijiCtrl() {
 
   const stopAction = once(async () => {
     if (!(await stopTrack(currenTrace.value!, clock.stop))) return
-    takeUp(undefined)
+    showTrack(undefined)
     target.aimTower = undefined
     goto('guijiList')
   })

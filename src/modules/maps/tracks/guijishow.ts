@@ -38,7 +38,7 @@ function markPanel({ type, filepath, remarks }: CloudMark) {
   }
 }
 
-/** The ways that colleagues have recorded to one tower, and the user on them. */
+/** Shows the tracks that colleagues have recorded to a tower, and where the user is. */
 export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   const view = reactive({
     records: [] as ReturnType<typeof summary>[],
@@ -51,19 +51,21 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   const map = createMap({
     center: point(item?.lontitude, item?.latitude),
     zoom: startZoom,
-    tapped: touched => touch(touched?.data as CloudMark | undefined),
-    rested: move => (move.byHand ? touch() : me.rested(move)),
+    tapped: touched => showMark(touched?.data as CloudMark | undefined),
+    rested: move => (move.byHand ? showMark() : me.rested(move)),
   })
   const [line, marks] = [map.layer('line'), map.layer('marks')]
   line.tappable = false
   const me = followMe(map)
 
-  function touch(mark?: CloudMark) {
+  /** Opens the panel of a mark, or closes it where the user has tapped or moved the map itself. */
+  function showMark(mark?: CloudMark) {
     me.pause()
     Object.assign(view, { listOpen: false, mark: mark && markPanel(mark) })
   }
 
   function drawLine(points: NonNullable<TrackDetail['pointList']>) {
+    /** Longitudes and latitudes by turns, as the map takes a line. */
     const row: number[] = []
     for (const { lntGps, latGps } of points) {
       const lng = Number(lntGps)
@@ -119,7 +121,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     await loading.again()
   }
 
-  /** The user knows that the phone has no position: it is said once, not with every update. */
+  /** That the phone has no position is told once, not with every update. */
   let toldOfNoPosition = false
   async function getMyPosition(byTimer = false) {
     if (!byTimer) me.resume()

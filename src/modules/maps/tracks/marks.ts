@@ -46,7 +46,7 @@ export function trackMarker(current: () => Track | undefined) {
     const track_time = getNowFormatDate()
     const state = await trace(track.state).catch(failure => void alert('采集轨迹', messageOf(failure)))
     if (!state) return false
-    const fix = await addressedPosition()
+    const position = await addressedPosition()
     const mark = trackMarks.insert({
       id: utils.getUUID(),
       placemark_id,
@@ -55,8 +55,8 @@ export function trackMarker(current: () => Track | undefined) {
       type,
       filepath,
       remarks,
-      jd_gps: state.gpsjd || fix.lontitude,
-      wd_gps: state.gpsjd ? state.gpswd : fix.latitude,
+      jd_gps: state.gpsjd || position.lontitude,
+      wd_gps: state.gpsjd ? state.gpswd : position.latitude,
       jd_gb: state.googlejd,
       wd_gb: state.googlewd,
       jd_baidu: state.baidujd,
@@ -64,7 +64,7 @@ export function trackMarker(current: () => Track | undefined) {
       speed: state.speed,
       altitude: state.altitude,
       distance_start: state.distance_all,
-      addr: fix.addr,
+      addr: position.addr,
     })
     await qavdb.transaction([mark])
     showToastTop('保存成功')
@@ -75,7 +75,7 @@ export function trackMarker(current: () => Track | undefined) {
     draft,
     photo,
     talk,
-    /** Opens the dialog of a kind of mark, with nothing of the last one in it. */
+    /** Opens an empty dialog for a mark. */
     async markAction(type: MarkType) {
       Object.assign(draft, { remarks: '', voiceArray: [] })
       photo.clear()
@@ -86,7 +86,7 @@ export function trackMarker(current: () => Track | undefined) {
     async deleteVoice() {
       if ((await choose('操作', [{ text: '删除语音' }])) === 0) draft.voiceArray = []
     },
-    /** Stores the mark, and answers true when that went well. Two at the same time would get the same number. */
+    /** Stores the mark, and returns true when that succeeded. `once`, as two at a time would get the same number. */
     submit: once(async (type: MarkType) => {
       const filepath = { 1: '', 2: photo.photos[0]?.file, 3: draft.voiceArray[0]?.fileURI }[type]
       if (type === 1 ? !draft.remarks.trim() : !filepath) return void showToastTop(markKinds[type - 1].missing)

@@ -9,10 +9,10 @@ import { towersWithWindows } from '../shared/towerWindow'
 import { followMe } from './followMe'
 import { barePosition, trace } from './service'
 
-/** Metres after which the towers around the user are asked for again. */
-const towersEvery = 500
-/** Milliseconds after which they are asked for again where the request has failed. */
-const towersAgain = 60_000
+/** The towers around the user are asked for again when he has moved so many metres. */
+const askAgainAfter = 500
+/** When the request for the towers has failed, it is sent again after so many milliseconds. */
+const retryAfter = 60_000
 
 /** The recorder's map: the user and what the track service says of him, and the towers around him. */
 export function recorderMap() {
@@ -23,16 +23,17 @@ export function recorderMap() {
 
   /** Where the towers were last asked for. */
   let askedAt: Point | undefined
-  /** When that request has failed. */
-  let failedAt = Infinity
+  /** When that request failed, if it did. */
+  let failedAt: number | undefined
   function updateMyPosition(position: Position, direction?: string | number) {
     me.show(position, direction)
     const at = point(position.lontitude, position.latitude)
     if (!at || phone.cutOff()) return
-    const isNear = askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < towersEvery
-    if (isNear && Date.now() - failedAt < towersAgain) return
+    const isNear = askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < askAgainAfter
+    const isRetryDue = failedAt !== undefined && Date.now() - failedAt >= retryAfter
+    if (isNear && !isRetryDue) return
     askedAt = at
-    failedAt = Infinity
+    failedAt = undefined
     void towers.queryTowerByDrag({ x: at[0], y: at[1] }).catch(() => (failedAt = Date.now()))
   }
   const askState = () => trace(track.state).catch(() => undefined)
@@ -42,7 +43,7 @@ export function recorderMap() {
     map,
     status,
     pauseFollowing: me.pause,
-    /** Asks the track service how it goes. It runs by a timer, so a failure opens no alert. */
+    /** Shows what the track service says. A timer runs this, so a failure opens no alert. */
     async updatePageViewInfo() {
       const state = await askState()
       if (!state) return
@@ -60,7 +61,7 @@ export function recorderMap() {
       status.position_now = state
       updateMyPosition(placeOf(state), state.direction)
     },
-    /** Shows a tower that the user looks for; the target of the track stays. */
+    /** Shows a tower that the user searches for. The track keeps its target. */
     async searchTower() {
       const tower = await askTower()
       if (tower && towers.showTower(tower)) me.pause()

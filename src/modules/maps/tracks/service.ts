@@ -11,10 +11,10 @@ export function trace<T>(send: () => Promise<T>) {
   context.isDaohang = true
   return send()
 }
-/** The service fails with a text, its stand-in and the database with an error. */
+/** What a failure says: the track service fails with a text, the database with an error. */
 export const messageOf = (failure: unknown) => String((failure as Error)?.message ?? failure)
 
-/** The same for a command that must succeed: answers true when it did, else the user is told why not. */
+/** Sends a command that must succeed. Returns true when it did; if not, the user has been told why. */
 export async function obeyed(title: string, send: () => Promise<string>) {
   try {
     const answer = await trace(send)
@@ -32,7 +32,10 @@ export function tellDatabase(failure: unknown): undefined {
   showToastTop(failure.message)
 }
 
-/** Where the phone is. Only Android's shell knows the address too; elsewhere the server would be asked each time. */
+/**
+ * The phone's position. It has an address on Android only, where the shell knows it: elsewhere the server would be
+ * asked each time.
+ */
 export async function barePosition(quiet = false): Promise<Position> {
   if (phone.inShell() && isAndroid()) return getPosition(quiet)
   try {
@@ -43,9 +46,14 @@ export async function barePosition(quiet = false): Promise<Position> {
     throw new RequestFailed('position', 0)
   }
 }
-/** A fix with its address; without one where there is no signal, or the server that knows addresses is down. */
-export function addressedPosition() {
+/** The phone's position, with its address where there is signal and the server of addresses runs. */
+export async function addressedPosition() {
   if (phone.cutOff()) return barePosition()
-  // status 0 says that there is no fix
-  return getPosition().catch(failure => (failure?.status ? barePosition() : Promise.reject(failure)))
+  try {
+    return await getPosition()
+  } catch (failure) {
+    const hasNoPosition = !(failure as RequestFailed | undefined)?.status
+    if (hasNoPosition) throw failure
+    return barePosition()
+  }
 }

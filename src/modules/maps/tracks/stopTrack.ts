@@ -8,13 +8,14 @@ import { addressedPosition, obeyed } from './service'
 
 export type StopForm = Record<'name' | 'start_addr' | 'end_addr' | 'trend' | 'describe', string>
 
-/** Asks for the name of a track and ends it; true when it has ended. `confirmed` runs when the user has agreed. */
+/** Asks for the name of a track, and ends it. `confirmed` runs when the user agrees. Returns true when it has ended. */
 export async function stopTrack({ id, target_tower_name = '', start_addr = '' }: Track, confirmed?: () => void) {
   const { addr = '' } = await loading(addressedPosition)
   const preset = { name: target_tower_name, start_addr, end_addr: addr }
   const form: StopForm = reactive({ ...preset, trend: '1', describe: '' })
   if (!(await openPopup(() => import('./StopSheet.vue'), { form }))) return false
   confirmed?.()
+  /** A field that the user has emptied counts as it was preset. */
   const filled = (key: keyof typeof preset) => (form[key].trim() ? form[key] : preset[key])
   const end = {
     traceId: id,
@@ -24,7 +25,7 @@ export async function stopTrack({ id, target_tower_name = '', start_addr = '' }:
     describe: form.describe,
   }
   if (!(await obeyed('采集轨迹', () => track.stop(end)))) return false
-  // after the stop, with which the service writes a trend of its own
+  // only now, as the service writes a trend of its own when it stops
   await qavdb.transaction([tracks.update({ id }, { public_flag: form.trend })]).catch(unexpected)
   return true
 }

@@ -21,7 +21,7 @@ export function trackTarget() {
   const setLevel = ({ value, label }: DictItem) =>
     Object.assign(target, { voltageGrade: value, dianyadengjiStr: label })
 
-  /** Fetches the voltage levels, unless they are there: without a signal the first try may have failed. */
+  /** Loads the voltage levels, if an earlier try has not: it may have failed without signal. */
   async function loadLevels() {
     if (target.dianyaList.length) return
     target.dianyaList = asList((await get<{ dianyaList?: DictItem[] }>('/bas/getAllLine', { status: 2 })).dianyaList)

@@ -42,8 +42,8 @@ const headerFields = (track: Track) => ({
   userId: track.user_id,
 })
 
-/** The server reads these as numbers; the phone's service may have left none, or a blank. */
-const figure = (value: number | string = 0) => (String(value).trim() ? value : '0')
+/** The server needs a number here. The phone's track service may have written nothing, or a blank. */
+const orZero = (value: number | string = 0) => (String(value).trim() ? value : '0')
 const pointFields = (point: TrackPoint) => ({
   id: point.id,
   lat: point.lat ?? null,
@@ -58,10 +58,10 @@ const pointFields = (point: TrackPoint) => ({
   dhInfo: point.dh_info ?? '未知',
   dhDirection: point.dh_direction ?? '未知',
   dhGuide: point.dh_guide ?? '未知',
-  distanceStr: figure(point.distance),
-  speedStr: figure(point.speed),
-  altitudeStr: figure(point.altitude),
-  distanceStartStr: figure(point.distance_start),
+  distanceStr: orZero(point.distance),
+  speedStr: orZero(point.speed),
+  altitudeStr: orZero(point.altitude),
+  distanceStartStr: orZero(point.distance_start),
 })
 
 const markFields = (mark: TrackMark) => ({
@@ -83,41 +83,46 @@ const markFields = (mark: TrackMark) => ({
   remarks: mark.remarks,
 })
 
-// Each step answers true when the upload can go on; else it has told the user why not.
-function stopped(heading: string, text: string) {
-  void alert(heading, text)
-  return false
-}
-const unread = (failure: unknown) => void stopped('提示', messageOf(failure))
+/** For `catch`: says why the phone's database could not be read. */
+const tellUnread = (failure: unknown) => void alert('提示', messageOf(failure))
+
+// Each of these requests returns true when the upload can go on. If it cannot, the user has been told why.
 
 async function postForm(url: string, params: Params) {
   const answer = await httpBare({ method: 'post', url, params, timeout: 15_000 })
-  return !refusedInWords(answer) || stopped(title, refusalText(answer))
+  if (!refusedInWords(answer)) return true
+  void alert(title, refusalText(answer))
+  return false
 }
 
-/** Without `http`, which also accepts an answer that is empty or a bare text: only JSON confirms the points. */
+/** Not with `http`, which also accepts an answer that is empty or a bare text: only JSON confirms the points. */
 async function postPoints(points: TrackPoint[]) {
   const url = `${context.serverUrl}/bas/uploadGuijiZuobiao`
   const headers = { 'Content-Type': 'application/json', ...headersFor(url) }
   const body = JSON.stringify({ zuobiaoList: points.map(pointFields) })
   const answer = await transports.web({ method: 'post', url, headers, body, timeout: 120_000 })
   try {
-    // quiet, except for an ended session, which opens the login
-    read(url, answer, answer.status !== 401)
+    const isSessionEnded = answer.status === 401
+    // quiet, as the user is told below; an ended session opens the login
+    read(url, answer, !isSessionEnded)
     if (!refusedInWords(JSON.parse(answer.text))) return true
   } catch {
-    // the user is told below, as he is of a refusal
+    // a failure is told like a refusal
   }
-  return stopped('提示', '上传失败，请重试！')
+  void alert('提示', '上传失败，请重试！')
+  return false
 }
 
 const postText = (mark: TrackMark) => postForm('/bas/uploadGuijiMark', markFields({ ...mark, type: 1, filepath: '' }))
 
-/** The user may give up a file that cannot be read, or is refused twice: its remark is then sent as a text mark. */
+/**
+ * Sends a mark. The user may give up a file that cannot be read, or was refused twice: the mark's remark is then sent
+ * as a text mark.
+ */
 async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) {
   if (Number(mark.type) === 1) return postText(mark)
-  let givenUp = false
-  const through = await files('', [
+  let isGivenUp = false
+  const isDone = await files('', [
     {
       id: mark.id,
       url: '/image/uploadImageForNewURL',
@@ -125,7 +130,9 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       fields: { ...markFields(mark), type: 'guiji', fileType: mark.type, userid: context.user.id },
       accepted: 'unrefused',
       timeout: 120_000,
-      strikeOff: async answer => (givenUp = answer === undefined),
+      async strikeOff(answer) {
+        isGivenUp = answer === undefined
+      },
       mayLack: () =>
         confirm(title, `第${mark.track_no}个标记的文件已无法读取。是否放弃该文件，只上传其余内容？`, {
           ok: '放弃文件',
@@ -137,14 +144,14 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       },
     },
   ])
-  return givenUp && mark.remarks?.trim() ? postText(mark) : through
+  return isGivenUp && mark.remarks?.trim() ? postText(mark) : isDone
 }
 
 async function send(id: string, { say }: Progress) {
   const track = await tracks.one({ id }).catch(tellDatabase)
   if (!track || !(await postForm('/bas/uploadGuijiRecord', headerFields(track)))) return false
 
-  const points = await trackPoints.all({ placemark_id: id }).catch(unread)
+  const points = await trackPoints.all({ placemark_id: id }).catch(tellUnread)
   if (!points) return false
   const batches = Math.ceil(points.length / batchSize)
   for (let at = 0; at < batches; at++) {
@@ -153,9 +160,9 @@ async function send(id: string, { say }: Progress) {
   }
 
   say('正在上传轨迹标记数据...')
-  const marks = await trackMarks.all({ placemark_id: id }).catch(unread)
+  const marks = await trackMarks.all({ placemark_id: id }).catch(tellUnread)
   if (!marks) return false
-  // it cannot be cancelled, and counts its marks itself
+  // this upload cannot be cancelled, and says by itself which mark it is at
   const run = sending(id, { signal: new AbortController().signal, say() {} })
   for (const [at, mark] of marks.entries()) {
     say(`正在上传第${at + 1}个标记数据(共${marks.length}个)...`)
@@ -166,8 +173,8 @@ async function send(id: string, { say }: Progress) {
 }
 
 /**
- * Sends a finished track: its row, its points, its marks. It counts as uploaded only after the last of them: an upload
- * that was cut stays in the list, and begins again from the start. Rows and files stay on the phone.
+ * Sends a finished track: its row, its points, its marks. A track whose upload was cut stays in the list, and is sent
+ * again from the start. Rows and files stay on the phone.
  */
 export async function uploadGuiji(id: string) {
   if (!(await busy('正在上传数据中，请耐心等候...', Infinity, progress => send(id, progress)))) return false

@@ -21,10 +21,11 @@ export function formatSeconds(time: unknown) {
   return parts.map(part => String(Math.floor(part)).padStart(2, '0')).join(':')
 }
 
-/** Metres, and from 1000 on kilometres under the name given; `decimals` where their number is fixed. */
+/** "850米", or "1.2km", where `kilometres` names the unit. With `decimals` the kilometres have so many of them. */
 export function lengthText(length: unknown, kilometres: string, decimals?: number) {
   const metres = Number(length) || 0
   if (metres < 1000) return `${metres}米`
-  // the division may leave a tail of binary noise
-  return (decimals ? (metres / 1000).toFixed(decimals) : Number((metres / 1000).toPrecision(12))) + kilometres
+  const inKilometres = metres / 1000
+  // 12 digits: a division may come out as 1.2000000000000002
+  return (decimals ? inKilometres.toFixed(decimals) : Number(inKilometres.toPrecision(12))) + kilometres
 }

@@ -14,7 +14,7 @@ import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '..
 import { uploadSections } from '../uploads/sections'
 import { section, type SectionRules } from './section'
 
-/** The data centre: what waits goes up from here, and what the offline screens read comes down. */
+/** The data centre: here offline records are uploaded, and the data for the offline screens is downloaded. */
 export function offLineCtrl() {
   const downloads = [
     download('同塔数据', '同塔多回线路的对应关系', () => towerGroups.count(), { work: gotoTtshData }),
@@ -34,7 +34,7 @@ export function offLineCtrl() {
   return { uploads: uploadSections(), downloads }
 }
 
-/** A section that downloads. `count` says how much of it is on the phone already. */
+/** A section that downloads something. `count` returns how much of it is on the phone already. */
 function download(
   title: string,
   about: string,
@@ -65,7 +65,7 @@ async function gotoOtherData() {
   // a province's phones only fly offline, and report nothing
   return isProvincial() || downloadLibrary()
 }
-/** The base data is on the phone by then: a server that has no risk library to hand out does not undo that. */
+/** Downloads the risk library. The user is told of a refusal, but as the base data has come, all counts as done. */
 async function downloadLibrary() {
   let refusal = ''
   async function download(run: Download) {

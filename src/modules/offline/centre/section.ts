@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
 import { once } from '@/core/feedback'
 
-/** One thing that the data centre does, with its control and its state. */
+/** One upload or download of the data centre, as the page shows it. */
 export interface Section {
   readonly title: string
   /** Below the title: what it is for, or how much waits. */
   readonly note: string
-  /** Nothing while there is nothing to do. */
+  /** The text of its button; without a text there is none. */
   readonly button: string | undefined
   readonly idle: boolean
   readonly state: 'ready' | 'working' | 'done'
@@ -14,14 +14,13 @@ export interface Section {
 }
 export interface SectionRules {
   title: string
-  /** These two may read reactive state. */
   note: () => string
   button: () => string | undefined
-  /** Asks before the work begins; after false it does not. */
+  /** Runs before the work, to ask the user say. After false the work does not begin. */
   may?: () => Promise<boolean>
-  /** Answers true when it is done; else its control is offered again. */
+  /** Returns true when all is done. Else the button is offered again. */
   work: () => Promise<boolean | void>
-  /** There is nothing to do: its button is there, but does not stand out. */
+  /** There is nothing to do: the button is there, but does not stand out. */
   idle?: () => boolean
 }
 

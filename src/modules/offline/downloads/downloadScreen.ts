@@ -4,17 +4,17 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Brought, Page, Refusal } from '@/kit/list/pagedList'
 
-/** All in which the download screens differ. */
+/** What a download screen has of its own: `Local` are the rows on the phone, `Offer` those of the server. */
 export interface Source<Local, Offer> {
   title: string
-  /** With it both tabs can be searched; the offers then come in one piece, and are searched on the phone. */
+  /** With this, both tabs can be searched. The server then sends all offers at once, and they are searched here. */
   search?: { placeholder: string; nameOf: (offer: Offer) => string | undefined }
 
-  /** What is on the phone. */
+  /** The rows on the phone. */
   local: (pageNo: number, text: string) => Promise<Page<Local> | Local[]>
   lookOfLocal: (row: Local) => RowLook
   open?: (row: Local) => void
-  /** Deletes all that is on the phone. Without `failed` a failure is told in the database's own words. */
+  /** Deletes all rows on the phone. Without the text `failed`, a failure is told in the database's own words. */
   clear: { question: string; run: () => Promise<void>; done: string; failed?: string }
 
   /** What the server offers. */
@@ -22,15 +22,15 @@ export interface Source<Local, Offer> {
   lookOfOffer: (offer: Offer) => RowLook
   idOf: (offer: Offer) => string
   idsOnPhone: () => Promise<string[]>
-  /** Why one cannot be downloaded. */
+  /** Why an offer cannot be downloaded. */
   hindrance?: (offer: Offer) => string | false
-  /** What is on the phone already is downloaded again after another question. */
+  /** For an offer that is on the phone already the question is "确认重新下载数据吗?". */
   asksAgain?: boolean
-  /** Answers true when it is stored, and has told the user. */
+  /** Downloads and stores an offer, and tells the user. Returns true when it is stored. */
   download: (offer: Offer) => Promise<boolean>
 }
 
-/** 0 not on the phone, 2 on the phone, 1 downloaded just now. */
+/** 0: not on the phone. 1: downloaded just now. 2: on the phone from before. */
 type Mark = 0 | 1 | 2
 const marks: Record<Mark, RowLook> = {
   0: { right: '未下载' },
@@ -40,21 +40,22 @@ const marks: Record<Mark, RowLook> = {
 type Offered<Offer> = { offer: Offer; xiazaiflag: Mark }
 type Entry<Local, Offer> = { local: Local } | Offered<Offer>
 
-/** Two tabs: what is on the phone, which can be cleared, and what the server offers, which can be downloaded. */
+/** A screen of two tabs: the rows on the phone, which can be cleared, and what the server offers for download. */
 export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
   const { search, clear, open } = source
-  /** The offers as they came, and the text they were last searched with. */
-  let last: { page: Page<Offer>; text: string } | undefined
-  const justNow = new Set<string>()
+  /** The latest offers, and the text that they were searched for. */
+  let latest: { page: Page<Offer>; text: string } | undefined
+  const downloadedNow = new Set<string>()
 
   async function offers(pageNo: number, text: string): Promise<Brought<Offered<Offer>>> {
-    const page = last && last.text !== text ? last.page : await source.offers(pageNo)
+    // when only the text has changed, the server is not asked again
+    const page = latest && latest.text !== text ? latest.page : await source.offers(pageNo)
     if ('refused' in page) return page
-    last = { page, text }
+    latest = { page, text }
     const onPhone = new Set(await source.idsOnPhone())
     function markOf(id: string): Mark {
       if (!onPhone.has(id)) return 0
-      return justNow.has(id) ? 1 : 2
+      return downloadedNow.has(id) ? 1 : 2
     }
     const matches = page.rows.filter(offer => !search || (search.nameOf(offer) ?? '').includes(text.trim()))
     return { ...page, rows: matches.map(offer => ({ offer, xiazaiflag: markOf(String(source.idOf(offer))) })) }
@@ -68,10 +69,10 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
   async function download(entry: Offered<Offer>) {
     const hindrance = source.hindrance?.(entry.offer)
     if (hindrance) return alert('提示', hindrance)
-    const again = source.asksAgain && entry.xiazaiflag
-    if (!(await confirm('提示', again ? '确认重新下载数据吗?' : '确认下载数据吗?'))) return
+    const isAgain = source.asksAgain && entry.xiazaiflag
+    if (!(await confirm('提示', isAgain ? '确认重新下载数据吗?' : '确认下载数据吗?'))) return
     if (!(await source.download(entry.offer))) return
-    justNow.add(String(source.idOf(entry.offer)))
+    downloadedNow.add(String(source.idOf(entry.offer)))
     entry.xiazaiflag = 1
   }
   async function clearAll() {
@@ -112,7 +113,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
       },
     ],
     buttons: tab => [
-      // also offered when a search finds nothing: it clears all rows, not only those that were found
+      // also there when a search has found nothing, as it clears all rows, not only those that were found
       tab === '1' &&
         (screen.rows.length > 0 || !!screen.text) && {
           label: '清除',
@@ -123,18 +124,19 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
         },
     ],
   })
+  // a tap on a tab begins anew: without a search, and with the offers that the server has now
   const { show } = screen
   screen.show = tab => {
     screen.text = ''
-    last = undefined
-    justNow.clear()
+    latest = undefined
+    downloadedNow.clear()
     return show(tab)
   }
   return screen
 }
 
 const pageSize = 10
-/** A page of a local list that is read ten rows at a time. */
+/** For `local`: pages of ten rows from a table. */
 export const inTens =
   <Local>(read: (text: string, limit: number, offset: number) => Promise<Local[]>) =>
   async (pageNo: number, text: string) => {
@@ -142,11 +144,12 @@ export const inTens =
     return { rows, more: rows.length >= pageSize }
   }
 
-/** What the screens of day plans and of supervision plans have in common. */
+/** For `clear` on the screens of day plans and of supervision plans. */
 export const clearingPlans = {
   question: '确认清除您所有巡视计划的本地数据吗?',
   done: '清除成功！',
 }
+/** For `download` on the same screens. */
 export async function downloadingPlan(work: (run: Download) => Promise<void>) {
   const done = await downloading(work, '正在下载中，勿退出系统，请耐心等待。。。')
   if (done) showToastTop('下载成功！')

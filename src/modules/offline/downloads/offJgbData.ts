@@ -5,7 +5,7 @@ import { downloading, listOf } from '@/kit/download/download'
 import { serverPage } from '@/kit/list/serverPage'
 import { downloadScreen, inTens } from './downloadScreen'
 
-/** The list brings each line's spans with it: nothing more is asked for. */
+/** A line that the server offers. Its spans come with it: the download only stores them. */
 interface SpanLine {
   lineId: string
   lineName?: string

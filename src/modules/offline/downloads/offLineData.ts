@@ -42,5 +42,5 @@ export const offLineDataCtrl = () =>
     },
   })
 
-/** Those of every user of the phone. */
+/** Towers are not kept for each user: this clears those of all users of the phone. */
 const clearTowers = () => qavdb.transaction([towers.remove({})])

@@ -13,8 +13,9 @@ interface NewLine {
 }
 
 /**
- * The server has no request for a whole line: each span is asked for as the online forms do, its wires together.
- * Answers at how many spans a wire has no design sag at all: nothing can be saved there.
+ * Downloads the design sags of a line. The server has no request for a whole line: each span is asked for as by the
+ * online forms. Returns the number of spans with a wire that has no design sag at all: no measurement can be judged
+ * there.
  */
 export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Download) {
   const ask = async <T>(request: Request) => (await run.ask<Answer<T | undefined>>(request))?.t
@@ -23,15 +24,16 @@ export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Downl
   )
   if (!wires.flat().length) throw new DownloadRefused('暂无可下载的数据!')
 
-  async function rowsFrom({ startTowerId: id, startTowerNo }: ServerSagSpan) {
+  /** The rows of one span, a row for each of its wires. */
+  async function rowsOfSpan({ startTowerId: id, startTowerNo }: ServerSagSpan) {
     type TowerData = { bCTower?: { spanLength?: string; nominalHeight?: string } }
-    const strung = wires.flat().filter(({ span }) => span.startTowerId === id)
+    const wiresHere = wires.flat().filter(({ span }) => span.startTowerId === id)
     const [data, before, ...sags] = await Promise.all([
       ask<TowerData>({ method: 'post', url: '/olvuTowerSlant/getTowerData', params: { id } }),
       selectPreTower(ask, xlid, startTowerNo),
-      ...strung.map(({ wire, span }) => getDesignSag(ask, id, span.endTowerId, wire)),
+      ...wiresHere.map(({ wire, span }) => getDesignSag(ask, id, span.endTowerId, wire)),
     ])
-    return strung.map(({ wire, span }, at) => {
+    return wiresHere.map(({ wire, span }, at) => {
       const row: DesignRow = {
         line_name: lineName,
         start_tower: id,
@@ -46,12 +48,12 @@ export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Downl
       return { wire, row }
     })
   }
-  const firstOfTower = new Map(wires.flat().map(({ span }) => [span.startTowerId, span]))
+  const spanByTower = new Map(wires.flat().map(({ span }) => [span.startTowerId, span]))
   const rows = []
-  for (const span of firstOfTower.values()) rows.push(...(await rowsFrom(span)))
+  for (const span of spanByTower.values()) rows.push(...(await rowsOfSpan(span)))
   await storeDesignRows(xlid, rows)
-  const bare = rows.filter(({ row }) => !sagColumns.some(column => Number(row[column]) > 0))
-  return new Set(bare.map(({ row }) => row.start_tower)).size
+  const withoutSag = rows.filter(({ row }) => !sagColumns.some(column => Number(row[column]) > 0))
+  return new Set(withoutSag.map(({ row }) => row.start_tower)).size
 }
 
 /** The design sags of new lines, which are downloaded by line. */
@@ -73,11 +75,12 @@ export const offSagDataCtrl = () =>
     idsOnPhone: async () => (await designedLines()).map(line => line.id),
     asksAgain: true,
     async download(line) {
-      let bare = 0
+      let withoutSag = 0
       const done = await downloading(async run => {
-        bare = await downloadDesignSags(line, run)
+        withoutSag = await downloadDesignSags(line, run)
       })
-      if (done) void alert('提示', bare ? `下载完成！其中 ${bare} 档缺少设计弧垂，无法判定。` : '下载完成！')
+      if (done)
+        void alert('提示', withoutSag ? `下载完成！其中 ${withoutSag} 档缺少设计弧垂，无法判定。` : '下载完成！')
       return done
     },
   })

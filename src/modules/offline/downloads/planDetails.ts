@@ -3,11 +3,11 @@ import { planTowers } from '@/domain/local/plans'
 import { supervisionTowers } from '@/domain/local/supervision'
 import { listScreen } from '@/kit/list/listScreen'
 
-const inOrder = { order: 'order_num, rowid' }
-/** The towers of a day plan on the phone, in the order of their line. */
+const alongTheLine = { order: 'order_num, rowid' }
+/** How the towers of a plan are read from the phone. */
 const towersOf = {
-  patrol: (day_task_id: string) => planTowers.all({ day_task_id, user_id: context.user.id }, inOrder),
-  supervision: (plan_day_id: string) => supervisionTowers.all({ plan_day_id, user_id: context.user.id }, inOrder),
+  patrol: (day_task_id: string) => planTowers.all({ day_task_id, user_id: context.user.id }, alongTheLine),
+  supervision: (plan_day_id: string) => supervisionTowers.all({ plan_day_id, user_id: context.user.id }, alongTheLine),
 }
 export interface PlanDetailsParams {
   kind: keyof typeof towersOf

@@ -15,15 +15,18 @@ import { type GroupTower, storeTowers } from '@/domain/local/towers'
 import { DownloadRefused, listOf, listsOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
 import { refusalText } from '@/kit/list/serverPage'
 
-// Each download: its request, how its answer is checked, and where it is stored. That of the base data is in domain/.
+// The downloads: each asks, checks the answer, and stores it. The download of the base data is in domain/.
 
 /** A large group takes its time on a weak signal, and the user can cancel. */
 const towersTimeout = 480_000
-/** Downloads the towers of a work group; answers how many came. An empty answer leaves the old towers. */
+/** Downloads the towers of a work group, and returns how many there are. After an empty answer the old towers stay. */
 export async function downloadTowers(unitid: string, run = unwatched()) {
   const url = '/offline/getTowerByOffice'
   const sent = await run.ask<GroupTower[] | ''>({ method: 'get', url, params: { unitid }, timeout: towersTimeout })
-  if (sent && !Array.isArray(sent)) throw refusalText(sent) ? new DownloadRefused(refusalText(sent)) : unreadable()
+  if (sent && !Array.isArray(sent)) {
+    const refusal = refusalText(sent)
+    throw refusal ? new DownloadRefused(refusal) : unreadable()
+  }
   if (!sent || !sent.length) return 0
   if (!sent.every(tower => tower?.id)) throw unreadable()
   await storeTowers(unitid, run.records(sent), sent.length)
@@ -47,7 +50,7 @@ export async function downloadFaults(run = unwatched()) {
   await storeFaults(run.records(faultRegisterList), run.records(faultPatrolList))
 }
 
-/** The professional patrol; a flight of another kind says so when it starts. */
+/** The professional patrol. A flight of another kind replaces this when it starts. */
 const major = '1'
 /** What the flight app needs to fly without a network. Its addresses are the main server's, in a province too. */
 export async function downloadDroneParameters(run = unwatched()) {
@@ -71,7 +74,7 @@ export async function downloadDroneParameters(run = unwatched()) {
 }
 
 export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = unwatched()) {
-  // without its type no list would show the plan, and it would pass for a tower of today's tasks
+  // a plan of an unknown type would be in no list, and be taken for a tower of today's tasks
   if (!planTypes[kind].some(type => type === String(plan.planType)))
     throw new DownloadRefused('该计划的类型不支持离线巡视')
   const params = { dayTaskId: plan.id, flightType: kind }

@@ -51,7 +51,7 @@ const typeNames: Record<string, string | undefined> = {
   3: '无人机特殊巡视',
 }
 
-/** Offered are the plans that the online lists show as still to be done. */
+/** The plans that the online list shows as still to be done. */
 const footPlans = (pageNo: number) =>
   serverPage<OfferedPlan>(pageNo, {
     method: 'post',
@@ -61,9 +61,9 @@ const footPlans = (pageNo: number) =>
     paging: counted(6),
   })
 
-/** The server lists one plan type and one state at a time: not begun ("0"), or unfinished ("1"). */
+/** All flight plans to be done. The server lists one type and one state at a time: "0" not begun, "1" begun. */
 async function flightPlans(pageNo: number) {
-  // a fixed wing's flights are written down by hand, with a network
+  // flights of fixed-wing drones are recorded by hand, which needs a network: they are not offered
   const category = isProvincial() ? { tourCategory: tourCategory.rotor } : {}
   const ask = (planType: string, taskstatus: string) =>
     serverPage<OfferedPlan>(pageNo, {
@@ -78,7 +78,7 @@ async function flightPlans(pageNo: number) {
       return { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) }
     })
   const answers = await Promise.all(['0', '1'].flatMap(state => planTypes['2'].map(type => ask(type, state))))
-  // for an empty list a server may answer a refusal
+  // a server may refuse a list because it is empty: the others count all the same
   const pages = answers.filter(page => 'rows' in page)
   return pages.length ? { rows: pages.flatMap(page => page.rows), more: pages.some(page => page.more) } : answers[0]
 }

@@ -4,10 +4,10 @@ import { type ParamsOf, type StateName } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 
-/** The kinds of work that the menu is made for: patrols on foot, by drone, the acceptance of new lines. */
+/** The kinds of work for which there are menus: patrols on foot, by drone, the acceptance of new lines. */
 type Work = 'foot' | 'drone' | 'acceptance' | 'province'
 
-/** The menus there are, each with the work it serves. A user sees one of them. */
+/** The menus, each with the kinds of work that it is for. A user sees one of them. */
 const groups = {
   allMenu: ['foot', 'drone', 'acceptance'],
   renxun: ['foot'],
@@ -25,7 +25,7 @@ const roles: Record<string, Work> = {
   jxmenu_offline_app: 'drone',
   xlysmenu_offline_app: 'acceptance',
 }
-/** Who holds none of the three roles has the full menu, like who holds them all. */
+/** The menu of the user's roles. Without any of them he has the full menu. */
 export function menuGroup(): Group {
   if (isProvincial()) return 'provinceUavPatrol'
   const held = new Set(storedRoles().flatMap(role => roles[role.enname] ?? []))
@@ -52,7 +52,7 @@ const entry = <Name extends StateName>(
   params?: ParamsOf<Name> & object,
 ): Entry => ({ name, icon, works, state, params })
 
-const city: Work[] = ['foot', 'drone', 'acceptance']
+const everyWork: Work[] = ['foot', 'drone', 'acceptance']
 export const taskTowers = entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline')
 const nearTowers = entry('周期巡视', 'clock-o', ['foot'], 'riChangXunShi_offline')
 const onFoot = headed('人巡', [
@@ -71,8 +71,8 @@ const byDrone = headed('机巡', [
   entry('专项机巡', 'aim', ['drone'], 'uavTour_offline', { item: '2' }),
 ])
 const reports = headed('上报', [
-  entry('随手拍', 'photograph', city, 'riChangXunShi_offline', { item: 'zx' }),
-  entry('风险上报', 'warning-o', city, 'rgDangerReport_offline'),
+  entry('随手拍', 'photograph', everyWork, 'riChangXunShi_offline', { item: 'zx' }),
+  entry('风险上报', 'warning-o', everyWork, 'rgDangerReport_offline'),
   entry('分类上报', 'cluster-o', ['foot'], 'defectsUpgradesReport_offline'),
   entry('验收缺陷上报', 'warn-o', ['acceptance'], 'ysdangerReport_offline'),
 ])
@@ -95,10 +95,10 @@ const sections = [
         entry('验收缺陷上传', 'upgrade', ['acceptance'], 'myDangerRecord_offline'),
       ]),
       ...headed('手机上的记录', [
-        entry('巡视记录', 'records-o', city, 'xunshiList_offline'),
+        entry('巡视记录', 'records-o', everyWork, 'xunshiList_offline'),
         entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
-        entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),
-        entry('风险记录', 'orders-o', city, 'defectsList_offline'),
+        entry('随手拍记录', 'photo-o', everyWork, 'suiShouPai_offline'),
+        entry('风险记录', 'orders-o', everyWork, 'defectsList_offline'),
       ]),
       ...headed('验收测量', [
         entry('交叉跨越测量', 'edit', ['acceptance'], 'offline_jckyList'),
@@ -118,8 +118,8 @@ const sections = [
     title: '数据',
     icon: 'exchange',
     entries: [
-      entry('离线数据', 'exchange', [...city, 'province'], 'offLine'),
-      entry('杆塔下载', 'down', city, 'offLineData'),
+      entry('离线数据', 'exchange', [...everyWork, 'province'], 'offLine'),
+      entry('杆塔下载', 'down', everyWork, 'offLineData'),
       entry('人巡计划下载', 'down', ['foot'], 'xunshiPlan_offline', { item: '1' }),
       entry('机巡计划下载', 'down', ['drone', 'province'], 'xunshiPlan_offline', { item: '2' }),
       entry('间隔棒下载', 'down', ['acceptance'], 'offJgbData'),
@@ -132,9 +132,12 @@ const sections = [
 export function menuOf(group: Group) {
   const works: Work[] = groups[group]
   const shown = (entry: Entry) => entry.works.some(work => works.includes(work)) && hasState(entry.state)
-  // the patrol model says which patrol stands first. The other one stays: tasks may not have reached the phone in time
+  // the company's patrol model says which patrol stands first. The other one is there too, as today's tasks may not
+  // have reached the phone
   const first = patrolModel()?.zhouqiByTask ? taskTowers : nearTowers
-  const isFirst = ({ name }: Entry) => Number(name === first.name)
-  const inOrder = (a: Entry, b: Entry) => isFirst(b) - isFirst(a)
-  return sections.map(section => ({ ...section, entries: section.entries.filter(shown).sort(inOrder) }))
+  const place = ({ name }: Entry) => (name === first.name ? 0 : 1)
+  return sections.map(section => ({
+    ...section,
+    entries: section.entries.filter(shown).sort((a, b) => place(a) - place(b)),
+  }))
 }

@@ -25,11 +25,12 @@ const hasSignal = () => !['none', '2g'].includes(phone.networkType())
 export function offlineIndexCtrl() {
   const group = ref<Group>('allMenu')
   const menu = ref<ReturnType<typeof menuOf>>([])
-  /** Today's task towers that still wait. */
+  /** How many of today's task towers are still to be patrolled. */
   const count = ref(0)
   const waiting = ref<Record<string, number>>({})
-  /** Records have not gone up yet. */
+  /** Whether records wait for their upload. */
   const unsent = ref(false)
+  /** The full menu is shown in pages, the smaller ones are a single page. */
   const paged = computed(() => group.value === 'allMenu')
 
   async function opened() {
@@ -45,7 +46,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     const records = await recordsWaiting()
     unsent.value = Object.values(records).some(Boolean)
-    // acceptance defects count in the menu, but leaving is no reason to remind of them
+    // acceptance defects are counted in the menu, but whoever leaves offline mode is not reminded of them
     waiting.value = { ...records, myDangerRecord_offline: (await keptYsDefects()).length }
   }
   void opened()
@@ -56,7 +57,7 @@ export function offlineIndexCtrl() {
   function showPage(page: number) {
     context.myActiveSlide_offline = page
   }
-  /** 1 turns a page on, anything else one back. */
+  /** 1 turns to the next page, anything else to the one before. */
   function turn(flag: number) {
     if (!paged.value) return showPage(flag)
     const next = context.myActiveSlide_offline! + (flag === 1 ? 1 : -1)
@@ -67,24 +68,24 @@ export function offlineIndexCtrl() {
     context.confirmPopup?.close()
     const question = new AbortController()
     context.confirmPopup = { close: () => question.abort() }
-    // nothing goes up by itself, and no online screen shows what waits
+    // these records do not go up by themselves, and the online screens do not show them
     const emphasis = unsent.value ? '本机还有记录未上传，请记得上传。' : undefined
-    if (await confirm('离线模式', '网络已经恢复，是否退出离线模式', { ok: '退出', emphasis, signal: question.signal }))
-      await loading(quitOffLine)
+    const choices = { ok: '退出', emphasis, signal: question.signal }
+    if (await confirm('离线模式', '网络已经恢复，是否退出离线模式', choices)) await loading(quitOffLine)
   }
   function exit() {
     if (hasSignal()) return offerToQuit()
-    // after a restart nothing lies below
+    // after a restart there is no screen to go back to
     if (stack.length < 2) return showToastTop('网络尚未恢复，暂时不能退出离线模式')
     back()
   }
-  // the arrow and the back key are exits too: the online screens must not be used with the offline mode still on
+  // with signal, the arrow and the back key ask too: the online screens must not be used in offline mode
   beforeLeaving(() => {
     if (!isOffLine() || !hasSignal()) return true
     return offerToQuit().then(() => false)
   })
 
-  /** What an entry has to be opened for. */
+  /** How much waits behind an entry of the menu. */
   const due = ({ state }: Entry) => (state === taskTowers.state ? count.value : (waiting.value[state] ?? 0))
 
   return {

@@ -3,7 +3,7 @@ import { fileTypes, visitFiles } from '@/domain/local/visits'
 export interface Picture {
   filepath?: string
   fileremarkname?: string
-  /** 1 of the check-in, 3 of the check-out, else 2. */
+  /** 1 for the photo of the check-in, 3 for that of the check-out, 2 for all others. */
   picType: 1 | 2 | 3
 }
 

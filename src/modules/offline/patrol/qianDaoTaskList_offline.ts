@@ -12,10 +12,12 @@ import { pickAmong } from '@/kit/pick/pickRows'
 import { gotoQianDao } from './target'
 import { readTasks, type TaskRow } from './taskRows'
 
-/** The filter: what it looks at (see `tests`), for which value, and that in words. */
+/** The filter that the user has chosen in one of the menus. */
 interface Query {
+  /** Which of the `tests` a row has to pass. */
   type: keyof typeof tests
   value: string
+  /** What the menu shows as chosen. */
   label: string
 }
 declare module '@/core/context' {
@@ -25,15 +27,21 @@ declare module '@/core/context' {
 }
 
 const tests = {
+  // one tower
   '-1': (row, value) => row.id === value,
+  // 监察
   '-2': row => row.workContent === '2',
+  // one status
   '-3': (row, value) => row.opstatus === value,
+  // 日常
   '1': row => row.workType === '-1',
+  // one sort of 周期
   '2': (row, value) => row.workType === value,
+  // one sort of 特殊
   '3': (row, value) => row.workContent === value,
 } satisfies Record<string, (row: TaskRow, value: string) => boolean>
 
-/** The entry of a menu that lifts the filter. */
+/** The entry of each menu that lifts the filter. */
 const everything = '全部'
 const statuses = [
   { value: '-1', label: '未巡视' },
@@ -44,41 +52,46 @@ const statuses = [
 /** The towers of the user's tasks of today, as the phone has last received them. */
 export function qianDaoTaskList_offlineCtrl() {
   const view = reactive({
+    /** The text that the user searches for. */
     placeholder: '',
-    /** A load shows all that it has read; the filter holds from the next search or choice on. */
+    /** Whether the filter and the text hold. After a load all rows are shown, until the next search or choice. */
     filtered: false,
     workTypeList: [] as DictItem[],
     workContentList: [] as DictItem[],
   })
   /** The text that the rows were read with. */
   let readWith = ''
-  /** How often a filter was set, in all and when the last load began: one that is set during a load outlives it. */
-  let filters = 0
-  let filtersBefore = 0
+  /** A filter that is chosen while a load is running still holds after it. */
+  let isChosenDuringLoad = false
   const list = pagedList<TaskRow>(
     async () => {
-      filtersBefore = filters
-      const at = await getPosition()
+      isChosenDuringLoad = false
+      const position = await getPosition()
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
-      readWith = view.placeholder.trim() && view.placeholder
-      return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), at, '以')
+      readWith = view.placeholder.trim() ? view.placeholder : ''
+      return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), position, '以')
     },
-    { renewed: () => (view.filtered &&= filters !== filtersBefore) },
+    {
+      renewed() {
+        if (!isChosenDuringLoad) view.filtered = false
+      },
+    },
   )
   onShown(() => list.renew())
 
   const query = () => (view.filtered ? context.queryEntity : undefined)
+  /** The rows that are shown. */
   const lists = computed(() => {
     if (!view.filtered) return list.rows
-    const { type, value = '' } = query() ?? {}
     const named = list.rows.filter(row => row.tower_name?.includes(view.placeholder))
-    return type ? named.filter(row => tests[type](row, value)) : named
+    const chosen = query()
+    return chosen ? named.filter(row => tests[chosen.type](row, chosen.value)) : named
   })
   async function inspection() {
-    // what an earlier text has left out is not there to be filtered
+    // the rows were read for another text: those that fit the new one may be missing
     if (!view.placeholder.includes(readWith)) await list.refresh()
-    filters++
+    isChosenDuringLoad = true
     view.filtered = true
   }
   function filterBy(chosen?: Query) {
@@ -87,7 +100,7 @@ export function qianDaoTaskList_offlineCtrl() {
   }
 
   const count = (test: (row: TaskRow) => boolean) => list.rows.filter(test).length
-  /** In the order of each line's nearest tower. */
+  /** The lines with their towers. The line of the nearest tower comes first. */
   const lineList = () =>
     [...new Set(list.rows.map(row => row.line_id))].map(id => {
       const rows = list.rows.filter(row => row.line_id === id)
@@ -126,14 +139,17 @@ export function qianDaoTaskList_offlineCtrl() {
     const tower = line && (await pickAmong(line.name, line.towerList, row => row.tower_name ?? ''))
     if (tower) await filterBy({ type: '-1', value: tower.id, label: tower.tower_no ?? '' })
   }
-  const menus = () =>
-    [
-      { name: '类型', types: ['1', '2', '3', '-2'], open: selectSHType },
-      { name: '状态', types: ['-3'], open: changStatus },
-      { name: '线路', types: ['-1'], open: sline },
-    ].map(({ types, ...menu }) => ({ ...menu, chosen: types.includes(query()?.type ?? '') ? query()!.label : '' }))
+  function menus() {
+    const chosen = query()
+    const labelIn = (...types: Query['type'][]) => (chosen && types.includes(chosen.type) ? chosen.label : '')
+    return [
+      { name: '类型', chosen: labelIn('1', '2', '3', '-2'), open: selectSHType },
+      { name: '状态', chosen: labelIn('-3'), open: changStatus },
+      { name: '线路', chosen: labelIn('-1'), open: sline },
+    ]
+  }
 
-  /** The task is about a channel: its reports name no tower, and it can be visited as a channel. */
+  /** The task is about a channel: its reports name no tower, and the user can check in for the channel. */
   const isChannel = (row: TaskRow) => row.type === '2'
   return {
     view,

@@ -9,13 +9,13 @@ import { type CatalogueUnit, companyUnits, unitsNamed, type VisitUnit } from '@/
 import { loadOnce } from '@/kit/load/loadOnce'
 import { columnsOf, placeOf, type VisitParams } from './target'
 
-/** The configuration names the dictionary that its units are from; where it names none, they are parts of the library. */
+/** All units that can be photographed: those of the dictionary that the company has configured, or else all parts. */
 async function unitCatalogue(): Promise<CatalogueUnit[]> {
   const type = (await configItems('olvu_xunshi_zy')).find(item => item.dict_type)?.dict_type
   const items = type ? await localDictItems(type) : []
   return items.length ? items : (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
 }
-/** Only a unit that is photographed on the way can be required here. */
+/** The company's units for this visit. Only those that are photographed before the check-in can be required. */
 async function towerUnits(): Promise<VisitUnit[]> {
   const [catalogue, { before, after }] = await Promise.all([unitCatalogue(), companyUnits()])
   const units = [
@@ -29,8 +29,8 @@ async function towerUnits(): Promise<VisitUnit[]> {
   return units.length ? units : [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]
 }
 
-/** The names of all circuits' towers on the same structure, this one's too. */
-async function sameTower(id: string) {
+/** The names under which each of its circuits has the tower, where it carries several. */
+async function namesByCircuit(id: string) {
   const names: string[] = []
   for (const group of await groupsOf(id)) {
     // a tower may have come with several work groups
@@ -40,7 +40,7 @@ async function sameTower(id: string) {
   return names
 }
 
-/** Under which code the company configures the check-in distance of such work. */
+/** The company's setting with the check-in distance for this work. */
 function distanceCode(workContent?: string) {
   if (!workContent) return 'patrol_app_diatance'
   return workContent === '2' ? 'jiancha_diatance' : 'teshu_distance'
@@ -76,7 +76,7 @@ export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams)
   })
   const circuits = ref<string[]>([])
   const circuitsLoading = loadOnce(async () => {
-    circuits.value = await sameTower(id)
+    circuits.value = await namesByCircuit(id)
   })
   return { visit, circuits, circuitsLoading, report: () => openOfflineReport(target) }
 }

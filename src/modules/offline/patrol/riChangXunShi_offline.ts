@@ -14,26 +14,26 @@ import { gotoQianDao, type OfflineTarget } from './target'
 
 export const modes = { 1: '周期巡视', 2: '随手拍' } as const
 export type Major = keyof typeof modes
-/** A tower that was searched for can be checked in at from anywhere. */
+/** In metres: at a tower that the user has searched for he can check in from anywhere. */
 const anywhere = 100_000_000_000
 const mostFound = 50
 
-/** With the visit that is under way there, else with the last one of today. */
-function withVisit(tower: LocalTower, made: LocalVisit[]) {
-  const visitsHere = made.filter(visit => visit.opobjid === tower.id)
+/** A tower with the user's visit there: the open one, or else the last of today. */
+function withVisit(tower: LocalTower, allVisits: LocalVisit[]) {
+  const visitsHere = allVisits.filter(visit => visit.opobjid === tower.id)
   const visit = visitsHere.find(({ opstatus }) => opstatus === '1') ?? visitsHere.at(-1)
   return { ...tower, opid: visit?.opid, opstatus: visit?.opstatus }
 }
-/** The towers around the user, and those anywhere at which he still has to check out. */
-async function dailyTowers(at: Position, major: Major) {
-  const made = await visitsAtHand(String(major), getNowDate())
-  const rows: LocalTower[] = await nearbyTowers(at)
-  for (const { opstatus, opobjid: id = '', opobjname, opno } of made) {
+/** The towers around the user, and those further away at which he still has to check out. */
+async function dailyTowers(position: Position, major: Major) {
+  const allVisits = await visitsAtHand(String(major), getNowDate())
+  const rows: LocalTower[] = await nearbyTowers(position)
+  for (const { opstatus, opobjid: id = '', opobjname, opno } of allVisits) {
     if (opstatus !== '1' || rows.some(row => row.id === id)) continue
     rows.push((await towers.one({ id })) ?? { id, tower_name: opobjname, tower_no: opno })
   }
-  const visited = rows.map(row => withVisit(row, made))
-  const listed = nearestFirst(await withDangers(visited, row => row.id), at, '以')
+  const withVisits = rows.map(row => withVisit(row, allVisits))
+  const listed = nearestFirst(await withDangers(withVisits, row => row.id), position, '以')
   const showsPhotos = (await companyConfig('xunshi_show_pic')) === '1'
   return Promise.all(listed.map(async row => ({ ...row, xunjianPics: showsPhotos ? await picturesOf(row.opid) : [] })))
 }
@@ -53,14 +53,16 @@ export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
     const text = view.text.trim()
     if (!text) return
     const tower_list = await busy('加载中...', 60_000, async () => {
-      const at = (currentPosition ??= await getPosition())
-      return nearestFirst(await towersNamed(text, at, mostFound), at, '')
+      currentPosition ??= await getPosition()
+      return nearestFirst(await towersNamed(text, currentPosition, mostFound), currentPosition, '')
     })
     if (!tower_list.length) return showToastTop('没有找到杆塔')
     const tower = await pick('', tower_list, row => `${row.tower_name}(${row.distance})`)
     if (!tower) return
+    // the distance of a tower without coordinates is NaN
     if (!(tower.distanceNum < anywhere)) return showToastTop('所选杆塔距离太远,不可签到')
-    open({ ...withVisit(tower, await visitsAtHand(String(view.major), getNowDate())), qiandaodistance: anywhere })
+    const allVisits = await visitsAtHand(String(view.major), getNowDate())
+    open({ ...withVisit(tower, allVisits), qiandaodistance: anywhere })
   }
   function active(major: Major) {
     view.major = major

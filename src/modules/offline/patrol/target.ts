@@ -6,28 +6,30 @@ export interface OfflineTarget extends Pick<
   LocalTower,
   'id' | 'tower_name' | 'tower_no' | 'line_id' | 'latitude_gps' | 'longitude_gps'
 > {
-  /** The user's visit there, and its kind; none before the check-in. */
+  /** The user's visit there; none before the check-in. */
   opid?: string
+  /** The kind of that visit: "tdfile" at a channel point. */
   sspflag?: string
   /** 0 a daily patrol, 1 that of a task. */
   opType?: 0 | 1
-  /** The task's row, and what the task is about. */
+  /** The id of the task's row. */
   workIdForDay?: string
+  /** What the task is about, "2" for supervision. */
   workContent?: string
   /** 1 professional patrol, 2 spot photos. */
   richang_type?: 1 | 2
-  /** The distance of the check-in, in place of the configured one. */
+  /** The check-in distance, where it is not the configured one. */
   qiandaodistance?: number
 }
 export interface VisitParams {
   qianDaoTowerParams: OfflineTarget
 }
 
-/** A visit goes on on the page that it was begun on. */
+/** Opens the visit of a tower. One that was begun as a channel visit is continued on that page. */
 export const gotoQianDao = (qianDaoTowerParams: OfflineTarget) =>
   goto(qianDaoTowerParams.sspflag === 'tdfile' ? 'qianDao_tdkh_offline' : 'qianDao_offline', { qianDaoTowerParams })
 
-/** What the rules of a tower and of a channel point take from the target alike. */
+/** What the visit of a tower and that of a channel point take from the target alike. */
 export const placeOf = (target: OfflineTarget) => ({
   towerId: target.id,
   title: target.tower_name ?? '',

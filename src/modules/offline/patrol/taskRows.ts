@@ -10,7 +10,7 @@ function taskKind({ workType, workContent }: Pick<DayTask, 'workType' | 'workCon
   return workType === '4' ? '特殊' : '周期'
 }
 
-/** The task towers of today: a row for each visit that was made there, and one where there was none. */
+/** The towers of today's tasks. A tower that was visited twice has two rows. */
 export async function readTasks(text: string, workTypes: DictItem[], workContents: DictItem[]) {
   const tasks = (await tasksOfToday()).filter(task => !text || task.tower_name?.includes(text))
   const allVisits = await visits.all({ ...myVisits(), day_task_id: tasks.map(task => task.id) })

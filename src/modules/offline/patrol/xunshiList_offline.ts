@@ -22,19 +22,20 @@ async function entryOf({ opid, opno, opobjid: id = '', opobjname, op_type, opsta
 const kinds: Record<string, string> = { 0: '日常巡视', 1: '任务巡视', 2: '特殊巡视' }
 
 type Entry = Awaited<ReturnType<typeof entryOf>>
-const waits = ({ opstatus, sent }: Entry) => opstatus === '2' && !sent
+const isWaiting = ({ opstatus, sent }: Entry) => opstatus === '2' && !sent
 function stateOf({ opstatus, sent }: Entry) {
   if (opstatus !== '2') return '巡视中'
   return sent ? '已上传' : '待上传'
 }
 
-/** The visits themselves, with their photos: all of them, or those of a day. */
+/** The user's visits with their photos: all, or those of one day. */
 export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
   const screen: ListScreen<Entry> = listScreen({
     title: item?.intime ?? '巡视记录',
     async pages() {
-      const made = await visits.all(myVisits())
-      return Promise.all(made.filter(visit => !item || visit.intime?.startsWith(item.intime)).map(entryOf))
+      const allVisits = await visits.all(myVisits())
+      const shown = item ? allVisits.filter(visit => visit.intime?.startsWith(item.intime)) : allVisits
+      return Promise.all(shown.map(entryOf))
     },
     renewsOnReturn: true,
     row: visit => ({
@@ -46,7 +47,7 @@ export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
         [kinds[visit.optype ?? ''], visit.ttshCount && '同塔多回'].filter(Boolean).join(' · '),
       ],
     }),
-    buttons: () => [screen.rows.some(waits) && { label: '去上传', look: 'main', run: () => backOrGoto('offLine') }],
+    buttons: () => [screen.rows.some(isWaiting) && { label: '去上传', look: 'main', run: () => backOrGoto('offLine') }],
   })
   return screen
 }

@@ -22,7 +22,7 @@ const kinds = {
 }
 export interface SpotParams {
   kind: keyof typeof kinds
-  /** A tower to be shown; it does not enter the record. */
+  /** A tower that is only shown: the record does not name it. */
   item?: { towerName: string }
 }
 interface NearTower {
@@ -32,10 +32,10 @@ interface NearTower {
 interface SpotForm {
   content: string
   tower?: NearTower
-  /** Where the record was begun. It names this place, also when it is finished later and elsewhere. */
+  /** Where the user began it. When he comes back to the draft, elsewhere, the record still names this place. */
   begun?: Position
 }
-const text = (degrees?: string | number) => degrees?.toString()
+const asText = (degrees?: string | number) => degrees?.toString()
 
 /** Makes a spot photo record without signal: a few words, the place, perhaps a tower, and one kind of files. */
 export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
@@ -58,11 +58,13 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   ]
   const isShown = ref(false)
   const ready = draft.ready().then(async () => {
-    // the client may have been closed between storing the record and dropping its draft: the files belong to the record
+    // the client was closed right after it had stored the record: its draft is still here, but the files are the
+    // record's
     if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.beginNext()
     isShown.value = true
   })
-  // the place belongs to what was made there, and goes with it
+  // The first entry begins the record, and notes the place. When the user has emptied the form, the next entry begins
+  // it anew.
   watchEffect(() => {
     if (!isShown.value) return
     const { form } = draft
@@ -81,22 +83,22 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
 
   async function write() {
     const { id, form } = draft
-    const earlier = draft.resumed ? form.begun : undefined
-    const at = earlier ?? (await getPosition())
+    const placeOfDraft = draft.resumed ? form.begun : undefined
+    const position = placeOfDraft ?? (await getPosition())
     const now = getNowFormatDate()
     const record = {
       id,
       pat_org: context.user.office?.id,
       pat_user: context.user.id,
       pat_time: now,
-      pat_addr: (earlier ?? place?.position)?.addr ?? '',
+      pat_addr: (placeOfDraft ?? place?.position)?.addr ?? '',
       content: form.content || undefined,
-      longitude_gb: text(at.googlejd),
-      latitude_gb: text(at.googlewd),
-      longitude_baidu: text(at.baidujd),
-      latitude_baidu: text(at.baiduwd),
-      longitude_gps: text(at.lontitude),
-      latitude_gps: text(at.latitude),
+      longitude_gb: asText(position.googlejd),
+      latitude_gb: asText(position.googlewd),
+      longitude_baidu: asText(position.baidujd),
+      latitude_baidu: asText(position.baiduwd),
+      longitude_gps: asText(position.lontitude),
+      latitude_gps: asText(position.latitude),
       pat_tower_id: form.tower?.id,
       pat_tower_name: form.tower?.tower_name ?? '',
       audit_state: '1',

@@ -43,7 +43,7 @@ export function suiShouPai_offlineCtrl() {
       right: row.pat_time?.slice(11, 16),
       lines: [row.pat_tower_name && row.content, row.pat_addr],
     }),
-    // a record stays in this list until its last file has gone up; the server has the record itself before that
+    // a record that is on the server stays in this list until its last file is there too
     actions: row => [
       !!row.posted && { label: '查看已上传的记录', run: () => gotoDetail('suiShouPaiDetails_offline', row.id) },
     ],

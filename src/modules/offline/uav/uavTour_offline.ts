@@ -15,7 +15,7 @@ import { unlessFault } from '@/plugins/phone'
 
 type Listed = LocalTower & { metres: number }
 
-/** A tower as the flight app takes it. Ticked one by one, its values are texts and it has an altitude. */
+/** A tower as the flight app takes it. Ticked singly, not by "全选", it has texts for values, and an altitude. */
 function flightTower(tower: LocalTower, singly: boolean) {
   const { id, line_id, tower_name, line_name, longitude_gps, latitude_gps, order_num } = tower
   const { voltage_grade: voltageGrade, towerProp, ttshFlag, ttshIds } = tower
@@ -58,7 +58,7 @@ async function loadData(): Promise<Listed[]> {
 export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
   void addColumAction()
   const machine = getmachine(major)
-  /** The last tap was on one tower, not on "全选". */
+  /** Whether the last tap was on a single tower, not on "全选". */
   let singly = false
 
   const { partners, tapped } = circuits<Listed>(
@@ -82,7 +82,7 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
     title: major === specialised ? '专项机巡（离线）' : '专业机巡（离线）',
     pages: () =>
       loadData().catch(failure => {
-        // distances from where the user stood before would mislead him
+        // the old rows show distances from another place
         screen.list.rows = []
         throw failure
       }),

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import type { LocalSpotFile, LocalSpotRecord } from '@/domain/local/spotRecords'
 
-// The addresses for spot photo records are known, their fields are not: these are those of the online screens, and
-// the record keeps the id and the time that it got on the phone.
+// For spot photo records only the addresses are known. The fields are taken from the requests of the online screens;
+// the id and the time are those that the record got on the phone.
 
 export const spotRecordPost = (record: LocalSpotRecord) => ({
   method: 'post' as const,

@@ -15,7 +15,7 @@ import { uploadTaskDataAction } from './spotVisits'
 
 const nothing = '暂无待上传数据'
 
-/** The sections of the data centre from which the work of a day goes up, each with how much of it waits. */
+/** The sections of the data centre that upload offline records, each with the number of those that wait. */
 export function uploadSections() {
   const waiting = reactive({ records: 0, photos: 0, channels: 0, spots: 0, dangers: 0 })
   async function loadData() {
@@ -57,16 +57,17 @@ const uploadXunshiData = async () => void goto('rgMyXunshiRecord_offline')
 async function uploadPatData() {
   const spotVisits = await visits.all(waitingSpotVisits())
   const records = await spotRecords.all({ account: account() })
-  // only a visit's request names where the user is now: without one, no position is needed
-  const at = spotVisits.some(visit => !visit.posted) ? await busy('', 60_000, () => getPosition()) : undefined
+  // a visit that is not posted yet is sent with the place where the user is now
+  const position = spotVisits.some(visit => !visit.posted) ? await busy('', 60_000, () => getPosition()) : undefined
   const jobs = [
-    ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, at) })),
+    ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, position) })),
     ...records.map(({ id }): Job => ({ id, send: run => sendSpotRecord(id, run) })),
   ]
   return uploadRun({ jobs, heading: place => `正在上传第${place}条数据，请勿退出系统...` })
 }
 
 async function uploadDangerData() {
+  // some shells record problems too, in a table of their own
   const fromShell = await dsDangerRecords.all({ current: context.user.id })
   const jobs = [
     ...(await myDangers()).map(({ id }): Job => ({ id, send: run => sendProblem(id, run) })),

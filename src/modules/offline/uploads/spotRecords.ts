@@ -21,9 +21,12 @@ export async function sendSpotRecord(id: string, run: Sending) {
   const record = await spotRecords.one({ id })
   if (!record) return true
   if (!record.posted && !(await postRecord(record, run))) return false
-  const sent = await run.files('文件数量', (await spotFiles.all({ record_id: id, sent: null })).map(fileStep))
-  const covered = (await spotFiles.all({ record_id: id })).filter(file => file.video_id && file.pic_path)
-  if (!(await run.files('视频封面', covered.map(coverStep))) || !sent) return false
+  const unsent = await spotFiles.all({ record_id: id, sent: null })
+  const areFilesSent = await run.files('文件数量', unsent.map(fileStep))
+  // the clips have their ids now, with which their covers are sent
+  const withCover = (await spotFiles.all({ record_id: id })).filter(file => file.video_id && file.pic_path)
+  const areCoversSent = await run.files('视频封面', withCover.map(coverStep))
+  if (!areFilesSent || !areCoversSent) return false
   await removeSpotRecord(id)
   return true
 }

@@ -20,35 +20,37 @@ import type { FileStep, Next } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
 const timeout = 10_000_000
-/** The server wants a moment to file the last photo before it is asked what the photos show. */
-const handOverAfter = 1500
+/** The server needs a moment to file the last photo, before it is asked to make problems of them. */
+const problemsAfter = 1500
 
 /**
- * Sends a visit that was made as a spot photo, record first: then its files, then the request that makes problems of
- * its abnormal photos. `at` is where the user stands now.
+ * Sends a visit that was made as a spot photo: its record, its files, and then the request that makes problems of its
+ * abnormal photos. `position` is where the user is now.
  */
-export async function uploadTaskDataAction(opid: string, run: Sending, at?: Position) {
+export async function uploadTaskDataAction(opid: string, run: Sending, position?: Position) {
   const visit = await visits.one({ ...waitingSpotVisits(), opid })
   if (!visit) return true
-  if (!visit.posted && !(await postRecord(visit, run, at))) return false
+  if (!visit.posted && !(await postRecord(visit, run, position))) return false
 
   const unsent = await visitFiles.all({ opid, sent: null })
   const steps = unsent.map(file => (file.type === fileTypes.clip ? clipStep(file) : photoStep(file, visit)))
   if (!(await run.files('文件数量', steps))) return false
-  if (visit.posted !== '2') run.later(handOverAfter, signal => handOver(opid, signal))
+  if (visit.posted !== '2') run.later(problemsAfter, signal => askForProblems(opid, signal))
 
-  const left = await visitFiles.all({ opid })
-  const covered = left.filter(file => file.video_id && file.sltid)
-  for (const file of left) if (!covered.includes(file)) await removeVisitFile(file)
-  const through = await run.files('视频封面', covered.map(uploadFileForShiPin))
+  // all files are sent: only clips stay, until their covers are sent too
+  const sent = await visitFiles.all({ opid })
+  const withCover = sent.filter(file => file.video_id && file.sltid)
+  for (const file of sent) if (!withCover.includes(file)) await removeVisitFile(file)
+  const areCoversSent = await run.files('视频封面', withCover.map(uploadFileForShiPin))
   await removeVisitIfThrough(opid)
-  return through
+  return areCoversSent
 }
 
-async function postRecord(visit: LocalVisit, run: Sending, at?: Position) {
+async function postRecord(visit: LocalVisit, run: Sending, position?: Position) {
   const { opid } = visit
   const countPic = await visitFiles.count({ opid })
-  const params = { ...visitFields(visit), countPic, latitudeGps: at?.latitude, longitudeGps: at?.lontitude }
+  const place = { latitudeGps: position?.latitude, longitudeGps: position?.lontitude }
+  const params = { ...visitFields(visit), countPic, ...place }
   return run.post({
     id: opid,
     request: { method: 'post', url: '/offline/addOlvuJobOP', params, timeout },
@@ -63,8 +65,11 @@ async function postRecord(visit: LocalVisit, run: Sending, at?: Position) {
   })
 }
 
-/** Any answer will do, an error 500 too: only a request that may not have arrived is sent again. */
-async function handOver(opids: string, signal: AbortSignal) {
+/**
+ * Asks the server to make problems of the visit's abnormal photos. Any answer will do, an error 500 too: only a request
+ * that may not have arrived is sent again.
+ */
+async function askForProblems(opids: string, signal: AbortSignal) {
   const url = '/offline/autoUploadDangerFromXunShi'
   try {
     await http({ method: 'post', url, params: { opids }, timeout, signal, quiet: true })
@@ -77,8 +82,8 @@ async function handOver(opids: string, signal: AbortSignal) {
   return true
 }
 
-/** Says why a file did not go up ("文件太大", say), or blames the network. */
-const telling =
+/** Tells why a file was not sent, "文件太大" say. Where that is not known, `network` says that the network is to blame. */
+const tellWhy =
   (network: string, tell: (text: string) => unknown, next: Next): FileStep['failed'] =>
   (trouble, failure) => {
     if (trouble !== 'cancelled') tell(whyNotSent(failure) ?? network)
@@ -92,7 +97,7 @@ const photoStep = (file: VisitFile, visit: LocalVisit): FileStep => ({
   fields: { type: 'olvu', ...photoFields(file), contentId: file.buiid || undefined, towerId: visit.opobjid },
   accepted: 'unrefused',
   strikeOff: () => removeVisitFile(file),
-  failed: telling('网络不稳定!', text => alert('离线数据上传', text), 'stop'),
+  failed: tellWhy('网络不稳定!', text => alert('离线数据上传', text), 'stop'),
 })
 
 const clipStep = (file: VisitFile): FileStep => ({
@@ -114,5 +119,5 @@ const uploadFileForShiPin = (file: VisitFile): FileStep => ({
   fields: { type: 'xsspfm', userid: context.user.id, opid: file.opid, videoId: file.video_id },
   accepted: 'unrefused',
   strikeOff: () => removeVisitFile(file),
-  failed: telling('网络不稳定，请重新上传!', text => alert('上传图片', text), 'hold'),
+  failed: tellWhy('网络不稳定，请重新上传!', text => alert('上传图片', text), 'hold'),
 })

@@ -24,7 +24,7 @@ export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSec
   activeFlag?: string | number
 }
 
-/** Opens the report. It names the channel's line, which not every list knows: the channel's own record may. */
+/** Opens the report of a problem at a channel. It names the line: where `channel` does not know it, `record` may. */
 export function reportChannel(channel: ChannelItem, record = channel) {
   const line = [channel, record].map(lineOf).find(({ lineId }) => lineId)
   goto('defectsChannelReport', { item: { ...channel, ...line } })
@@ -52,23 +52,23 @@ export function channelRecords(from: string, to: string, name = ''): Request {
   return { method: 'get', url: '/xunshi/getTongdaokanhulist', params }
 }
 
-/** A check-in whose answer has arrived is noted: it is not the one that is looked for after a lost answer. */
+/** Whether the answer to a check-in has arrived. `noteAnswered` notes that, on the phone. */
 const isAnswered = (opid: string) => keptVisit(opid).read().dayTaskId !== undefined
 export const noteAnswered = ({ opid = '', dayTaskId = '' }: ChannelItem) => keptVisit(opid).change({ dayTaskId })
 
-/** Clocks of phones and servers differ a little. */
+/** The clocks of phone and server may differ by so much. */
 const tolerance = 5 * 60_000
-/** The record of a check-in for the same task that the server took, though its answer never arrived. */
+/** Looks for the record of a check-in whose answer got lost. It went out at `since`, or after that. */
 export async function recordSince({ id: channelId, dayTaskId }: ChannelItem, since: Date) {
   const { id, empName } = context.user
-  const asked = httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName))
-  const today = asList(await asked.catch(unlessFailed))
-  const made = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
-  return today.find(
+  const request = channelRecords(getNowDate(), getNowDate(), empName)
+  const recordsOfToday = asList(await httpBare<ChannelRecord[]>(request).catch(unlessFailed))
+  const timeOf = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
+  return recordsOfToday.find(
     record =>
       record.id === channelId &&
       record.opuserid === id &&
-      made(record) >= since.getTime() - tolerance &&
+      timeOf(record) >= since.getTime() - tolerance &&
       (!record.dayTaskId || record.dayTaskId === dayTaskId) &&
       !isAnswered(record.opid),
   )

@@ -9,7 +9,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { type ChannelRecord, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'
-/** Clips wait under a name of their own, so that they are not taken for photos. */
+/** In the outbox clips have an owner of their own, so that they are not taken for photos. */
 export const clipsOf = (opid?: string) => `${opid}-clips`
 
 /** The photos and clips that are added to a channel's patrol record. */
@@ -42,23 +42,23 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     }),
   })
 
-  /** The next photo can be taken while this one still goes up. */
+  /** Without `once`: the next photo can be taken while this one is being sent. */
   const takePhoto = () => photos.take()
   const video = once(async () => {
     const clip = await filmClip()
     if (!clip) return
     await clips.put(clip.fullPath, { cover: clip.picPath })
-    // with a poor signal the user can go on, and the clip is sent later
+    // on a weak signal the user may cancel: the clip is then sent later
     const stop = new AbortController()
     const send = () => clips.send({ signal: stop.signal })
-    const left = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
+    const unsent = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
-    if (left) return toast(clips.why(), 'bottom')
+    if (unsent) return toast(clips.why(), 'bottom')
     showToastTop('视频上传成功！')
     void playVoice('视频上传成功！')
   })
 
-  /** Shows what the record has, and what an earlier visit has left on the phone. */
+  /** Shows the files that the record has on the server, and those that still wait on the phone. */
   async function show(record: ChannelRecord) {
     const known = ({ fileid, filepath }: RecordFile) => ({ id: fileid, preview: onServer(filepath) })
     photos.show(filesOfType(record, 'photo').map(known))

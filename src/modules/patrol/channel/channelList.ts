@@ -14,21 +14,21 @@ import { isSignPoint, openSignPoint } from './signPoint'
 
 declare module '@/core/context' {
   interface Context {
-    /** True where channels are patrolled tower by tower; asked for once while the client runs. */
+    /** Whether the towers of a channel are photographed too. Loaded once while the client runs. */
     tongdao_dianwei_flag?: boolean
   }
 }
 
-/** Channels that the user's tasks name, or those of his periodic patrol. */
+/** The channels of the user's tasks, and those of his periodic patrol. */
 const kinds = {
   task: { title: '任务通道', url: '/xunshi/getTongdaoXunShiListForRenwu', empty: '没有需要巡视的任务通道' },
   periodic: { title: '周期通道', url: '/xunshi/getTongdaoXunShiList', empty: '附近没有需要巡视的通道' },
 }
 export type ChannelKind = keyof typeof kinds
 
-const section = ({ startNo, endNo, channelTypeStr }: ChannelItem) =>
+const sectionText = ({ startNo, endNo, channelTypeStr }: ChannelItem) =>
   [startNo && `#${startNo}至#${endNo}`, channelTypeStr].filter(Boolean).join(' · ')
-async function byTowers() {
+async function includesTowers() {
   context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
   return context.tongdao_dianwei_flag
 }
@@ -39,7 +39,7 @@ export function channelListCtrl(kind: ChannelKind) {
   const isTask = kind === 'task'
   let near: Position | undefined
   async function gotoTdQiandao(channel: ChannelItem) {
-    const state = isTask && (await loading(byTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
+    const state = isTask && (await loading(includesTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
     if (isTask) channel.taskFlag = 1
     goto(state, { tongdaoItem: channel })
   }
@@ -49,7 +49,7 @@ export function channelListCtrl(kind: ChannelKind) {
     corner: () => (isTask ? undefined : { label: '记录', run: () => goto('tongdaoXunshiJiluList') }),
     search: { placeholder: '通道名称', onEnter: true },
     async pages({ pageNo, text }) {
-      // one fix serves all pages, or rows would change places between them
+      // all pages are asked for from one position, or rows would change places between them
       if (pageNo === 1 || !near) near = await getPosition()
       const name = text.trim() ? text : ''
       const params = { signLng: near.lontitude, signLat: near.latitude, name, opuserid: context.user.id }
@@ -61,7 +61,7 @@ export function channelListCtrl(kind: ChannelKind) {
       right: row.opid ? '已签到' : spokenDistance(row.distance),
       tone: row.opid ? 'good' : 'main',
       lines: [
-        section(row),
+        sectionText(row),
         row.siginTowerNo && `签到杆塔：#${row.siginTowerNo}`,
         row.twomasterName && `二级负责人：${row.twomasterName}`,
       ],
@@ -75,7 +75,7 @@ export function channelListCtrl(kind: ChannelKind) {
       { label: '巡视', look: 'main', run: () => gotoTdQiandao(channel) },
     ],
   })
-  // a new sign point changes distances, and with them the order
+  // when the place of a check-in has been corrected, distances and order change
   onScopeDispose(
     onAccepted(entry => {
       if (isSignPoint(entry)) void screen.list.refresh()

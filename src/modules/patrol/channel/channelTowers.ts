@@ -17,7 +17,7 @@ import type { ChannelItem } from './channel'
 
 declare module '@/core/context' {
   interface Context {
-    /** What is photographed at each tower of a channel; asked for once while the client runs. */
+    /** What is photographed at each tower of a channel. Loaded once while the client runs. */
     paizhaodanyuanList?: DictItem[]
   }
 }
@@ -30,7 +30,7 @@ export interface ChannelTower {
   videoFiles?: { imageURI: string; preview?: string }[]
 }
 
-/** Where a channel has no record yet, its towers are asked for with this in its place. */
+/** Stands for the id of the channel's record in the request for its towers, as long as there is no record. */
 const noRecord = '-trevo'
 
 /** The towers of a channel, each with its own checklist of photos. */
@@ -70,14 +70,15 @@ export function channelTowers(channel: ChannelItem) {
     return context.paizhaodanyuanList
   }
   const shoot = once(async (tower: ChannelTower) => {
-    const ready = await busy('请稍候...', 60_000, async () => {
+    const found = await busy('请稍候...', 60_000, async () => {
       const at = await getPosition()
-      const near = await askDistance(at, { dwhFlag: 1, major: 1, objId: tower.id })
-      if (!ok(near, '0')) return void alert('杆塔拍照', near.flag ?? '')
+      // the server refuses when the user is too far away
+      const answer = await askDistance(at, { dwhFlag: 1, major: 1, objId: tower.id })
+      if (!ok(answer, '0')) return void alert('杆塔拍照', answer.flag ?? '')
       return { at, items: await units() }
     })
-    if (!ready?.items) return
-    const { at, items } = ready
+    if (!found?.items) return
+    const { at, items } = found
     if (!items.length) return void showToastTop('没有需要拍照的部位')
     const shots = await photographUnits(items, unit => [`${tower.towerName}(${unit.label})`, at.addr ?? ''])
     return { at, shots }
@@ -86,7 +87,7 @@ export function channelTowers(channel: ChannelItem) {
     if (!channel.opid) return alert('通道看护', '请先对通道签到再进行操作')
     const taken = await shoot(tower)
     if (!taken?.shots.length) return
-    // all are written down before the first is shown: closing the page loses none
+    // all photos are kept before the first one is shown: none is lost when the page is closed
     for (const { code, filePath } of taken.shots) {
       keepFile({
         file: filePath,
@@ -118,13 +119,13 @@ export function channelTowers(channel: ChannelItem) {
     }
   }
   /**
-   * One photo after the other: the answer to the first names the tower's new record, and the others go to it. A photo
-   * that was refused before is left out: the user decides about it in `WaitingFiles`.
+   * Sends the photos of a tower, one after the other: the answer to the first names the tower's new record, to which
+   * the others go. A photo that was refused before is left out: the user decides about it in `WaitingFiles`.
    */
   async function send(tower: ChannelTower) {
     const due = waitingFor(ownerOf(tower)).filter(entry => !entry.refused)
     const total = due.length
-    let number = 0
+    let photoNo = 0
     const stop = new AbortController()
     await busy(
       '正在上传图片,请稍等...',
@@ -132,16 +133,16 @@ export function channelTowers(channel: ChannelItem) {
       ({ say }) =>
         sendWaiting(ownerOf(tower), {
           signal: stop.signal,
-          step: () => say(`正在上传第${++number}张图片(共${total}张),请稍等...`),
+          step: () => say(`正在上传第${++photoNo}张图片(共${total}张),请稍等...`),
           inOrder: true,
           only: entry => due.includes(entry),
         }),
       () => stop.abort(),
     )
-    const left = waitingFor(ownerOf(tower)).filter(entry => due.includes(entry))
-    if (!left.length) return showToastTop('图片上传成功！')
+    const unsent = waitingFor(ownerOf(tower)).filter(entry => due.includes(entry))
+    if (!unsent.length) return showToastTop('图片上传成功！')
     if (stop.signal.aborted) return
-    const reason = left.find(entry => entry.reason)?.reason
+    const reason = unsent.find(entry => entry.reason)?.reason
     await alert('通道看护', reason ?? '网络不稳定，请重新上传!')
   }
   return { towerLists, loading, ownerOf, paizhaoQiandao }

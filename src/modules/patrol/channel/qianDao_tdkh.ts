@@ -22,9 +22,9 @@ import { channelFiles } from './channelFiles'
 import { channelTowers } from './channelTowers'
 
 export interface ChannelVisitParams {
-  /** The caller's own record: its list finds the check-in in it. */
+  /** The very row of the list below: it gets the check-in, so that the list shows it. */
   tongdaoItem: ChannelItem
-  /** The channel's towers are photographed too, one by one. */
+  /** Whether the towers of the channel are photographed too. */
   points?: boolean
 }
 
@@ -34,7 +34,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   const taskFlag = channel.taskFlag ? 1 : 0
   const state = reactive({
     record: undefined as ChannelRecord | undefined,
-    /** False for somebody else's record, and for one the server takes no more photos for. */
+    /** False when the record is somebody else's, or the server takes no more photos for it. */
     active: String(channel.activeFlag ?? 1) === '1',
     currentPosition: undefined as Partial<Position> | undefined,
     qiandaoPic: '',
@@ -63,7 +63,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     }),
     photo: at => ['通道看护(签到)', at.addr ?? ''],
     existing: since => recordSince(channel, since),
-    // the list is not loaded anew on the way back: its entry has to know of a check-in that got no answer
+    // the list's own row, as the list is not loaded again on return: it remembers a check-in that got no answer
     memory: channel,
     done({ opid }, at, photo) {
       channel.opid = opid
@@ -78,16 +78,16 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     const { ttop } = await httpBare<{ ttop?: ChannelRecord }>(recordRequest(channel.opid))
     if (!ttop) return false
     state.record = ttop
-    state.active &&= String(ttop.canPaiZhao) !== '0' && ttop.opuserid === context.user.id
+    if (String(ttop.canPaiZhao) === '0' || ttop.opuserid !== context.user.id) state.active = false
     state.qiandaoPic = onServer(filesOfType(ttop, 'checkIn')[0]?.filepath)
     state.qiandaoPosition = { addr: ttop.inXxdz, time: ttop.intime }
     await files.show(ttop)
   }
-  /** For the watermarks; the check-in takes a position of its own, and says so when there is none. */
+  /** The position for the watermarks. A failure is not told: the check-in asks for a position of its own. */
   async function firstPosition() {
     state.currentPosition = await getPosition(true).catch(() => undefined)
   }
-  /** Without a connection the page opens all the same: photos and clips of a channel that is checked in can wait. */
+  /** Loads the record. Without a connection the page opens all the same, as photos and clips can wait on the phone. */
   async function loadWhereConnected() {
     try {
       return await loadDate()
@@ -108,10 +108,11 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     },
   )
 
-  const mustCheckIn = () => alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
-  /** Photos and clips are filed under the record that the check-in makes. */
-  const afterCheckIn = (work: () => Promise<unknown>) => () => (channel.opid ? work() : mustCheckIn())
+  /** Photos and clips belong to the record that the check-in makes: before that the user is told to check in. */
+  const afterCheckIn = (work: () => Promise<unknown>) => () =>
+    channel.opid ? work() : alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
 
+  /** Lists the towers around the place of the check-in; before it, those around the user. */
   async function viewTowersNearBy() {
     const towers = await busy('加载中...', 60_000, async () => {
       const { inJdGps, inWdGps } = state.record ?? {}

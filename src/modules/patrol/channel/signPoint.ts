@@ -11,7 +11,7 @@ import { photoList } from '@/kit/photos/photoList'
 import { computed, onScopeDispose, reactive } from 'vue'
 import type { ChannelItem } from './channel'
 
-/** "gtjy" is the server's word for the check of a recorded position. */
+/** The server's word (杆塔校验) for the check of a recorded position. */
 const kind = 'gtjy'
 export const signPointOwner = ({ id }: Pick<ChannelItem, 'id'>) => `${kind}-${id}`
 export const isSignPoint = ({ owner }: Outgoing) => owner.startsWith(kind)
@@ -23,7 +23,7 @@ interface SignTower {
 
 export const openSignPoint = (channel: ChannelItem) => openPopup(() => import('./SignPointSheet.vue'), { channel })
 
-/** Standing where a channel is checked in, the user records that place anew, with a photo and the tower next to it. */
+/** Corrects the place where a channel is checked in: the user takes a photo there, and chooses the nearest tower. */
 export function signPoint(channel: ChannelItem, close: () => void) {
   let address = ''
   const photos = photoList({
@@ -67,7 +67,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     )
     if (Number.isNaN(Number.parseFloat(String(towerDistance)))) return alert('通道校验', '未获取到距离，请稍后再试')
     if (!(await confirm('通道校验', `此次定位的坐标与原坐标相距${towerDistance}米，确认提交？`))) return
-    // what waits from an earlier check is out of date now, and must not arrive after this one
+    // the photo of an earlier correction may still wait: it must not arrive after this one
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
     photos.clear()
     const sending = sendFile({
@@ -87,9 +87,9 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         fileName: photo.file.split('/').pop(),
       },
     })
-    const arrived = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
+    const hasArrived = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
     close()
-    if (arrived) showToastTop('通道校验成功')
+    if (hasArrived) showToastTop('通道校验成功')
     else await alert('图片上传', whyWaiting(signPointOwner(channel)))
   })
   return { state, selectTower, paizhao, submit }

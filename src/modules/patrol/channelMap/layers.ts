@@ -11,19 +11,19 @@ import { type FieldMap, point } from '@/kit/map/map'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
 import { textOr, type MapWindow } from '@/domain/maps/windows'
 
-/** An open hazard or defect. */
+/** The mark of an open hazard or defect, and the layer that it lies on. */
 export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
   const at = point(danger.recordJdGps, danger.recordWdGps)
   if (!at) return
   const hazard = String(danger.dangerRecordType) === '1'
   const layer = hazard ? 'yinhuan_items' : 'quexian_items'
-  const of = (field: keyof MapDanger) => textOr(danger[field], '')
+  const shown = (field: keyof MapDanger) => textOr(danger[field], '')
   const kind = hazard ? '隐患' : '缺陷'
   const data: MapWindow = {
     title: '风险信息',
-    lines: [kind, `杆塔塔号:#${of('towerNo')}`, `所属线路:${of('lineName')}`, ...dangerFacts(danger)],
+    lines: [kind, `杆塔塔号:#${shown('towerNo')}`, `所属线路:${shown('lineName')}`, ...dangerFacts(danger)],
   }
-  const name = `${kind} ${of('checkObjTypeDescStr')}`
+  const name = `${kind} ${shown('checkObjTypeDescStr')}`
   return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }
 }
 
@@ -45,7 +45,7 @@ interface Surroundings {
   userPositonNums?: StaffCounts
 }
 
-/** The switches of the layers. Dangers, areas and routes around the user are fetched when they are first opened. */
+/** The menu of the layers. Dangers, areas and routes around the user are loaded when it is first opened. */
 export function mapLayers(map: FieldMap, item: Surroundings) {
   const { addMapDangermark, addMapPlacemark } = surroundings(map, item.userPosition)
 
@@ -56,15 +56,18 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
     if (!ok(answer, '0')) return alert('位置看板', answer.flag ?? '')
     // a unit's offline staff may come as a list in place of their number
     const counts = Array.isArray(answer.t) ? { offlineNums: answer.t.length } : answer.t
-    item.userPositonNums = userPositonNums.value = { ...counts, onlineNums: asList(item.users).length }
+    userPositonNums.value = { ...counts, onlineNums: asList(item.users).length }
+    item.userPositonNums = userPositonNums.value
   }
 
+  /** The layers that are switched off. */
   const off = reactive(new Set<string>())
-  /** Hides the marks of a layer, or shows them again; the names of people stay. */
+  /** Switches a layer on or off. The names of people stay: only the pictures are hidden. */
   function toggle(name: string) {
-    const hidden = !off.has(name) && 'picture'
-    if (hidden) off.add(name)
-    else off.delete(name)
+    const wasOff = off.has(name)
+    if (wasOff) off.delete(name)
+    else off.add(name)
+    const hidden = wasOff ? false : 'picture'
     const layer = map.layer(name)
     layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden })))
   }

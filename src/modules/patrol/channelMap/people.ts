@@ -7,13 +7,13 @@ import { type FieldMap, point } from '@/kit/map/map'
 import { staffPictures } from '@/domain/maps/pictures'
 import { daohangAction, textOr, type MapWindow } from '@/domain/maps/windows'
 
-/** Somebody on the map, with the last fix. */
+/** Somebody on the map, with the last position that is known. */
 export interface Person {
   id: string
   empName: string
   positionId?: string | number
   mobileNumber?: string
-  /** Time of the fix. */
+  /** When he was there. */
   dwsj?: string
   xxdz?: string
   lontitude: string | number
@@ -43,7 +43,7 @@ function personWindow(
   }
 }
 
-/** Puts the staff on the map, each category on its layer, and the user on top of them. */
+/** Draws the staff, each category on its layer, and the user on top. Returns the function that moves the user. */
 export function drawPeople(
   map: FieldMap,
   users: Person[],
@@ -62,9 +62,9 @@ export function drawPeople(
     layer.put([{ id, at, picture: staffPictures[kind], label, front: own, hidden, data }])
   }
   for (const person of users) if (person.empName !== me.empName) draw(person)
-  /** Puts the user's own mark to where the user is now. */
-  const drawMe = (fix: Position) =>
-    draw({ ...me, ...fix, id: context.user.id, xxdz: fix.addr, dwsj: getNowFormatDate() }, true)
+  /** Draws the user where he is now. */
+  const drawMe = (position: Position) =>
+    draw({ ...me, ...position, id: context.user.id, xxdz: position.addr, dwsj: getNowFormatDate() }, true)
   drawMe(me)
   return drawMe
 }

@@ -28,17 +28,18 @@ interface Query {
 export function tongdaoAnaylzeCtrl() {
   const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting('queryParams_tongdao') })
   const strip = monthStrip(loadData)
-  // a chosen day counts from the next load on; until then no figures of other days stand below it
-  const forget = () => Object.assign(datas, { rows: [], loaded: false })
-  const range = dayRange({ since: 'month', changed: forget })
+  // when the user changes the days, the figures of the old ones go; a tap on "查询" loads the new ones
+  const clearFigures = () => Object.assign(datas, { rows: [], loaded: false })
+  const range = dayRange({ since: 'month', changed: clearFigures })
   const days = () => `${range.from} ${range.to}`
-  /** The days that the running load asks for. */
+  /** The days that the latest load has asked for. */
   let loadedDays = ''
   const lineName = ref('')
 
   const datas = pagedList<ChannelStatistics>(load, {
     renewed() {
-      if (loadedDays !== days()) forget()
+      // the user has changed the days while the figures were on their way
+      if (loadedDays !== days()) clearFigures()
     },
   })
   async function load() {
@@ -54,8 +55,8 @@ export function tongdaoAnaylzeCtrl() {
     const url = '/xunshi/tongdaoAnaylzeData'
     return serverPage<ChannelStatistics>(1, { method: 'get', url, params, timeout: 150_000, success: null })
   }
+  /** Loads the figures. The old ones go at once, or they would be taken for those of the new month. */
   function loadData() {
-    // figures of another month would be taken for those of this one
     return datas.restart()
   }
 

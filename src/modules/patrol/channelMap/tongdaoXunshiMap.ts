@@ -16,9 +16,9 @@ import { peopleTracks } from '@/domain/maps/dayTrack'
 import { mapWithWindows, type MapWindow } from '@/domain/maps/windows'
 
 export interface ChannelMapItem {
-  /** Opened from the tabs of the channel pages, not for one channel: the tabs stay below the map. */
+  /** Whether the tabs of the channel pages stand below the map: it was opened from them, not for one channel. */
   showBottom: boolean
-  /** What the map is about: a channel's sign point, or where the user is. */
+  /** The middle of the map: where a channel is checked in, or where the user is. */
   position: Partial<Pick<Position, 'lontitude' | 'latitude'>>
   userPosition: UserPosition
   towers?: MapTower[]
@@ -27,45 +27,49 @@ export interface ChannelMapItem {
   userPositonNums?: StaffCounts
 }
 
-/** From the ground up: what lies on top is seen and tapped first. */
-const order =
+/** The layers, the lowest first. A mark on a higher one covers those below, and is tapped first. */
+const layerNames =
   'quyu_items guiji_items lines towers yinhuan_items quexian_items channels quzhong_items shudi_items zhuanye_items'
 
 /** The channels that a lineman patrols, the towers around them, and himself. */
 export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const { position, userPosition } = item
-  const here = (at: ChannelMapItem['position']) => point(at.lontitude, at.latitude)
-  const map = mapWithWindows({ center: here(position) ?? here(userPosition), rested })
-  for (const layer of order.split(' ')) map.layer(layer)
+  const pointOf = (place: ChannelMapItem['position']) => point(place.lontitude, place.latitude)
+  const map = mapWithWindows({ center: pointOf(position) ?? pointOf(userPosition), rested })
+  for (const layer of layerNames.split(' ')) map.layer(layer)
 
   const towers = mapTowers(map, towerWindow)
   towers.draw(asList(item.towers))
 
-  // a second after the map was moved its towers are asked for; from afar they are hidden, as they would cover it
-  let asked: Point = map.center
+  /** Where the towers were last asked for. */
+  let askedAt: Point = map.center
   let waiting: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(waiting))
+  const askForTowers = () => void towers.queryTowerByDrag({ x: askedAt[0], y: askedAt[1] })
+  /** A second after the map was moved, the towers around its new middle are asked for. */
   function rested() {
-    const near = map.zoom > 13
-    towers.marks.show(near)
+    // zoomed out, the towers would cover the map
+    const showsTowers = map.zoom > 13
+    towers.marks.show(showsTowers)
     const [x, y] = map.center
-    if (!near || waiting || utils.getGPSDisance(asked[1], asked[0], y, x) < 100) return
+    const isNear = utils.getGPSDisance(askedAt[1], askedAt[0], y, x) < 100
+    if (!showsTowers || waiting || isNear) return
     waiting = setTimeout(() => {
       waiting = undefined
-      asked = map.center
-      void towers.queryTowerByDrag({ x: asked[0], y: asked[1] })
+      askedAt = map.center
+      askForTowers()
     }, 1000)
   }
 
-  // a patrol may have been begun at one of them
-  onShown(() => void towers.queryTowerByDrag({ x: asked[0], y: asked[1] }))
+  // the user may come back from a patrol that he has begun at one of the towers
+  onShown(askForTowers)
 
   const showXunjianline = peopleTracks(map)
   const drawMe = drawPeople(map, asList(item.users), userPosition, showXunjianline)
   async function getMyPosition() {
-    const fix = await getPosition()
-    drawMe(fix)
-    const at = here(fix)
+    const userNow = await getPosition()
+    drawMe(userNow)
+    const at = pointOf(userNow)
     if (at) map.moveTo(at, 14)
   }
 
@@ -75,17 +79,18 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
       const { lontitude: signLng, latitude: signLat } = await getPosition()
       const params = { signLng, signLat, opuserid: context.user.id }
       const near = await httpBare<Channel[]>({ method: 'get', url: '/xunshi/getTongdaoXunShiListForRenwu', params })
-      item.tongdaoList = tongdaoList.value = asList(near)
+      tongdaoList.value = asList(near)
+      item.tongdaoList = tongdaoList.value
       showNearest(point(signLng, signLat), point(near?.[0]?.signLng, near?.[0]?.signLat))
     }
     drawTongdaoPoint(map, tongdaoList.value)
   })
-  /** Makes room for the nearest channel when it lies outside, but not so much that the towers would vanish. */
+  /** Zooms out to show the nearest channel, unless it is more than 4 km away: that would hide the towers. */
   function showNearest(me?: Point, channel?: Point) {
     const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
-  /** Opens the check-in of a channel. It gets the list's own record, and notes the visit in it. */
+  /** Opens the check-in of a channel. It gets the very row of the list, and notes the visit there. */
   function tongdaoxunshi(id: string) {
     const channel = item.tongdaoList?.find(listed => listed.id === id)
     if (channel) goto('qianDao_tdkh', { tongdaoItem: channel })

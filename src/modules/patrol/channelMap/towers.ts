@@ -4,25 +4,24 @@ import { gotoZYQD } from '@/domain/towers/navigation'
 import type { MapTower } from '@/domain/towers/records'
 import type { MapInfo } from '@/kit/map/map'
 
-/** What the window of a tower tells of it. */
 function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['lines']> {
-  const of = (field: keyof TowerData) => textOr(tower[field], '')
-  const healthy = of('isDanger') === '0'
+  const shown = (field: keyof TowerData) => textOr(tower[field], '')
+  const healthy = shown('isDanger') === '0'
   return [
-    `杆塔型式:${of('towermodel')}`,
+    `杆塔型式:${shown('towermodel')}`,
     `所属线路：${lineName}`,
     { text: `健康情况:${healthy ? '杆塔健康' : '杆塔有风险'}`, tone: healthy ? 'good' : 'bad' },
-    `杆塔材质：${of('towertexture')}`,
-    `杆塔性质：${of('towernature')}`,
-    `呼高：${of('practicalheight')}, 全高：${of('wholeheight')}`,
+    `杆塔材质：${shown('towertexture')}`,
+    `杆塔性质：${shown('towernature')}`,
+    `呼高：${shown('practicalheight')}, 全高：${shown('wholeheight')}`,
     `高程：${textOr(tower.realheight)}`,
-    `最后巡检时间：${of('optime')}`,
-    `巡检人：${of('username')}  班组：${of('unitName')}`,
-    `巡检人电话：${of('moblieno')}`,
-    `巡检状态：${of('status')}`,
-    `上次巡检至今日(天)：${of('wxjts')}`,
-    `平均巡检周期(天)：${of('avgzq')}`,
-    `历史巡检次数：${of('xscs')}`,
+    `最后巡检时间：${shown('optime')}`,
+    `巡检人：${shown('username')}  班组：${shown('unitName')}`,
+    `巡检人电话：${shown('moblieno')}`,
+    `巡检状态：${shown('status')}`,
+    `上次巡检至今日(天)：${shown('wxjts')}`,
+    `平均巡检周期(天)：${shown('avgzq')}`,
+    `历史巡检次数：${shown('xscs')}`,
   ]
 }
 export const towerWindow = ({ id, towerName }: MapTower, lineName: string): MapWindow => ({

@@ -23,10 +23,11 @@ export type CrimpTower = Required<Pick<Tower, 'id' | 'towerName' | 'towerNo' | '
 export interface CrimpForm {
   lineId: string
   lineName: string
-  /** The towers of the line near the phone, in the server's order, and the ids of those concerned. */
+  /** The towers of the line that are near the user, in the server's order. */
   selectTowers: CrimpTower[]
+  /** The ids of those that the record is about. */
   checked: string[]
-  /** Where the line was looked for, in a draft of an earlier release: now each photo keeps its place. */
+  /** Only in a draft of an earlier release: where the user chose the line. */
   at?: Position
   remarks: string
 }
@@ -36,8 +37,8 @@ export const crimpList = (params: Params) => ({ method: 'get', url: '/xunshi/get
 export const crimpDetail = (id: string) =>
   ({ method: 'get', url: '/xunshi/getWireCrimpControlById', params: { id } }) as const
 
-const each = (texts: string[]) => texts.map(text => `${text},`).join('')
-/** `at` is the place that the record names. */
+const withCommas = (texts: string[]) => texts.map(text => `${text},`).join('')
+/** The record as it is sent. `at` is the place that it names. */
 export function crimpFields(form: CrimpForm, at?: Position): Params {
   const { lineId, lineName, selectTowers, checked, remarks } = form
   const towers = selectTowers.filter(({ id }) => checked.includes(id))
@@ -47,8 +48,8 @@ export function crimpFields(form: CrimpForm, at?: Position): Params {
     type: '1',
     lineId,
     lineName,
-    towerids: each(towers.map(({ id }) => id)),
-    towernames: each(towers.map(({ towerName }) => towerName)),
+    towerids: withCommas(towers.map(({ id }) => id)),
+    towernames: withCommas(towers.map(({ towerName }) => towerName)),
     towerNos,
     userId: context.user.id,
     jdGps: at?.lontitude,

@@ -7,7 +7,7 @@ import { storedVoices } from '@/kit/record/storedVoices'
 import { reactive } from 'vue'
 import { askNote, type QuickNote } from './requests'
 
-/** A note that cannot be had leads back to the list. */
+/** Says why there is no note, and goes back to the list. */
 export async function noNote(why?: string) {
   await confirm('提示信息', why || '未获取到随手记')
   returnTo('olvuScribblings')

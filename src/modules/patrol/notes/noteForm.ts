@@ -14,7 +14,7 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
 import { askNote, type NoteOpening, noteRows, type QuickNote } from './requests'
 
-/** What the library of equipment calls the levels that a note names. */
+/** Where the equipment of a note stands in the library of equipment: facility, device type, device and part. */
 const levels = ['sdss', 'sblx', 'sdsb', 'sbbj'] as const
 const equipment = (chosen: Classification) =>
   Object.fromEntries(
@@ -65,7 +65,9 @@ function noteFields(near: ReturnType<typeof nearTowers>, withNearby: boolean): F
   ]
 }
 
-/** Writes a new quick note; one that is begun on a patrol comes with its tower. */
+type NoteForm = QuickNote & { qtRemarks: string; chosen: Classification }
+
+/** Writes a new quick note. One that is begun on a patrol has its tower given. */
 export function noteFormCtrl({ show, ...given }: NoteOpening) {
   const draft = recordDraft<NoteForm>({
     name: `note_${given.xsopId ?? ''}_${given.towerId ?? ''}`,
@@ -78,12 +80,13 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   const fields = noteFields(near, show === '0')
   const chain = classificationChain(() => draft.form.chosen, { library: 'upgraded', rows: ['sblx', 'sdsb', 'sbbj'] })
 
-  /** What the server adds to a new note: at least the user's office. */
+  /** What the server gives a new note to begin with, the user's office for one. A note is not saved without it. */
   let frame: QuickNote | undefined
   const here = stillHere()
   async function loadData() {
     const answer = await askNote(given.id)
     if (!ok(answer, '0')) return here() ? noNote(answer.flag) : undefined
+    // a note at a given tower takes nothing else from the server
     frame = given.lineId ? { office: answer.t?.office } : { ...answer.t }
   }
   void loadData()
@@ -99,7 +102,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       if (!ok(answer, '0')) void alert('保存失败，请重新提交！', answer.flag ?? '')
       return ok(answer, '0')
     },
-    lookUp: byId(async (_, day) => {
+    lookUp: byId(async (_sent, day) => {
       const ofDay = { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }
       return carrying(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
     }),
@@ -107,18 +110,18 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   const saveData = once(async () => {
     await draft.ready()
     if (!passes(gaps(fields, draft.form), 'alert')) return
-    // a note may be written where there is no connection
+    // the form may have been opened without a connection
     if (!frame) await busy('正在保存...', 60_000, loadData)
     if (!frame || !(await save())) return
-    const left = await busy('正在上传附件...', 600_000, () => draft.sendFiles())
+    const unsent = await busy('正在上传附件...', 600_000, () => draft.sendFiles())
     const why = whyWaiting(draft.id, '联网后自动上传')
-    toast(left ? `保存成功！还有${left}个文件未上传，${why}` : '保存成功！', 'middle')
+    toast(unsent ? `保存成功！还有${unsent}个文件未上传，${why}` : '保存成功！', 'middle')
     draft.beginNext()
     if (here()) back()
   })
+  /** The user speaks the description. */
   async function fanyi() {
     draft.entered.qtRemarks = await draft.voices.speak(draft.form.qtRemarks)
   }
   return { draft, fields, chain, saveData, fanyi }
 }
-type NoteForm = QuickNote & { qtRemarks: string; chosen: Classification }

@@ -21,13 +21,13 @@ import type { QuickNote } from './requests'
 
 interface ShownFile {
   id?: string
-  /** The note has brought it; else it was made on this form. */
+  /** True for a file of the note; the others were made on this form. */
   stored?: boolean
 }
-const isOwn = ({ stored }: ShownFile) => !stored
-/** The server lists the report's own files with those of the note: the latter are what the form did not make. */
+const isMadeHere = ({ stored }: ShownFile) => !stored
+/** The server lists the note's files together with those that were made on this form, which are left out here. */
 const filesOfNote = (listed: StoredFile[] | undefined, shown: ShownFile[]) =>
-  asList(listed).filter(file => !shown.some(own => isOwn(own) && own.id === file.id))
+  asList(listed).filter(file => !shown.some(own => isMadeHere(own) && own.id === file.id))
 const pictureOf = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
 
 export interface NoteReportParams {
@@ -39,8 +39,9 @@ export interface NoteReportParams {
 /** Makes a full report of a quick note: its tower, its words and its files come along. */
 export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const rules = reportKinds[kind]
-  /** The note, once it has come. When it is reported, a further report from the same form keeps its tower alone. */
+  /** The note, once the server has sent it. */
   let note: QuickNote | undefined
+  /** The note's id until it is reported. A next report from the same form is about its tower, but not made of it. */
   let ssjId: string | undefined = item_detail.id
   const mark = (): string[] => reportMark(draft.form)
   function fresh(): ReportForm {
@@ -55,12 +56,14 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
-  const isBegun = () =>
+  const hasUsersWork = () =>
     draft.isInDoubt() ||
     draft.photos.marks().length + draft.voices.marks().length > 0 ||
     entriesOf(draft.form).some(({ values }) => !('filing' in values))
-  // a draft that only notes that the note's files were filed is nothing that the user could go on with
-  void draft.ready().then(() => (draft.resumed &&= isBegun()))
+  void draft.ready().then(() => {
+    // a draft may hold nothing but `filing`: the user is not told then that he goes on with one
+    if (!hasUsersWork()) draft.resumed = false
+  })
   const list = dangerRows(() => ({ url: rules.listUrl, params: { onFinish: '1', recordUserId: context.user.id } }), {
     start: false,
   })
@@ -76,8 +79,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   void getPosition().then(at => (page.position = at))
   const place = reportPlace(draft, () => page.position)
 
-  /** With "Y" the server files the note's photos and voice notes with the report; with "N" it only names them. */
-  const carryOver = (isInsert: 'Y' | 'N') =>
+  /** Asks for the note. With "Y" the server also files its photos and voice notes with the report. */
+  const askNote = (isInsert: 'Y' | 'N') =>
     http<QuickNote>({
       method: 'post',
       url: '/olvuScribblings/insertFileMsgByssjId',
@@ -86,22 +89,25 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     })
   const photosOf = (answer: QuickNote) => filesOfNote(answer.imageList, draft.photos.photos)
   const voicesOf = (answer: QuickNote) => filesOfNote(answer.whAudioRecorderList, draft.voices.notes)
-  /** Files the note's files with the report, but not twice: an earlier try may have done so, and lost its answer. */
+  /** Has the note's files filed with the report, and returns the note, unless the form holds another report by now. */
   async function fileNote({ id, form }: Pick<typeof draft, 'id' | 'form'>) {
-    const earlier = form.filing ? await carryOver('N') : undefined
+    // an earlier try may have had them filed, though its answer got lost: another one would double them
+    const sinceEarlierTry = form.filing ? await askNote('N') : undefined
     await draft.ready()
     if (id !== draft.id) return
-    const isFiled = !!earlier?.t && photosOf(earlier.t).length + voicesOf(earlier.t).length > 0
-    if (earlier && (isFiled || !ok(earlier, '0'))) return earlier
+    if (sinceEarlierTry) {
+      const { t } = sinceEarlierTry
+      const isFiled = !!t && photosOf(t).length + voicesOf(t).length > 0
+      if (isFiled || !ok(sinceEarlierTry, '0')) return sinceEarlierTry
+    }
     enterInto(form, { filing: true })
-    return carryOver('Y')
+    return askNote('Y')
   }
   /** Takes the note's tower, words and files over into the form. */
   async function insertOpFile() {
     if (!ssjId) return
     const { id, form } = draft
     const answer = await fileNote({ id, form })
-    // the form holds another report by now
     if (!answer || id !== draft.id) return
     if (!ok(answer, '0') || !answer.t) return showToastTop(refusedInWords(answer) ?? '未获取到随手记，请返回重试')
     note = answer.t
@@ -119,17 +125,17 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     form.more.recordTowerSection ||= more.recordTowerSection
   }
   let noteLoading = insertOpFile()
-  // "重新填写" gives the report another id: the note's files are filed with that one too
+  // "重新填写" begins another report, with an id of its own. The note's files leave the form, and are filed with that one
   watch(
     () => draft.id,
     () => {
       for (const files of [draft.photos.photos, draft.voices.notes]) {
-        files.splice(0, files.length, ...files.filter(isOwn))
+        files.splice(0, files.length, ...files.filter(isMadeHere))
       }
       noteLoading = insertOpFile()
     },
   )
-  /** On a weak signal the note may not have come over at the opening: without it the report has no tower. */
+  /** The report has its tower from the note. On a weak signal the note may not have come yet: it is asked for again. */
   async function waitForNote() {
     await noteLoading.catch(() => {})
     if (!ssjId || draft.form.tower) return
@@ -150,6 +156,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     lookUp: rules.lookUp(() => draft.id),
     note: () => draft.form.tower!.id,
     arrived(towerId) {
+      // what is reported next from this form has the note's tower, but not its words
       ssjId = undefined
       note = note && { ...note, qtRemarks: '' }
       reported.tell(towerId)
@@ -166,7 +173,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       if (!draft.form.tower) await loading(waitForNote)
       if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
       const { tower, more } = draft.form
-      draft.beginNext({ tower, more: Object.fromEntries((rules.goesOnWith ?? []).map(key => [key, more[key]])) })
+      const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
+      draft.beginNext({ tower, more: Object.fromEntries(takenOver) })
       await notice('上报成功！')
       await page.defects()
     }),

@@ -10,30 +10,30 @@ import { caseById, sendCase } from '@/domain/report/hazardCase'
 import { reportById, sendReport } from '@/domain/report/submission'
 import type { QuickNote } from './requests'
 
-/** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */
+/** A report that is being made of a note. */
 export interface ReportForm {
   tower?: Tower
   recordRemarks: string
   keys: string
   entity: Classification
+  /** What only a defect or only a hazard has. */
   more: Record<string, string>
-  /** The note's files have been sent to the report, and may be there. */
+  /** The server has been asked to file the note's files with this report. It may have, even without an answer. */
   filing: boolean
 }
 interface ReportKind {
   title: string
   fields: Field<ReportForm['more']>[]
   tower: (note: QuickNote) => Tower | undefined
-  /** What is said, in this order, when something is missing. */
+  /** The checks before it is sent: the first that fails is told. */
   gaps: (form: ReportForm, photos: number) => Check[]
-  /** How it reaches the server, and is looked up there. */
   send: (id: string, record: Params) => Promise<boolean>
   lookUp: typeof caseById
   params: (form: ReportForm) => Params
   /** The user's own reports of this kind. */
   listUrl: string
   open: (row: DangerRecord) => void
-  /** What the next report from the same form begins with. */
+  /** The members of `more` that the next report from the same form takes over. */
   goesOnWith?: string[]
 }
 

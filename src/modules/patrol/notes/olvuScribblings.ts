@@ -11,6 +11,7 @@ import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { noteRows, type QuickNote } from './requests'
 
+/** The tab of the notes that wait to be handled. */
 const pending = '0'
 
 const ignoreQt = ({ id }: QuickNote) =>
@@ -31,11 +32,12 @@ const decisions = (note: QuickNote): Actions => [
 ]
 const add = () => goto('olvuScribblingsForm', { item_detail: { show: '0' } })
 
-/** The quick notes that wait to be handled, and those that have been. */
 export function olvuScribblingsCtrl() {
-  /** The user looks after equipment: he decides what becomes of its notes. */
+  /** Whether the user answers for equipment. He then decides what becomes of the notes about it. */
   const isSbzr = ref(false)
-  const took = ({ flag }: Answer) => (isSbzr.value ||= String(flag) === '1')
+  function readRole({ flag }: Answer) {
+    if (String(flag) === '1') isSbzr.value = true
+  }
   const filter = listFilter([
     { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
     { key: 'lineName', label: '线路名称', encode: 'uri' },
@@ -61,7 +63,7 @@ export function olvuScribblingsCtrl() {
       ],
     },
     filter,
-    pages: ({ pageNo, tab, conditions }) => noteRows(pageNo, { isDeal: tab, ...conditions }, took),
+    pages: ({ pageNo, tab, conditions }) => noteRows(pageNo, { isDeal: tab, ...conditions }, readRole),
     empty: '没有随手记',
     renewsOnReturn: true,
     row: row => ({

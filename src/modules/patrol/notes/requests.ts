@@ -36,13 +36,12 @@ export interface QuickNote {
   /** In the list: who wrote it, and when. */
   createName?: string
   discoveryTime?: string
-  /** Its tower, when it is being turned into a report. */
+  /** Its tower, where the note is asked for to be reported. */
   basCTower?: Tower
 }
-/** What the form of a note opens with: `show` "1" shows a saved one, "0" writes a new one, "2" does so at a fixed tower. */
+/** What the form opens with. `show`: "1" a saved note is shown, "0" a new one is written, "2" one at a given tower. */
 export type NoteOpening = QuickNote & { show: '0' | '1' | '2' }
 
-/** A page of the notes that match. */
 export const noteRows = (pageNo: number, params: Params, took?: PageRequest['took']) =>
   serverPage<QuickNote>(pageNo, {
     method: 'post',
@@ -54,7 +53,7 @@ export const noteRows = (pageNo: number, params: Params, took?: PageRequest['too
     took,
   })
 
-/** A note as the server holds it; without an id the frame of a new one, which names the user's office. */
+/** A stored note; without an id, what a new note begins with. */
 export const askNote = (id = '') =>
   http<QuickNote>({
     method: 'post',

@@ -12,7 +12,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 /** A tower or a channel near the user where patrol work waits or runs. */
 export interface ToDoRow extends PatrolEntry {
-  /** "0": the running patrol is of an earlier day. */
+  /** "0": the open patrol was begun on an earlier day. */
   todayFlag?: string | number
   workTypeStr?: string
   workContentStr?: string
@@ -20,7 +20,7 @@ export interface ToDoRow extends PatrolEntry {
   countRecord?: string | number
   /** Where the check-in was made. */
   opAddr?: string
-  /** Of a check-in ("1"), the patrol ("2") or a check-out ("3"). */
+  /** `picType` is "1" for a photo of the check-in, "2" of the patrol, "3" of the check-out. */
   xunjianPics?: { filepath: string; picType: string | number }[]
 }
 export const isChannel = (row: ToDoRow) => String(row.objType) !== '1'
@@ -40,7 +40,7 @@ const firstLook = {
 const sixAtATime = whileFull(6, { names: ['currentPage', 'pageNum'] })
 const openUpgraded = ({ id }: TowerDanger) => gotoDetail('defectsUpgradesShenHeDetail', id)
 
-/** The generations of the list. */
+/** The list has three editions; a deployment uses one of them. */
 const editions = {
   daiBanForXunShiUpgrades: {
     tabs: 'upgraded' as const,
@@ -68,7 +68,7 @@ const editions = {
 }
 export type ToDoEdition = keyof typeof editions
 
-/** After a check-out the phone is given a moment before it is asked for a position again. */
+/** The phone's position. After a check-out (`yasnhiforrenwu`) the phone gets a moment before it is asked again. */
 async function position() {
   if (context.yasnhiforrenwu) {
     context.yasnhiforrenwu = false
@@ -77,15 +77,14 @@ async function position() {
   return getPosition()
 }
 
-/** The towers and channels near the user with patrol work that waits or runs. */
 export function daiBanForXunShiCtrl(name: ToDoEdition) {
   const { tabs, pages, badge, about, distance, report, danger } = editions[name]
   const menu = toDoMenu(tabs, name)
   let near: Position | undefined
   const list = pagedList<ToDoRow>(async currentPage => {
-    // the counts were asked for at the opening; this list renews them with each later load
+    // the counts were loaded at the opening: only later loads of this edition renew them
     if (near && name === 'daiBanForXunShi') void menu.getDaiBanShuLiang()
-    // one fix serves all pages, or rows would change places between them
+    // all pages are asked for from one position, or rows would change places between them
     if (currentPage === 1 || !near) near = await position()
     return serverPage(currentPage, {
       method: 'get',
@@ -102,9 +101,9 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   return {
     menu,
     list,
-    /** What kind of work it is. */
+    /** The kind of work, in a few words. */
     about: (row: ToDoRow) => [badge(row), ...about(row)],
-    /** Where the list says how far it is. */
+    /** How far away a row is; undefined in the editions that do not show it. */
     distance,
     gotoQianDao(row: ToDoRow) {
       expectChange()

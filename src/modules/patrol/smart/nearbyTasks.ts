@@ -1,8 +1,8 @@
 import type { CheckInTarget } from '@/domain/visit/target'
 
-/** A patrol task of the user at a tower around him, with what the server has reckoned for his position. */
+/** A patrol task at a tower near the user. */
 export interface NearbyTask extends CheckInTarget {
-  /** Metres to the tower. */
+  /** Metres from the user to the tower. */
   distanceDou?: string | number
   /** The tower's own check-in distance, where it has one. */
   signDistance?: string | number
@@ -22,8 +22,8 @@ export const keyOf = (task: NearbyTask) => String(task.workIdForDay || task.id)
 const metres = (value: unknown) => (value === undefined || value === '' ? NaN : Number(value))
 
 /**
- * Sorts the tasks of one answer: those that are shown, those in whose range the user stands, and those of his running
- * patrols that he has walked away from. A colleague's patrol is never among the last.
+ * Sorts the tasks of one answer: those that are shown, those in whose range the user stands, and his own open patrols
+ * that he has walked away from. The last are marked as done at once, before their check-out is sent.
  */
 export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: string | number) {
   const shown: T[] = []

@@ -7,29 +7,29 @@ import { keyOf, type NearbyTask } from './nearbyTasks'
  */
 export function taskBook() {
   const underway = reactive(new Set<string>())
-  const news = new Map<string, { since: number; change: Partial<NearbyTask> }>()
+  const changes = new Map<string, { at: number; change: Partial<NearbyTask> }>()
   const refusals = new Map<string, string>()
   return {
-    /** Its check-in or check-out is on its way, or about to be. */
+    /** The task's check-in or check-out is on its way, or about to be. */
     isUnderway: (task: NearbyTask) => underway.has(keyOf(task)),
-    /** Does something about a task, unless something is being done about it already. */
+    /** Does the work on a task, a check-in say, unless another one is under way for it. */
     async act(task: NearbyTask, work: () => Promise<unknown>) {
       const key = keyOf(task)
       if (underway.has(key)) return
       underway.add(key)
       await work().finally(() => underway.delete(key))
     },
-    /** Writes down what has become of a task, in each of the rows that show it. */
+    /** Notes what has changed in a task, and shows it in its rows. */
     note(task: NearbyTask, change: Partial<NearbyTask>, rows: readonly NearbyTask[]) {
-      news.set(keyOf(task), { since: Date.now(), change })
+      changes.set(keyOf(task), { at: Date.now(), change })
       for (const row of [task, ...rows]) if (keyOf(row) === keyOf(task)) Object.assign(row, change)
     },
-    /** A task of a list that was asked for at that time, as it is now. */
+    /** Adds to a task what has changed here since its list was asked for. */
     upToDate<T extends NearbyTask>(task: T, askedAt: number) {
-      const newer = news.get(keyOf(task))
-      return newer && newer.since >= askedAt ? Object.assign(task, newer.change) : task
+      const latest = changes.get(keyOf(task))
+      return latest && latest.at >= askedAt ? Object.assign(task, latest.change) : task
     },
-    /** Every position asks again: true when the user has not been told this yet. */
+    /** True when the user has not been told this refusal yet. */
     isNewRefusal(task: NearbyTask, text: string) {
       const known = refusals.get(keyOf(task)) === text
       refusals.set(keyOf(task), text)

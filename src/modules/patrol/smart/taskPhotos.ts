@@ -4,7 +4,7 @@ import { photographUnits } from '@/domain/visit/checklist'
 import { unitCatalogue, unitPhoto } from '@/domain/visit/requests'
 import type { NearbyTask } from './nearbyTasks'
 
-/** Photographs a tower's units; the photos belong to the patrol that was current when the camera opened. */
+/** Photographs the units of the current tower, and sends the photos. */
 export function taskPhotos() {
   const shoot = once(async (towerName: string, place: string) => {
     const items = await loading(unitCatalogue)
@@ -15,11 +15,11 @@ export function taskPhotos() {
   })
 
   async function paizhao(current: NearbyTask, place?: string) {
-    // while the camera is open, the next list may make another task the current one
+    // a copy: while the camera is open, a check-in or check-out may change the task
     const task = { ...current }
     const shots = (await shoot(task.towerName, place ?? '')) ?? []
     const photo = (code: string, filePath: string) => unitPhoto(task, code, filePath, { newPzFlag: 1 })
-    // this request may answer without the photo's id: any answer that is no refusal counts as success
+    // "unrefused": this request may answer without the photo's id, and has succeeded all the same
     const sent = shots.map(({ code, filePath }) => sendFile({ ...photo(code, filePath), accepted: 'unrefused' }))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
     if (failed) await alert('巡视', whyWaiting(task.opId!))

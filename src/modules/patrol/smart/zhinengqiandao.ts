@@ -15,22 +15,23 @@ import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks
 import { taskBook } from './taskBook'
 import { taskPhotos } from './taskPhotos'
 
-/** With several towers in range, the first is checked in at once and the others after this time. */
-const furtherAfter = 3000
-/** "附近有3基杆塔，请选择..." is spoken first, and after this time which tower he has been checked in at. */
+/** With several towers in range, the user is checked in at the first at once, and at the others after this time. */
+const othersAfter = 3000
+/** "附近有3基杆塔，请选择..." is spoken first, and after this time at which tower the user has been checked in. */
 const nameAfter = 4000
-/** A check-in or check-out got no answer: the next list tells whether the server has it. */
-const lostAfter = 5000
+/** When a check-in or check-out gets no answer, a new list is asked for after this time, to see what has arrived. */
+const lookAfterLost = 5000
 
 /**
- * Checks the user in and out as he walks: the tasks around him are asked for at every new position, he is checked in
- * where he is in range, and out where he has left.
+ * Checks the user in and out as he walks. At every new position the tasks around him are asked for: he is checked in at
+ * the towers in range, and checked out of those that he has left. Without `follows` a new position asks for nothing.
  */
 export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const state = reactive({
     /** The task that photos and reports belong to. */
     currentTower: undefined as NearbyTask | undefined,
     currentposition: undefined as Position | undefined,
+    /** The tasks in range. */
     canQiandaotower: [] as NearbyTask[],
     /** The user's risk reports of today. */
     dangerCount: 0,
@@ -38,68 +39,89 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const shown = useShown()
   let ended = false
   onScopeDispose(() => (ended = true))
-  /** The screen is closed or covered: it checks nobody in and says nothing. */
-  const away = () => ended || !shown.value
-  const after = (ms: number, work: () => unknown) => void setTimeout(() => away() || work(), ms)
+  /** A screen that is closed or covered checks nobody in and says nothing. */
+  const isAway = () => ended || !shown.value
+  function after(ms: number, work: () => unknown) {
+    setTimeout(() => {
+      if (!isAway()) work()
+    }, ms)
+  }
 
   const book = taskBook()
+  /** Does the work on a task, unless another one is under way for it. */
   const act = (task: NearbyTask, work: () => Promise<unknown>) =>
     book.act(task, work).catch(failure => {
-      after(lostAfter, lookAgain)
+      after(lookAfterLost, lookAgain)
       throw failure
     })
 
-  // ---- where the user is, and the tasks around him ----
-  /** For the next list: the position that the phone has reported, or whether one is located without an alert. */
-  let search: { at?: Position; quiet?: boolean } = {}
-  /** A position that the phone has reported while a list was on its way. */
-  let waitingFix: Position | undefined
-  const list = pagedList<NearbyTask>(tasksAround, { start: false })
-  function look(at?: Position, quiet = false) {
-    if (at && list.loading) {
-      waitingFix = at
+  // ---- the tasks around the user ----
+  /** How the next list finds the user. */
+  let search: {
+    /** The position that the phone has reported. Without one the user is located. */
+    reported?: Position
+    /** No alert says that he could not be located. */
+    quiet?: boolean
+  } = {}
+  /** The phone has reported this position while a list was on its way: the next list is asked for there. */
+  let reportedMeanwhile: Position | undefined
+  const list = pagedList<NearbyTask>(loadTasks, { start: false })
+  function lookAt(reported: Position) {
+    if (list.loading) {
+      reportedMeanwhile = reported
       return
     }
-    search = { at, quiet }
+    search = { reported }
+    void list.refresh()
+  }
+  /** For a list that the user has not asked for: no alert says that he could not be located. */
+  function lookAgain() {
+    search = { quiet: true }
     return list.refresh()
   }
-  const lookAgain = () => look(undefined, true)
   watch(
     () => list.loading,
     loading => {
-      if (loading || !waitingFix) return
-      const at = waitingFix
-      waitingFix = undefined
-      after(0, () => look(at))
+      if (loading || !reportedMeanwhile) return
+      const reported = reportedMeanwhile
+      reportedMeanwhile = undefined
+      after(0, () => lookAt(reported))
     },
   )
 
-  let loads = 0
-  async function tasksAround(): Promise<Brought<NearbyTask>> {
-    const load = ++loads
+  let latestLoad = 0
+  async function loadTasks(): Promise<Brought<NearbyTask>> {
+    const load = ++latestLoad
+    // a list that a newer one has overtaken is for an earlier position: it checks nobody in or out
+    const isOvertaken = () => load !== latestLoad
     void getMyDangerCount()
-    const { at: reported, quiet } = search
+    const { reported, quiet } = search
     search = {}
-    const at = reported ?? (await getPosition(quiet))
-    // a list that a newer one has overtaken says where the user was: it checks nobody in or out
-    if (load !== loads) return list.rows
-    state.currentposition = at
+    const position = reported ?? (await getPosition(quiet))
+    if (isOvertaken()) return list.rows
+    state.currentposition = position
     const askedAt = Date.now()
     const answer = await http<NearbyTask[]>({
       method: 'get',
       url: '/xunshi/chooseTower',
-      params: { opuserid: context.user.id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, simpleFlag: 1 },
+      params: {
+        opuserid: context.user.id,
+        longitudeBaidu: position.lontitude,
+        latitudeBaidu: position.latitude,
+        simpleFlag: 1,
+      },
     })
-    if (load !== loads) return list.rows
-    // tasks that are shown stay: the user may be checked in at one
+    if (isOvertaken()) return list.rows
+    // refused: the tasks that are shown stay, as the user may be checked in at one of them
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: refusalText(answer) }
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
-    if (away()) return rows
-    // as he walks on, the voice does not repeat it with each list
-    const wasEmpty = list.loaded && !list.rows.length
-    if (!rows.length && !(reported && wasEmpty)) void playVoice('附近没有可以签到的杆塔')
+    if (isAway()) return rows
+    // as the user walks on, the voice does not repeat with each list that there is none
+    const hasBeenTold = reported && list.loaded && !list.rows.length
+    if (!rows.length && !hasBeenTold) void playVoice('附近没有可以签到的杆塔')
     for (const task of leftBehind) void qiantui(task)
+    chooseCurrent(inRange)
     checkInNear(inRange)
     return rows
   }
@@ -109,34 +131,40 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     state.dangerCount = Number(count) || 0
   }
 
-  // ---- who is in range ----
+  // ---- the tasks in range ----
+  /**
+   * The current tower stays while it is in range. Else the last one where the user is checked in takes its place, if
+   * possible one with an open patrol.
+   */
+  function chooseCurrent(inRange: NearbyTask[]) {
+    const checkedIn = inRange.filter(isMine)
+    const before = state.currentTower
+    const same = before && checkedIn.find(task => keyOf(task) === keyOf(before))
+    state.currentTower = same ?? checkedIn.findLast(task => !isDone(task)) ?? checkedIn.at(-1)
+  }
   function checkInNear(inRange: NearbyTask[]) {
     state.canQiandaotower = inRange
-    const own = inRange.filter(isMine)
-    const before = state.currentTower
-    const same = before && own.find(task => keyOf(task) === keyOf(before))
-    state.currentTower = same ?? own.findLast(task => !isDone(task)) ?? own.at(-1)
-    for (const [index, task] of inRange.entries()) {
-      if (isMine(task)) continue
-      if (index === 0) void checkIn(task, { first: inRange.length > 1 })
-      else void checkInLater(task)
-    }
+    const [first, ...others] = inRange
+    if (first && !isMine(first)) void checkIn(first, { saysName: others.length > 0 })
+    for (const task of others) if (!isMine(task)) void checkInLater(task)
   }
   async function checkInLater(task: NearbyTask) {
-    await act(task, () => new Promise(resolve => setTimeout(resolve, furtherAfter)))
+    // waiting inside `act` keeps the next list from checking in at this tower too
+    await act(task, () => new Promise(resolve => setTimeout(resolve, othersAfter)))
     // the user may have walked on in the meantime
     const stillInRange = state.canQiandaotower.find(other => keyOf(other) === keyOf(task))
-    if (stillInRange && !isMine(stillInRange) && !away()) await checkIn(stillInRange)
+    if (stillInRange && !isMine(stillInRange) && !isAway()) await checkIn(stillInRange)
   }
 
   // ---- checking in and out ----
-  const checkIn = (task: NearbyTask, { first = false, byHand = false } = {}) =>
+  const checkIn = (task: NearbyTask, { saysName = false, byHand = false } = {}) =>
     act(task, async () => {
       const params = signInFields(task, state.currentposition!)
       const url = '/xunshi/towerSignIn'
       const answer = await http<SignInAnswer>({ method: 'post', url, params, timeout: 120_000 })
       if (!ok(answer, '0') || !answer.t?.opid) {
         const text = answer.flag || '签到失败，请稍后再试！'
+        // each new list tries again, and mostly gets the same refusal: it is told once
         if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
         return
       }
@@ -144,19 +172,19 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       state.currentTower = task
       const success = `${task.towerName}杆塔签到成功！`
       showToastTop(success)
-      if (away()) return
+      if (isAway()) return
       void playVoice(`附近有${state.canQiandaotower.length}基杆塔，请选择您需要签到的杆塔`)
-      if (first) after(nameAfter, () => playVoice(success))
+      if (saysName) after(nameAfter, () => playVoice(success))
     })
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
       const params = { ...signOutFields(task, state.currentposition!), fenxiancount: 0 }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
-      // refused or lost, it is sent again with the next list
+      // a refused patrol stays open, and the next list sends its check-out again
       book.note(task, { opstatus: ok(answer, '0') ? '2' : '1' }, list.rows)
     })
 
-  /** By hand the user checks in too, or chooses at which of his open patrols he works. */
+  /** The user has tapped a task: he is checked in there, or works on there if he already is. */
   async function qiandao(task: NearbyTask) {
     if (!task.canqiandao) {
       const { distanceDou, qiandaojuli } = task
@@ -169,49 +197,50 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   // ---- the rest of the page ----
   const done = () => list.rows.filter(isDone)
-  const open = () => list.rows.filter(task => !isDone(task))
-  const sheets = { 1: ['今日任务', () => list.rows], 2: ['已完成任务', done], 3: ['未完成任务', open] } as const
+  const notDone = () => list.rows.filter(task => !isDone(task))
+  const sheets = { 1: ['今日任务', () => list.rows], 2: ['已完成任务', done], 3: ['未完成任务', notDone] } as const
   async function towerList(type: keyof typeof sheets) {
     const [title, tasks] = sheets[type]
     const task = await pick(title, tasks(), ({ towerName }) => towerName)
+    // the sheet of all tasks is only for looking
     if (task && type !== 1) await choose(task)
   }
   function choose(task: NearbyTask) {
     if (!isDone(task)) return qiandao(task)
     goto('qianDao', { qianDaoTowerParams: task, type: 1 })
   }
-  function noTower(text: string) {
+  function tellNoTower(text: string) {
     void playVoice(text)
     return alert('巡视', text)
   }
   const photos = taskPhotos()
   function paizhao() {
     const { currentTower, currentposition } = state
-    if (!currentTower?.opId) return noTower('请先选择杆塔后再进行拍照')
+    if (!currentTower?.opId) return tellNoTower('请先选择杆塔后再进行拍照')
     return photos.paizhao(currentTower, currentposition?.addr)
   }
   function gotoDanger() {
-    if (!state.currentTower) return noTower('请先选择杆塔后再进行风险上报')
+    if (!state.currentTower) return tellNoTower('请先选择杆塔后再进行风险上报')
     openReport(state.currentTower, 'defectsReportForSimple')
   }
 
-  if (follows) onMoved(position => look(position))
+  if (follows) onMoved(lookAt)
   onShown(lookAgain)
-  // a tower that was reached without signal is checked in at when the signal is back
+  // the user may have reached a tower without signal: he is checked in there now
   watch(
     () => context.internetStatus,
     online => {
-      if (online && !away()) void lookAgain()
+      if (online && !isAway()) void lookAgain()
     },
   )
-  void look()
+  void list.refresh()
 
   return {
     state,
     list,
     isUnderway: book.isUnderway,
     done,
-    open,
+    notDone,
     choose,
     towerList,
     paizhao,

@@ -3,9 +3,11 @@ import { clipList, pictureList, voiceList } from '@/domain/spot/spotLists'
 import { toRecord } from '@/kit/photos/destinations'
 import { detailOf } from '@/domain/spot/spotRecord'
 
-const following = (owner: () => string) => ({ owner, when: 'later' as const, listed: () => detailOf(owner()) })
-const recorded = { url: '/pat/audioRecorderUpload', accepted: 'status0' } as const
-const recording = (type: string, recordId: string, index: number, playTime = 0) => ({
+/** "later": the files go up after their record, whose detail lists them. */
+const afterRecord = (owner: () => string) => ({ owner, when: 'later' as const, listed: () => detailOf(owner()) })
+const recordingUpload = { url: '/pat/audioRecorderUpload', accepted: 'status0' } as const
+/** `type` is "2" for a voice note, "3" for a clip. */
+const recordingFields = (type: '2' | '3', recordId: string, index: number, playTime = 0) => ({
   userid: context.user.id,
   type,
   recordId,
@@ -16,7 +18,7 @@ const recording = (type: string, recordId: string, index: number, playTime = 0) 
 export const spotPhotos = (owner: () => string, mark: Parameters<typeof pictureList>[1]) =>
   pictureList(
     toRecord({
-      ...following(owner),
+      ...afterRecord(owner),
       url: '/image/upload',
       accepted: 'body',
       fields: (_photo, index) => ({ type: 'ssp', recordId: owner(), fileType: '1', orderNum: index + 1 }),
@@ -26,15 +28,19 @@ export const spotPhotos = (owner: () => string, mark: Parameters<typeof pictureL
 
 export const spotVoices = (owner: () => string) =>
   voiceList(
-    toRecord({ ...following(owner), ...recorded, fields: (note, index) => recording('2', owner(), index, note.ms) }),
+    toRecord({
+      ...afterRecord(owner),
+      ...recordingUpload,
+      fields: (note, index) => recordingFields('2', owner(), index, note.ms),
+    }),
   )
 
 export const spotClips = (owner: () => string) =>
   clipList(
     toRecord({
-      ...following(owner),
-      ...recorded,
-      fields: (_clip, index) => recording('3', owner(), index),
+      ...afterRecord(owner),
+      ...recordingUpload,
+      fields: (_clip, index) => recordingFields('3', owner(), index),
       next: ({ cover }) =>
         cover ? { file: cover, url: '/image/upload', fields: { type: 'spfm' }, idAs: 'recordId' } : undefined,
     }),

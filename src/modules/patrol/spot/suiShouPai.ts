@@ -5,7 +5,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { plainDay, recordsOf, type SpotRecord, stateOf } from '@/domain/spot/spotRecord'
 
-/** The icon font has none. */
+/** Drawn here, as the icon font has no microphone. */
 const microphone = `data:image/svg+xml,${encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="#fff" stroke-width="2.2">
     <path d="M12 3a3 3 0 0 0-3 3v5a3 3 0 0 0 6 0V6a3 3 0 0 0-3-3ZM5 11a7 7 0 0 0 14 0M12 18v3" />

@@ -25,7 +25,7 @@ interface SpotForm {
   content: string
   towerId: string
   tower: string
-  /** Where and when the record was begun. It names this place, also when it is sent later and elsewhere. */
+  /** Where and when the user began it. The record names this place, also when it is sent later from elsewhere. */
   begun?: { at: Position; time: string; weather: string }
 }
 
@@ -34,7 +34,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const state = reactive({
     weather: '',
     temperature: '',
-    /** Nothing until the server has named the towers around. */
+    /** The towers around; undefined until the server has named them. */
     towers: undefined as NearTower[] | undefined,
   })
   const place = openingPlace()
@@ -51,19 +51,20 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const isShown = ref(false)
   void draft.ready().then(() => (isShown.value = true))
   const isBegun = () => files().length > 0 || !!draft.form.content || !!draft.form.towerId
-  // the place belongs to what was made there, and goes with it; a next record from the same form has its own
+  // The first entry begins the record, and notes the place. When the user has emptied the form, the next entry begins
+  // it anew.
   watch(
-    () => isShown.value && isBegun() && draft.id,
-    async begun => {
+    () => (isShown.value && isBegun() ? draft.id : undefined),
+    async begunId => {
       const { form } = draft
-      if (!begun) form.begun = undefined
-      if (!begun || form.begun) return
+      if (!begunId) form.begun = undefined
+      if (!begunId || form.begun) return
       const time = getNowFormatDate()
       const at = await getPosition(true).catch(() => undefined)
       if (at && form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
     },
   )
-  /** The place of a draft that is resumed. */
+  /** Where and when a draft was begun that the user now goes on with. */
   const earlier = computed(() => (draft.resumed ? draft.form.begun : undefined))
 
   const near = loadOnce(async () => {
@@ -90,24 +91,25 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     if (tower) enterInto(draft.form, { towerId: tower.id, tower: label(tower) })
   }
 
-  /** Where it was begun; else where the user sends it from. */
-  let at: Position
+  /** The position that the record gets: where it was begun, or else where it is sent from. */
+  let position: Position
   function record() {
     const { user } = context
+    const shownPosition = earlier.value?.at ?? place.position
     return {
       patOrg: user.office?.id,
       patUser: user.id,
       patUserName: user.empName,
-      patAddr: (earlier.value?.at ?? place.position)?.addr || at.addr,
+      patAddr: shownPosition?.addr || position.addr,
       patWeather: (earlier.value ?? state).weather,
       patTowerId: encodeURI(draft.form.towerId),
       content: draft.form.content,
-      longitudeGps: at.lontitude,
-      latitudeGps: at.latitude,
-      longitudeBaidu: at.baidujd,
-      latitudeBaidu: at.baiduwd,
-      longitudeGb: at.googlejd,
-      latitudeGb: at.googlewd,
+      longitudeGps: position.lontitude,
+      latitudeGps: position.latitude,
+      longitudeBaidu: position.baidujd,
+      latitudeBaidu: position.baiduwd,
+      longitudeGb: position.googlejd,
+      latitudeGb: position.googlewd,
       auditState: '1',
     }
   }
@@ -126,32 +128,33 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
         const ofDay = listIn(await http<SpotRecord[]>(recordsOf(plainDay(day))))
         const similar = resembling(ofDay, sent, 'patUser', 'content')
         if ('refused' in similar) return similar
-        // a record that has files is another one: those of this record have not been sent yet
+        // this record's files have not been sent yet: one that has files is another
         return { rows: similar.rows.filter(({ photolists }) => !photolists?.length) }
       },
       shows: ({ content, patTime }) => [spokenTime(patTime), content].filter(Boolean).join(' '),
     }),
     answer: ({ id }) => id,
+    // `send` and `answer` return the id itself
     id: id => id,
   })
-  /** Sends the record and then its files; tapped again after a failure, it goes on with what is missing. */
+  /** Sends the record, and then its files. After a failure the next tap sends what is still missing. */
   const upload = once(async () => {
     await draft.ready()
     if (!files().length) return alert('随手拍', spotKinds[kind].empty)
     if (!draft.filed) {
-      at = draft.form.begun?.at ?? (await busy(wait, 60_000, () => getPosition()))
-      if (!checkPosition(at.lontitude)) return alert('随手拍记录', '位置获取异常')
+      position = draft.form.begun?.at ?? (await busy(wait, 60_000, () => getPosition()))
+      if (!checkPosition(position.lontitude)) return alert('随手拍记录', '位置获取异常')
       if (!(await save())) return
     }
-    let number = 0
-    const left = await busy(wait, 600_000, ({ say }) =>
-      draft.sendFiles({ step: () => say(`正在上传第${++number}个文件,请稍候...`) }),
+    let fileNo = 0
+    const unsent = await busy(wait, 600_000, ({ say }) =>
+      draft.sendFiles({ step: () => say(`正在上传第${++fileNo}个文件,请稍候...`) }),
     )
-    // a clip over a weak signal may take longer than the overlay lasts, and the user may have left the page
+    // a clip may take longer than the overlay lasts: the user may have left the page by then
     if (!here()) return
-    if (left) {
+    if (unsent) {
       const why = whyWaiting(draft.id, '网络不稳定，联网后会自动上传')
-      return alert('随手拍', `还有${left}个文件未上传，已保存在手机上。\n${why}`)
+      return alert('随手拍', `还有${unsent}个文件未上传，已保存在手机上。\n${why}`)
     }
     showToastTop('随手拍记录上传成功！')
     void playVoice('随手拍记录上传成功！')

@@ -21,7 +21,7 @@ export async function dailyTowers(near: Position, pageNo: number, query: Params)
       throw failure
     }
   }
-  // a server that lacks this request still names the towers nearby, with which the patrol can go on
+  // 404: an older server does not know this request. With the towers nearby the user can patrol all the same
   const nearby = await nearbyTowers(near)
   showToastTop('服务器不支持排序和筛选，已列出附近的杆塔')
   return nearby

@@ -59,10 +59,10 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     out,
     quality,
     teshuquyuGuankongList,
-    /** All that the page shows below its head. */
+    /** What the page waits for before it shows more than its head. */
     parts: [visit.loading, dangers, areas, notes],
     gotoDefectsReport: () => openReport(item),
-    /** It takes the place of this page: two open visits of a tower would not know of each other's photos. */
+    /** Opens in place of this page: two open visits of one tower would not know of each other's photos. */
     gotoCrossings: () => switchTo('qiandao_yiganliuta', { qianDaoTowerParams: item }),
     addNote: () => gotoSSJReport(item, {}, '0'),
     openNote: (note: PendingNote) => gotoSSJReport(item, note, '1'),

@@ -8,7 +8,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tower name the task lists are searched by; it outlives them. */
+    /** The text that the task lists are searched for. It stays when a list is closed. */
     placeholder_zhouqi?: string
   }
 }
@@ -16,7 +16,7 @@ declare module '@/core/context' {
 export type TaskTab = 'zhouqi' | 'teshu' | 'jiancha'
 const kinds = { zhouqi: 1, teshu: 2, jiancha: 3 }
 
-/** A tower of a task: "1" has a defect, "2" other dangers, "0" none. */
+/** A tower of a task. `hasQX`: "1" it has a defect, "2" other problems only, "0" none. */
 export type TaskTower = CheckInTarget & { hasQX: '0' | '1' | '2' }
 function dangerMark({ dangers }: CheckInTarget) {
   if (!dangers) return '0'
@@ -29,11 +29,11 @@ export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {})
   goto('qianDao', { qianDaoTowerParams: Object.assign(row, { notQueryDanger: true, ...more }) })
 }
 
-/** The towers of the patrol tasks dispatched to the user, in the order that suits where he stands. */
+/** The towers of the user's patrol tasks, in the order in which the server lists them for his position. */
 export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
   let near: Position | undefined
   const list = pagedList<TaskTower>(async currentPage => {
-    // one fix serves all pages, or rows would change places between them
+    // all pages are asked for from one position, or rows would change places between them
     if (currentPage === 1) near = await getPosition()
     return serverPage(currentPage, {
       method: 'get',

@@ -23,7 +23,7 @@ async function crossings(towerId: string) {
   )
 }
 
-/** A section loads when it is first opened, and is then only shown and hidden. */
+/** A section that can be folded. Its rows are loaded when it is first opened. */
 function section<Row>(load: () => Promise<Row[]>, none: string) {
   const state = shallowReactive({ open: false, rows: undefined as Row[] | undefined, toggle })
   async function toggle() {
@@ -46,7 +46,7 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
   const dangers = section(() => openDangers(item.id, 99), '本杆塔暂无需要处理的隐患缺陷记录')
   const crossed = section(() => crossings(item.id), '本杆塔暂无交叉跨越记录')
   const photos = reactive({ open: true, toggle: () => (photos.open = !photos.open) })
-  /** The first few dangers stand there while their section is folded. */
+  /** Loads the dangers that are shown while their section is folded. */
   async function showfenxianlist() {
     item.dangers = await openDangers(item.id, 3)
   }
@@ -58,13 +58,13 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
     ...visit,
     ...checkIn,
     out,
-    /** All that the page shows below its head. */
+    /** What the page waits for before it shows more than its head. */
     parts: [visit.loading, firstDangers],
     dangers,
     crossed,
     photos,
     gotoDefectsReport: () => openReport(item, 'defectsReport'),
-    /** The page with the notes and the remark, in place of this one. */
+    /** Opens the page with the notes and the remark, in place of this one. */
     gotoQianDao: () => switchTo('qianDao', { qianDaoTowerParams: Object.assign(item, { notQueryDanger: false }) }),
   }
 }

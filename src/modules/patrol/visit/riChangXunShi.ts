@@ -31,16 +31,18 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   const view = reactive({
     /** 1 professional, 2 special patrol. */
     major: 1 as 1 | 2,
+    /** The sort chip that is chosen. */
     paixu: undefined as number | undefined,
     onlyCrossing: context.sankuaid === '1',
+    /** Whether the chips are offered. */
     filters: setting('showTop') !== false,
   })
   let near: Position
-  /** Where the user has walked to; without it, the first page takes a new fix. */
+  /** Where the user has walked to, as the phone has reported it. Without it the first page asks for the position. */
   let walked: Position | undefined
   const list = pagedList<CheckInTarget>(
     async pageNo => {
-      // one fix serves all pages, or rows would change places between them
+      // all pages are asked for from one position, or rows would change places between them
       if (pageNo === 1) near = walked ?? (await getPosition())
       walked = undefined
       return dailyTowers(near, pageNo, {
@@ -56,14 +58,14 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   // the user or a colleague may have patrolled or reported there
   onShown(() => list.renew())
 
-  // while the user walks, the list is built anew only where its order depends on where he is
-  onMoved(fix => {
+  onMoved(position => {
+    // only a list by distance changes as the user walks
     if (view.major === 1 && view.paixu !== 2) return
-    walked = fix
+    walked = position
     return list.refresh()
   })
 
-  /** What narrows or sorts the list. Where the chips are not offered, those in force are still shown, to be lifted. */
+  /** The chips that narrow or sort the list. Where they are not offered, the chosen ones are shown, to be lifted. */
   function chips() {
     const offered = [
       ...sortChips.map(chip => ({ ...chip, on: view.paixu === chip.value })),
@@ -81,7 +83,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
       // the old rows go at once: a tap on one of them would begin the wrong kind of patrol
       return list.restart()
     },
-    /** A sort chip chosen again is given up; the crossing chip stands by itself. */
+    /** A tap on a chip. A second tap on a sort chip lifts it. "三跨" (3) can be combined with either of them. */
     changeData(value: number) {
       if (value === 3) {
         view.onlyCrossing = !view.onlyCrossing

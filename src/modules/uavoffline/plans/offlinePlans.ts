@@ -26,15 +26,14 @@ async function unfinishedPlans(plan_type: string) {
 
 /** The downloaded flight plans of one type, `item`, that are still to be flown. */
 export function offlinePlansCtrl({ item: type, province }: { item: string; province: boolean }) {
-  const equipped = !!setting('machineParams_uav')
-  if (!equipped) {
-    void confirm('温馨提示', '无人机巡视所需配置信息未下载，无法使用离线模式,请在有网络的情况下进行下载!').then(() =>
-      back(),
-    )
+  const hasParameters = !!setting('machineParams_uav')
+  if (!hasParameters) {
+    const text = '无人机巡视所需配置信息未下载，无法使用离线模式,请在有网络的情况下进行下载!'
+    void confirm('温馨提示', text).then(() => back())
   }
   return listScreen<FlightPlan>({
     title: planTypeName(type),
-    pages: async () => (equipped ? unfinishedPlans(type) : []),
+    pages: async () => (hasParameters ? unfinishedPlans(type) : []),
     empty: '暂无计划，请联网后在“机巡计划下载”中下载',
     row: planLook,
     open: item => goto(province ? 'uavProvincialPlanTower_offline' : 'jxFlightTour_offline', { item, type }),

@@ -8,25 +8,30 @@ import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
 
-// What else has been noted without a network, and goes up behind the flights. When the server refuses one, the others
-// are
-// still sent.
+// What else the pilot has noted without a network. It is sent after the flights. When the server refuses one, the
+// others are still sent.
 
-/** The towers whose parts the pilot has put in another order. False when one of them still waits. */
+/** Sends the orders into which the pilot has put the parts of towers. False when one of them still waits. */
 export async function uploadTowerParts() {
   const user_id = context.user.id
   let isComplete = true
   for (const { tower_id, tower_sort_list } of await partOrders.all({ user_id })) {
     const params = { towerId: tower_id, towerParts: tower_sort_list }
-    const what = { method: 'post', url: '/towerParts/uploadLXTowerParts', params } as const
-    const answer = await busy('正在上传部件顺序...', 60_000, () => http(what)).catch(unlessCutOff)
-    if (!ok(answer, '1')) isComplete = false
-    else await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list: tower_sort_list ?? null, user_id })])
+    const request = { method: 'post', url: '/towerParts/uploadLXTowerParts', params } as const
+    const answer = await busy('正在上传部件顺序...', 60_000, () => http(request)).catch(passOver)
+    if (!ok(answer, '1')) {
+      isComplete = false
+      continue
+    }
+    // an order that the pilot has changed meanwhile is another row, and stays
+    const sent = { tower_id, tower_sort_list: tower_sort_list ?? null, user_id }
+    await uavdb.transaction([partOrders.remove(sent)])
   }
   if (!isComplete) showToastTop('部件顺序未上传，已保留在手机中')
   return isComplete
 }
-function unlessCutOff(failure: unknown) {
+/** For `catch`: lets the run go on after a failed request, unless the next one would fail too. */
+function passOver(failure: unknown) {
   if (!(failure instanceof RequestFailed) || stopsAll(failure)) throw failure
 }
 
@@ -52,15 +57,15 @@ const fieldsOf = (check: TowerCheckRow) => ({
 
 export const checksWaiting = () => towerChecks.count({ check_user: context.user.id })
 
-/** The checks of towers' positions, each deleted when the cloud has it. A cancel lets the running one finish. */
+/** Sends the checks of towers' positions. Each is deleted when the cloud has it; a cancel lets the running one end. */
 export async function uploadTowerCheckData() {
   const checks = await towerChecks.all({ check_user: context.user.id })
   if (!checks.length) return
-  /** Closes the question about a cancel when the run is over. */
-  const over = new AbortController()
+  /** When the run has ended, it closes the question whether to cancel. */
+  const ended = new AbortController()
   let cancelled = false
   async function cancel() {
-    if (await confirm('数据上传', '确定取消上传数据吗？', { signal: over.signal })) cancelled = true
+    if (await confirm('数据上传', '确定取消上传数据吗？', { signal: ended.signal })) cancelled = true
   }
   await busy(
     '',
@@ -73,9 +78,9 @@ export async function uploadTowerCheckData() {
       }
     },
     cancel,
-  ).finally(() => over.abort())
+  ).finally(() => ended.abort())
 }
-/** False when the next one would fail too. */
+/** Returns false when the next check would fail too. */
 async function uploadCheckTower(check: TowerCheckRow) {
   try {
     await sendCheck(fieldsOf(check), check.pic_url)

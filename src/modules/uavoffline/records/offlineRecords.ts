@@ -36,8 +36,8 @@ const offlineUpload: UploadEdition = {
 }
 
 /**
- * A record as the flight app takes it to fetch its photos. Where its plan has left the phone, it says itself where it
- * was.
+ * A flight as the flight app takes it to fetch photos that are still on the drone. Where its plan is no longer on the
+ * phone, the record itself says which tower it was.
  */
 async function towerEntry(record: FlightRecord) {
   const { id: opid, dayTaskTowerId, major, uav_code, patrol_type_name: patrolTypeName } = record
@@ -69,18 +69,18 @@ async function towerEntry(record: FlightRecord) {
 /** The flights that were made without a network, and their upload once there is one. */
 export function offlineRecordsCtrl({ province }: { province: boolean }) {
   const upload = flightUploader(offlineUpload)
-  /** What else was noted without a network, and goes up behind the flights. */
+  /** What else the pilot has noted without a network: it is sent after the flights. */
   const followUps = province
     ? { label: '杆塔校验', count: checksWaiting, send: uploadTowerCheckData }
     : { label: '部件顺序', count: () => partOrders.count({ user_id: context.user.id }), send: uploadTowerParts }
 
-  async function leavePhone(records: FlightRecord[]) {
+  async function removeFromPhone(records: FlightRecord[]) {
     await deleteRecords(records, province ? bothFiles : [])
     if (province) await deleteFinishPlanTask(records)
   }
   async function uploadDatas_new(chosen: FlightRecord[]) {
     if (context.internetStatus === false) return alert('网络异常', '网络连接已经断开,无法上传!')
-    // what an earlier run could not send goes up also when no flight is left
+    // an earlier run may have sent all flights, but not the follow-ups
     const onlyFollowUps = !screen.list.rows.length && (await followUps.count()) > 0
     if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
     const base = await pictureBase()
@@ -88,11 +88,11 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     const end = await upload(chosen, { kind: 2, base })
     if (end !== 'done') return screen.whenStopped(end)
     try {
-      // the client may have been closed during the flight: the towers get their status before the records go that it
-      // comes from
-      for (const planId of new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))) await updateTowerStatus(planId)
-      await leavePhone(chosen)
-      // said before the follow-ups are sent: one of them may be refused, and the flights have gone up all the same
+      // the towers get their status from the records, before these are deleted
+      const planIds = new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))
+      for (const planId of planIds) await updateTowerStatus(planId)
+      await removeFromPhone(chosen)
+      // said before the follow-ups are sent, as one of them may fail
       if (chosen.length) void alert(title, '数据上传成功！')
       await followUps.send()
       if (!chosen.length && !(await followUps.count())) void alert(title, '数据上传成功！')
@@ -101,9 +101,9 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     }
   }
   async function jixuXiazai(chosen: FlightRecord[]) {
-    // the kept parameters may name the kind of an earlier flight
-    const config = { offlineFlag: 1, patrolTypeStatus: undefined }
-    const machine = (await confirmDownload(chosen.some(needsDownload))) && storedMachine(config)
+    if (!(await confirmDownload(chosen.some(needsDownload)))) return
+    // the stored parameters may name the kind of an earlier flight
+    const machine = storedMachine({ offlineFlag: 1, patrolTypeStatus: undefined })
     if (!machine) return
     const entries = await downloadEntries(await Promise.all(chosen.map(towerEntry)))
     await fly('continueDownload', { ...machine, type: 2, ops: entries, towers: entries })
@@ -112,7 +112,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
     await reopenTower(record)
-    await leavePhone([record])
+    await removeFromPhone([record])
     await screen.whenFinished()
     showToastTop('删除成功！')
     if (context.internetStatus === false) return
@@ -132,11 +132,11 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       const due = (await myFlights()).filter(
         record => isFinished(record) && (flownOffline(record) || !record.spare_tab1),
       )
-      const behind = await followUps.count()
+      const followUpCount = await followUps.count()
       return [
         { label: '待上传记录', count: due.length },
         { label: '图片', count: countPhotos(due, 'full') },
-        ...(behind ? [{ label: followUps.label, count: behind }] : []),
+        ...(followUpCount ? [{ label: followUps.label, count: followUpCount }] : []),
       ]
     },
     lacksPhotos: needsDownload,

@@ -1,16 +1,16 @@
-/** All in which the offline tower lists of a city and of a province differ. */
+/** What an offline tower list, of a city or of a province, has of its own. */
 export interface Edition {
   /** The distances to choose from, in kilometres, beside all towers. */
   distances: number[]
   pageSize: number
-  /** A grade that is written with "±" is direct current. */
-  readsPoles?: boolean
+  /** Towers for direct current may have a grade like "±800kV", beside those that have "800kV". */
+  hasSignedGrades?: boolean
   /** Towers beyond a configured distance cannot be chosen. */
   withLimit?: boolean
-  /** Towers are flown on their routes too, and a begun flight is continued; else all is flown by hand. */
+  /** Towers can also be flown on a stored route, and a begun flight can be continued. Else all is flown by hand. */
   withRoutes?: boolean
   withCheck?: boolean
-  /** What stands over the screen while the towers get their parts. */
+  /** The text that covers the screen while the towers get their parts. */
   preparing?: string
 }
 
@@ -19,7 +19,7 @@ export const editions: Record<'city' | 'province', Edition> = {
   province: {
     distances: [3, 5, 10, 15],
     pageSize: 10,
-    readsPoles: true,
+    hasSignedGrades: true,
     withLimit: true,
     withRoutes: true,
     withCheck: true,

@@ -10,27 +10,27 @@ import { getSelectTowers } from './partModel'
 import { finishedFlights, type OfflineTower } from './planProgress'
 
 /**
- * The ways to hand a downloaded plan's towers to the flight app; `whenFinished` runs when it has returned, and gets the
- * flights that were finished before.
+ * The ways in which the flight app flies towers of a downloaded plan. `whenFinished` runs when the user is back from
+ * it, with the towers and the ids of the flights that had been finished before.
  */
 export function launches(
   edition: Edition,
   major: string,
-  whenFinished: (chosen: OfflineTower[], before: string[]) => Promise<unknown>,
+  whenFinished: (chosen: OfflineTower[], finishedBefore: string[]) => Promise<unknown>,
 ) {
   const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
 
   async function start(launch: Launch, towers: object[], chosen: OfflineTower[]) {
     const machine = storedMachine({ offlineFlag: 1, major, patrolTypeStatus: major, optype: major, ...partAddresses() })
     if (!machine) return
-    const before = await finishedFlights(chosen[0].dayTaskId)
+    const finishedBefore = await finishedFlights(chosen[0].dayTaskId)
     await fly(launch, { ...machine, type: 2, towers })
-    await whenFinished(chosen, before)
+    await whenFinished(chosen, finishedBefore)
   }
   async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
     const towers = []
     for (const entry of entries) {
-      // one flight over both circuits may be filed under either
+      // a flight over both circuits of a tower may be filed under either of them
       const [own, other] = [entry.towerId, partnerId(entry)].map(id => begun.findLast(flight => flight.opobjid === id))
       towers.push({ ...entry, opid: (own ?? other)?.id, pointList: await pointListOf(entry.flightTowerId) })
     }
@@ -39,7 +39,7 @@ export function launches(
 
   async function uavFlay(chosen: OfflineTower[]) {
     if (!chosen.length) return sayNoTower()
-    const towers = await prepare(() => getSelectTowers(chosen, edition.readsPoles))
+    const towers = await prepare(() => getSelectTowers(chosen, edition.hasSignedGrades))
     if (towers) await start('manual', towers, chosen)
   }
   async function uavAutoFlay(chosen: OfflineTower[], begun: FlightRow[] = []) {
@@ -48,7 +48,7 @@ export function launches(
     const towers = autoXunShiTowers && (await prepare(() => getAutoFlightPoint(autoXunShiTowers, begun)))
     if (towers) await start('autonomous', towers, chosen)
   }
-  /** Begun towers are flown again in the way in which they were begun: by hand with all their parts. */
+  /** A begun tower is continued as it was begun: on its route ("2"), or by hand, then with all its parts again. */
   async function jiXuXunShi(chosen: OfflineTower[]) {
     if (!chosen.length) return void alert('继续巡视', '请选择要进行继续巡视的杆塔!')
     const begun = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })

@@ -13,9 +13,9 @@ import { launches } from './launch'
 import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from './planProgress'
 
 const everywhere = Infinity
-const rangeOf = (metres: number) => (metres === everywhere ? '全部' : `${metres / 1000}公里以内`)
+const rangeText = (metres: number) => (metres === everywhere ? '全部' : `${metres / 1000}公里以内`)
 
-/** The towers within so many metres of the phone, the nearest first. */
+/** The towers `within` so many metres of the phone, the nearest first. From `limit` on a tower cannot be chosen. */
 async function queryDistance(towers: OfflineTower[], within: number, limit: number) {
   const { latitude, lontitude } = await getPosition()
   const measured = towers.map(tower => {
@@ -26,15 +26,15 @@ async function queryDistance(towers: OfflineTower[], within: number, limit: numb
   return measured.filter(tower => tower.distanceNum <= within).sort((a, b) => a.distanceNum - b.distanceNum)
 }
 
-/** A downloaded day plan: its towers that are still to be flown. */
+/** The towers of a downloaded plan that are still to be flown. */
 export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typeof editions }) {
   const edition = editions[kind]
   // what is reported from now on was found on this flight
   context.dayTaskId = item.id
   const tabs = [toPatrol, unfinished]
   const towerDistance = ref(3000)
-  const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async (chosen, before) => {
-    await afterFlight(item.id, chosen, before)
+  const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async (chosen, finishedBefore) => {
+    await afterFlight(item.id, chosen, finishedBefore)
     await screen.restart()
   })
 
@@ -44,12 +44,12 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     if (within === everywhere) return towers
     return queryDistance(towers, within, edition.withLimit ? await uavXunShiTowerDistance() : Infinity)
   }
-  /** What the first page has found, of any status: the counts and the further pages are cut from the same. */
+  /** All towers in range, loaded with the first page. Further pages and the tabs' counts are taken from them. */
   let nearby: Promise<OfflineTower[]>
   const inTab = async (tab: string) => (await nearby).filter(tower => tower.status === tab)
 
   async function showSetting() {
-    const chosen = await pick('杆塔距离', [...edition.distances.map(km => km * 1000), everywhere], rangeOf)
+    const chosen = await pick('杆塔距离', [...edition.distances.map(km => km * 1000), everywhere], rangeText)
     if (chosen) towerDistance.value = chosen
     return chosen
   }
@@ -66,8 +66,10 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     type,
     tabs: {
       items: tabs,
-      counts: async () =>
-        Object.fromEntries(await Promise.all(tabs.map(async ({ code }) => [code, (await inTab(code)).length]))),
+      async counts() {
+        const counts = await Promise.all(tabs.map(async ({ code }) => [code, (await inTab(code)).length]))
+        return Object.fromEntries(counts)
+      },
     },
     async pages({ pageNo, tab }) {
       if (pageNo === 1) nearby = loadDayTaskTowers(towerDistance.value)
@@ -85,7 +87,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     withoutAll: true,
     starts,
     check: edition.withCheck ? tower => goto('uavProvinceJiaYanTower_offline', { item: tower }) : undefined,
-    corner: () => ({ label: `距离：${rangeOf(towerDistance.value)}`, run: showSetting, after: 'reload' }),
+    corner: () => ({ label: `距离：${rangeText(towerDistance.value)}`, run: showSetting, after: 'reload' }),
   })
   return screen
 }

@@ -5,18 +5,23 @@ import type { OfflineTower } from './planProgress'
 
 // Without a network a tower's parts come from the template of its type.
 
-/** The grades of direct current, as the templates write them. */
-const poles: Record<string, string | undefined> = { '510kV': '±500kV', '800kV': '±800kV', '1100kV': '±1100kV' }
-/** The template of a shared structure's other circuit. */
-const partnerKey = 'sh_tt_parts'
+/** The grades of direct current, with their names in the templates. */
+const signedGrades: Record<string, string | undefined> = { '510kV': '±500kV', '800kV': '±800kV', '1100kV': '±1100kV' }
+/** The template for the other circuit of a tower that carries two. */
+const otherCircuitKey = 'sh_tt_parts'
 
 type Typed = Pick<OfflineTower, 'voltageGrade' | 'ttshFlag' | 'towerProp'>
-/** Voltage, current, circuits and structure, as "750kV-jl-dh-zx"; a type that has no template is flown like 220 kV. */
-export function towerTypeKey(tower: Typed, templates: readonly (string | undefined)[], readsPoles = false) {
+/**
+ * The name of a tower's template: voltage, current, circuits and structure, as "750kV-jl-dh-zx". A tower without a
+ * template gets that of 220 kV.
+ */
+export function towerTypeKey(tower: Typed, templates: readonly (string | undefined)[], hasSignedGrades = false) {
   const { voltageGrade = '', ttshFlag, towerProp } = tower
-  const direct = poles[voltageGrade] ?? (readsPoles && Object.values(poles).includes(voltageGrade) && voltageGrade)
-  const kind = [direct ? 'zl' : 'jl', ttshFlag === '1' ? 'sh' : 'dh', towerProp === '2' ? 'nz' : 'zx'].join('-')
-  const own = `${direct || voltageGrade}-${kind}`
+  const isSigned = hasSignedGrades && Object.values(signedGrades).includes(voltageGrade)
+  const directGrade = isSigned ? voltageGrade : signedGrades[voltageGrade]
+  const current = directGrade ? 'zl' : 'jl'
+  const kind = [current, ttshFlag === '1' ? 'sh' : 'dh', towerProp === '2' ? 'nz' : 'zx'].join('-')
+  const own = `${directGrade ?? voltageGrade}-${kind}`
   return templates.includes(own) ? own : `220kV-${kind}`
 }
 
@@ -31,21 +36,22 @@ async function selectParts(key: string) {
   }))
 }
 const sides: Record<string, string | undefined> = { 左: '1', 右: '2' }
+/** Adds the side of a part, whose label may begin with 左 or 右. */
 const withSide = <Part extends { label?: string }>(part: Part) => ({
   ...part,
   types: sides[(part.label ?? '').replace(' ', '').charAt(0)],
 })
 
 /** The towers, each with its parts; nothing, and a message, when one of them has no template. */
-export async function getSelectTowers(chosen: OfflineTower[], readsPoles?: boolean) {
+export async function getSelectTowers(chosen: OfflineTower[], hasSignedGrades?: boolean) {
   const templates = (await partTemplates()).map(model => model.TOWER_TYPE)
   const towers = []
   for (const tower of chosen) {
-    const key = towerTypeKey(tower, templates, readsPoles)
+    const key = towerTypeKey(tower, templates, hasSignedGrades)
     const opParts = await selectParts(key)
-    const opParts_tt = tower.ttshFlag === '1' ? await selectParts(partnerKey) : undefined
+    const opParts_tt = tower.ttshFlag === '1' ? await selectParts(otherCircuitKey) : undefined
     if (!opParts.length || opParts_tt?.length === 0) {
-      const lacking = opParts.length ? partnerKey : key
+      const lacking = opParts.length ? otherCircuitKey : key
       return void alert('温馨提示', `${tower.tower_name}缺少部件模板(${lacking})，请联网后在“离线数据”更新基础数据`)
     }
     towers.push(opParts_tt ? { ...tower, opParts: opParts.map(withSide), opParts_tt } : { ...tower, opParts })

@@ -18,15 +18,17 @@ export interface OfflineTower extends PlanTowerRow {
   towerPropStr?: string
   voltageGrade?: string
   patrolTypeName?: string
-  /** Its latest route. */
+  /** The id of its latest route. */
   flightTowerId?: string
-  /** From the phone, in words and in metres; `isExceed` "1" is too far to be flown. */
+  /** From the phone to the tower, in words. */
   distance?: string
+  /** The same in metres. */
   distanceNum?: number
+  /** "1": too far away to be chosen for a flight. */
   isExceed?: '1'
 }
 
-/** Two pilots may each have a copy of one plan on the phone. */
+/** The condition that finds the towers of the user's plan: another pilot may have a copy of it on the same phone. */
 const towersOf = (day_task_id: string) => ({ day_task_id, user_id: context.user.id })
 
 /** All towers of the plan, in their order along the line. */
@@ -57,8 +59,8 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
   }))
 }
 
-/** One flight on a route covers both circuits of a structure, and may be filed under either of them or under both. */
-function recordOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
+/** The flight of a tower. One on a route covers both circuits of a tower, and may be filed under the other circuit. */
+function flightOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
   const covers = (record: FlightRow) =>
     isAutonomous(record) && record.ttshFlag === '1' && otherCircuits(record).includes(tower_id)
   return (
@@ -67,89 +69,94 @@ function recordOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
     records.find(covers)
   )
 }
-/** Gives each of the `chosen` towers the status that its first record stands for, and the plan its count, at once. */
-async function follow(
+/** Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. */
+async function setStatuses(
   planId: string,
   records: FlightRow[],
   statusBy: (record: FlightRow) => string | undefined,
   chosen?: string[],
 ) {
   const towers = await planTowers.all(towersOf(planId))
-  const flown = towers.flatMap(tower => {
-    const record = (chosen?.includes(tower.id) ?? true) ? recordOf(tower, records) : undefined
+  const changed: PlanTower[] = []
+  for (const tower of towers) {
+    if (chosen && !chosen.includes(tower.id)) continue
+    const record = flightOf(tower, records)
     const status = record && statusBy(record)
-    if (!status) return []
-    // counted below with the others
+    if (!status) continue
     tower.status = status
-    return [{ id: tower.id, status }]
-  })
-  if (!flown.length) return
-  const mine = { id: planId, user_id: context.user.id }
+    changed.push(tower)
+  }
+  if (!changed.length) return
+  const ofPlan = { id: planId, user_id: context.user.id }
   const c_tower_num = towers.filter(tower => tower.status === '2').length
-  const finished = c_tower_num >= Number((await dayTasks.one(mine))?.plan_tower_num)
+  const isPlanDone = c_tower_num >= Number((await dayTasks.one(ofPlan))?.plan_tower_num)
   await qavdb.transaction([
-    ...flown.map(({ id, status }) => planTowers.update({ ...towersOf(planId), id }, { status })),
-    ...(c_tower_num ? [dayTasks.update(mine, { c_tower_num, ...(finished && { status: '2' }) })] : []),
+    ...changed.map(({ id, status }) => planTowers.update({ ...towersOf(planId), id }, { status })),
+    ...(c_tower_num ? [dayTasks.update(ofPlan, { c_tower_num, ...(isPlanDone && { status: '2' }) })] : []),
   ])
 }
-/** A failure of the database is told, and the list shown with the statuses that it had. */
-function tell(failure: unknown) {
+/** For `catch`: a failure of the database is told. The towers then keep the statuses that they had. */
+function tellDatabase(failure: unknown) {
   if (!(failure instanceof DatabaseFailed)) throw failure
   showToastTop(`SELECT error: ${failure.message}`)
 }
 
 /**
- * The flight app goes on with a begun flight in a new record. The begun one is ended here: else its tower would be
- * offered for ever. Only a later record counts, not one that was finished before.
+ * Ends the records of flights that were continued. The flight app continues a flight in a new record: when that one is
+ * finished, the first would still stand as begun, and its tower would be offered for ever.
  */
-async function closeBegun(dayTaskId: string) {
+async function closeContinued(dayTaskId: string) {
   const records = await flights.all({ dayTaskId })
-  const wentOn = (begun: FlightRow, at: number) =>
+  const wasContinued = (begun: FlightRow, at: number) =>
     !isFinished(begun) && records.slice(at + 1).some(later => later.opobjid === begun.opobjid && isFinished(later))
-  const id = records.filter(wentOn).map(begun => begun.id)
+  const id = records.filter(wasContinued).map(begun => begun.id)
   if (id.length) await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
 }
 
-/** Run before each load: a flight may have ended while the client was closed. Flights by hand count before others. */
+/**
+ * Gives the towers of a plan the status of their flights, before they are listed: a flight may have ended while the
+ * client was closed. Where a tower was flown both by hand and on a route, the flight by hand counts.
+ */
 export async function updateTowerStatus(planId: string) {
   try {
-    await closeBegun(planId)
+    await closeContinued(planId)
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
-    const flown = (flightType: string) =>
+    // `spare_tab1`: flown without a network
+    const flightsOfType = (flightType: '1' | '2') =>
       flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
-    const onRoutes = await flown('2')
+    const byHand = await flightsOfType('1')
+    const onRoutes = await flightsOfType('2')
     const finished = onRoutes.filter(isFinished).map(({ opobjid }) => opobjid)
-    // a pair that is to fly its route again may still have the record of one circuit, and must stay a pair
-    const settled = open.filter(
+    // Both circuits of a tower are flown together. When they are to be flown again, one of them may still have its
+    // record: alone it counts for neither.
+    const counting = open.filter(
       ({ ttsh_flag, tower_id: towerId, ttsh_ids: ttshIds }) =>
         ttsh_flag !== '1' || [towerId, partnerId({ towerId, ttshIds })].every(id => finished.includes(id)),
     )
-    const theirs = onRoutes.filter(record => settled.some(({ id }) => id === record.dayTaskTowerId))
-    const records = [...(await flown('1')), ...theirs]
-    await follow(planId, records, ({ opstatus }) => ['1', '2'].find(status => status === String(opstatus)))
+    const countingOnRoutes = onRoutes.filter(record => counting.some(({ id }) => id === record.dayTaskTowerId))
+    await setStatuses(planId, [...byHand, ...countingOnRoutes], ({ opstatus }) =>
+      ['1', '2'].find(status => status === String(opstatus)),
+    )
   } catch (failure) {
-    tell(failure)
+    tellDatabase(failure)
   }
 }
-/** The plan's flights that are over. */
+/** The ids of the plan's finished flights. */
 export const finishedFlights = async (dayTaskId?: string) =>
   (await flights.all({ dayTaskId, opstatus: '2' })).map(({ id }) => id)
 /**
- * Run after a flight over these towers. Records that were finished `before` do not count: when one circuit's record has
- * been deleted to fly both again, and the pilot turns back, that of the other circuit would mark both as done.
+ * Gives these towers their status after a flight. Flights that were `finishedBefore` do not count. Example: the pilot
+ * has deleted the record of one circuit, to fly both again, and turns back: the record of the other would mark both as
+ * done.
  */
-export async function afterFlight(dayTaskId: string, towers: OfflineTower[], before: string[]) {
+export async function afterFlight(dayTaskId: string, towers: OfflineTower[], finishedBefore: string[]) {
   const statusBy = (record: FlightRow) => (isFinished(record) ? '2' : '1')
   try {
-    await closeBegun(dayTaskId)
-    const records = (await flights.all({ dayTaskId })).filter(({ id }) => !before.includes(id))
-    await follow(
-      dayTaskId,
-      records,
-      statusBy,
-      towers.map(({ id }) => id),
-    )
+    await closeContinued(dayTaskId)
+    const records = (await flights.all({ dayTaskId })).filter(({ id }) => !finishedBefore.includes(id))
+    const flown = towers.map(({ id }) => id)
+    await setStatuses(dayTaskId, records, statusBy, flown)
   } catch (failure) {
-    tell(failure)
+    tellDatabase(failure)
   }
 }

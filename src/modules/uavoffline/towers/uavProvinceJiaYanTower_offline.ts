@@ -10,12 +10,9 @@ import { planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
 import { getDistance, type Measured, towerCheck } from '@/domain/towerCheck/towerCheck'
 
-/**
- * Notes the check for its upload, and moves the tower and its other circuit in the plan: distances are measured to
- * there.
- */
-function queue(tower: PlanTowerRow, { at, distance, photo }: Measured) {
-  const moved = { longitude_gps: Number(at.lontitude), latitude_gps: Number(at.latitude) }
+/** Notes the check for its upload, and the new place of the tower and of its other circuit in the plan. */
+function noteCheck(tower: PlanTowerRow, { at, distance, photo }: Measured) {
+  const newPlace = { longitude_gps: Number(at.lontitude), latitude_gps: Number(at.latitude) }
   const tower_id = tower.ttshFlag === '1' ? [tower.towerId, partnerId(tower)] : tower.towerId
   return qavdb.transaction([
     towerChecks.insert({
@@ -36,18 +33,18 @@ function queue(tower: PlanTowerRow, { at, distance, photo }: Measured) {
       tower_sh_ids: tower.ttshIds,
       pic_url: photo,
     }),
-    planTowers.update({ day_task_id: tower.dayTaskId, tower_id }, moved),
+    planTowers.update({ day_task_id: tower.dayTaskId, tower_id }, newPlace),
   ])
 }
 
-/** The check of a province's tower without a network: it goes up behind the next upload of flights. */
+/** The check of a tower's position without a network, for provinces. It is sent after the next upload of flights. */
 export const uavProvinceJiaYanTowerOfflineCtrl = ({ item }: { item: PlanTowerRow }) =>
   towerCheck({
     photoNeeded: false,
     distance: at => getDistance(at, item),
     async save(measured) {
       try {
-        await busy('正在保存...', 15_000, () => queue(item, measured))
+        await busy('正在保存...', 15_000, () => noteCheck(item, measured))
         return true
       } catch (failure) {
         if (!(failure instanceof DatabaseFailed)) throw failure

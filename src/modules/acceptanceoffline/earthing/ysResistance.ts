@@ -40,6 +40,7 @@ const parts: Part<Resistance>[] = [
       {
         ...lineField<Resistance>(() => phone.lines(), ['design', 'jjxs', 'towerType', 'towerTypeStr']),
         missing: '请选择杆塔！',
+        // the buttons of the coefficient count from 0 until a tower brings its own
         changed: record => (record.jjxs ||= '0'),
       },
       tower,
@@ -86,7 +87,7 @@ const converted = legs.map(leg => `gauged${leg}2` as const)
 
 interface ResistanceRow extends Earthing {
   id: string
-  /** The server takes the names of tower and line under this and `supperLineName`. */
+  /** The tower's name. The server expects it here, and the line's name in `supperLineName`. */
   isSameTowerName?: string
   deptId?: string
   examineTimeStart?: string

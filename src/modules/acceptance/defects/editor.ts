@@ -56,7 +56,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     ask: newTowersNear,
     none: () => toast('附近暂未发现杆塔!', 'bottom'),
   })
-  /** The group that has reported the defect. It keeps the defect while the user corrects only the tower, not the line. */
+  /** The group that has reported the defect. It keeps the defect as long as the line is the same. */
   function storedGroup({ tower }: EditedForm) {
     const { majorType, graveRemarks, dateSilp, lineName } = stored?.() ?? {}
     return majorType && lineName === tower?.lineName ? { majorType, graveRemarks, dateSilp } : undefined
@@ -81,7 +81,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
   return {
     form,
     fields,
-    /** With a field for the tower that no page draws: when a draft comes back, its `changed` looks up the group again. */
+    /** With a field for the tower, which no page draws: its `changed` looks up the group when a draft comes back. */
     allFields: (): Field<any>[] => [{ key: 'tower', label: '杆塔', changed: towerChosen }, ...fields],
     near,
     chooseTower: async () => selectOne(await near.choose()),

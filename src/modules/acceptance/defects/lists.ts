@@ -13,12 +13,11 @@ import { defectLook, defectPage, get, ofStep, post } from './requests'
 
 declare module '@/core/context' {
   interface Context {
-    // the tab that was open last, of each list
-    /** Of the reviews. */
+    /** The tab of the reviews that was open last. */
     shenheType?: string | number
-    /** Of the re-checks. */
+    /** The same of the re-checks. */
     xiaoqueType?: string
-    /** Of the records. */
+    /** The same of the records. */
     qxRcordType?: string
   }
 }
@@ -29,7 +28,7 @@ const tabsOf = (labels: string[], first = 0) =>
     label,
     due: label === '待审核' || label === '待复检',
   }))
-/** The lists of what has been decided call the page by another name. */
+/** The lists of decided defects have names of their own for a page and its size. */
 const decidedPaging = whileFull(10, { names: ['currentPage', 'pageSize'] })
 const decided = () => ({ yjshType: '1', current: context.user.id })
 
@@ -51,7 +50,7 @@ async function saveTop({ id: relationId }: YsDefect) {
   return true
 }
 
-/** The first ten: the rest move up when those are reviewed. */
+/** This list has no pages: it shows ten defects, and the others move up when those are reviewed. */
 const waitingForReview = () =>
   serverPage<YsDefect>(1, {
     method: 'get',

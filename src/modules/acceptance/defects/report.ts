@@ -68,7 +68,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     state.onclickType = '2'
     await Promise.all([list.restart(), getMyDangerCount()])
     if (state.onclickType !== '2') return
-    // where the save of a defect got no answer, but this list has the defect, the form is free for the next one
+    // a defect whose save got no answer may stand in this list: the form is then free for the next one
     const hasArrived = (await save.hasArrived('1')) || (await save.hasArrived('2'))
     if (!hasArrived) return
     draft.recordFiled()
@@ -103,7 +103,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     if (!isTaken) void confirm('缺陷上报失败', refusalText(answer) || '请稍后重试', { ok: '确认' })
     return isTaken
   }
-  /** The request was made for defects that were kept on the phone, and takes any. Its labels are not encoded. */
+  /** By the request that was made for defects kept on the phone: it takes any. The labels go out unencoded. */
   const submit = (common: Params) =>
     post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...common })
   const saveWithoutSubmitting = (common: Params) =>

@@ -146,7 +146,7 @@ interface StepForm {
   prepare?: () => Promise<boolean>
   params: () => Params
 }
-/** How a step is saved. The answer has no status that means success: the defect's history is asked for the step. */
+/** How a step is saved. No status of the answer means success: the defect's history tells whether it was taken. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   const lookUp = stepTaken({
     from: passed,
@@ -160,7 +160,7 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
     },
     leave: back,
   })
-  /** Whether the user has taken the step. True also where the history cannot tell, as the server has refused nothing. */
+  /** Whether the user has taken the step. If the history cannot tell, he has: the server refused nothing. */
   async function isTaken() {
     const found = await lookUp.find([]).catch(failure => {
       if (!(failure instanceof RequestFailed)) throw failure

@@ -94,7 +94,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, isLookedUp = fal
   })
 }
 
-/** For a defect that was sent without an answer, and changed since: where the server has it, only the change is sent. */
+/** For a defect that was sent without an answer and changed since: if it has arrived, only the change is sent. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))

@@ -99,7 +99,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const suggested = ref<string>()
   guardUnsaved(() => ({
     ...entered(),
-    // who leaves the form loses nothing that he has entered himself
+    // the suggested leader is no entry of the user: he may leave the form without being asked
     teamLeader: form.teamLeader === suggested.value ? '' : form.teamLeader,
   }))
 
@@ -119,7 +119,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
     if (!isSaved) void alert('温馨提示', answer.token || '保存失败，请重新提交！')
     return isSaved
   }
-  /** Before a change is sent: the plan as colleagues have left it since, as a change sends all of it. */
+  /** The plan as colleagues have left it since: a change sends all of it. */
   async function loadLatest() {
     const isThis = ({ id }: Plan) => id === item!.id
     const plans = await allPages(pageNo => planPage(planType, pageNo), isThis)

@@ -86,7 +86,7 @@ export const planPage = (planType: PlanType, pageNo: number) =>
     paging: counted(6),
   })
 
-/** For what the server may not have: then it returns nothing. */
+/** Asks for something that the server may not have. */
 async function lookUp<T>(url: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url, params })
   if (ok(answer, '1')) return answer.t

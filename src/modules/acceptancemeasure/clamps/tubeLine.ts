@@ -69,8 +69,8 @@ const linesWithGrades = async () =>
   (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
 
 /**
- * Finds by the line's voltage which sizes its fittings have. When the request for the voltage fails, none is asked for: a
- * single size must not pass for the eight of a bundle.
+ * Finds by the line's voltage which sizes its fittings have. When the request for the voltage fails, none is asked for:
+ * a single size must not pass for the eight of a bundle.
  */
 async function setWeldingSizeHtml(record: Clamp) {
   const { lineId } = record

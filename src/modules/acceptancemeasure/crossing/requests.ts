@@ -62,14 +62,14 @@ export const crossingSource: CrossingSource = {
   },
 }
 
-/** Notes the second circuit that the tower carries. Unlike other measurements, a crossing takes towers of either circuit. */
+/** Notes the second circuit that the tower carries. A crossing may be measured at the tower of either circuit. */
 export async function getTTSH(record: CrossingForm) {
   const { towerId } = record
   const answer = await askCircuit(towerId)
   if (answer && record.towerId === towerId) Object.assign(record, circuitOf(answer))
 }
 
-/** The crossing, and its readings as `jckyRanging.angle1D` and so on. `measured` is what the instrument has measured. */
+/** The crossing, and its readings as `jckyRanging.angle1D`. `measured` is what the instrument has measured. */
 export function saveParams(
   part: 'jckyRanging' | 'jckyRecord',
   record: CrossingForm,

@@ -20,15 +20,15 @@ export interface FormTable<R extends Measurement, Item = R> {
   fresh?: Partial<R>
   /** A stored record under the names of the form, where they differ. */
   read?(item: Item): R
-  /** Finds the names of a place that the record has by its ids only. Without it the place is a tower. */
+  /** Finds the names of a place of which a record has only the ids. Left out where the place is a tower. */
   placeOf?(record: R): Promise<Partial<R> | undefined>
   /** Before a stored record is shown: adds what the server has to be asked for. */
   ofStored?(record: R): Promise<unknown>
   /** The same for a new record that begins at the tower of a task. */
   ofTask?(record: R): Promise<unknown>
   /**
-   * The members that hold what was measured. A re-check begins without them. A record whose save got no answer is looked
-   * up by them, its tower and its time.
+   * The members that hold what was measured. A re-check begins without them. A record whose save got no answer is
+   * looked up by them, its tower and its time.
    */
   measured(record: R): readonly Member<R>[]
 
@@ -48,9 +48,9 @@ export interface FormTable<R extends Measurement, Item = R> {
   dayLimit?: boolean
 
   url: string
-  /** What is sent. `id`, `remarks` and, for a kind with a verdict, `dangerId` are added where they are not among it. */
+  /** What is sent. `id`, `remarks` and, for a kind with a verdict, `dangerId` go out without being named here. */
   params(record: R, verdict?: Verdict): Params
-  /** The ids by which a save changes the stored record; without any, it adds one. When left out: `id`. */
+  /** The members by which the server finds the record that a save changes. Left out where that is `id` alone. */
   identity?: readonly Member<R>[]
 }
 

@@ -17,8 +17,8 @@ interface Measuring<R> {
 }
 
 /**
- * Sees to the time of a measurement. A draft of Monday that is saved on Thursday was measured on Monday. It gets the time
- * of Thursday when the user has changed a reading then, or has chosen another tower.
+ * Sees to the time of a measurement. A draft of Monday that is saved on Thursday was measured on Monday. It gets the
+ * time of Thursday when the user has changed a reading then, or has chosen another tower.
  */
 export function measuringTime<R extends Measurement>({ record, draft, readings, place, adds }: Measuring<R>) {
   function tower() {

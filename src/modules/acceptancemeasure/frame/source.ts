@@ -99,8 +99,8 @@ export async function checkNearTower({ id }: Tower) {
 }
 
 /**
- * Adds the names of line and tower to a record that has only their ids, as the measurements of a defect may. `placeOf` is
- * for records whose place is a span.
+ * Adds the names of line and tower to a record that has only their ids, as the measurements of a defect may. `placeOf`
+ * is for records whose place is a span.
  */
 export async function addNames<R extends Measurement>(
   record: R,

@@ -88,7 +88,7 @@ export function sagForm<R extends Sag>(
   const { grade, line, phase, towers, takeSpan } = sagPlace(method, { ...server, sagSpans, take })
 
   const { tower } = params
-  /** From a task: chooses the span at the task's tower. Each wire has its own, so that the phase has to be chosen first. */
+  /** Chooses the span at a task's tower, as soon as the phase is chosen: each wire has spans of its own. */
   async function takeTaskSpan(record: R) {
     const { lineId, phase } = record
     if (!tower || record.towerId || lineId !== tower.lineId) return
@@ -104,8 +104,8 @@ export function sagForm<R extends Sag>(
     if (found && record.observationTower === observationTower) addLengths(method, record, found)
   }
   /**
-   * Asks again for lengths and design sags that did not come when the span was chosen. Without them the sag could not be
-   * judged, and a bad one would raise no defect.
+   * Asks again for lengths and design sags that did not come when the span was chosen. Without them the sag could not
+   * be judged, and a bad one would raise no defect.
    */
   async function prepare(record: R) {
     if (!record.observationTower) return

@@ -62,7 +62,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   })
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
   const asResumed = draft.resumed && { readings: readings(), place: place(record()) }
-  /** The time of the draft, where one was resumed and neither its place nor its readings were changed since; else now. */
+  /** Now; for a draft that has come back its own time, as long as place and readings are not changed. */
   function timeOfMeasurement() {
     const now = getNowFormatDate()
     if (!asResumed || !draft.resumed) return now

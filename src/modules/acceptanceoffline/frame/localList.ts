@@ -58,8 +58,8 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
 
   const hasSameId = (row: Row, listed: Listed) => (listed as { id?: string }).id === row.id
   /**
-   * The rows that are still to be sent. Those that an earlier upload has delivered, though its answer got lost, are taken
-   * off the phone.
+   * The rows that are still to be sent. Those that an earlier upload has delivered, though its answer got lost, are
+   * taken off the phone.
    */
   async function notDelivered(chosen: Row[], run: Sending) {
     const isListed = table.isListed ?? hasSameId

@@ -138,7 +138,7 @@ export function reportCtrl(params: ReportParams) {
     draft.beginNext({ tower, content: '', span, hazardSources })
     void own?.getMyCount()
   }
-  /** Goes back to where the user came from, or to the list of his defects. The list of his hazards is on this screen. */
+  /** Goes back to where the user came from, or to the list of his defects. His hazards are listed on this screen. */
   function leave() {
     if (maintenance) return returnTo('jxRecordStart', { item: maintenance })
     if (item) return back()

@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import type { DangerList } from '@/domain/danger/dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 
-// The review has two generations. Screens of the upgraded one are opened with a record's id, those of the first with a row.
+// The review has two generations: screens of the upgraded one open with a record's id, those of the first with a row.
 
 const byId = (type?: string) => (row: DangerRecord) => goto('defectsUpgradesShenHeDetail', { item: row.id, type })
 const byRow = (state: 'shenhe' | 'defectsShenHeDetail', type?: string) => (row: DangerRecord) =>

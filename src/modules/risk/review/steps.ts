@@ -102,7 +102,7 @@ export const firstSteps: Record<string, Step> = {
   },
 }
 
-/** The review of reported risks sends neither what was rectified nor what is left over, and so does not ask for them. */
+/** The review of reported risks does not send what was rectified or is left over, and so does not ask for it. */
 const unrectified = (step: Step): Step => ({
   ...step,
   groups: step.groups && (record => step.groups!(record).filter(code => code !== 'all_rectify')),

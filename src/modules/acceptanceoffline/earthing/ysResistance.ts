@@ -58,7 +58,7 @@ export const ysResistance_addOfflineCtrl = () =>
     parts: () => parts,
     checks: earthingChecks,
     async chooseNearTower(record) {
-      const near = await pickNearTower([5, 5])
+      const near = await pickNearTower({ longitudeSigns: 5, latitudeSigns: 5 })
       if (near) change(tower, record, placeOf(near), fromTower(near))
     },
     judge: judgeEarthing,

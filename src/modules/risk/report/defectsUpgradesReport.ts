@@ -44,6 +44,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     /** The day plan in which the first photo was taken, "" for none. As long as there is no photo it is not known. */
     dayTaskId: undefined as string | undefined,
   })
+  /** The watermark. */
   const mark = (): string[] => [draft.form.tower?.towerName ?? '']
   const draft = recordDraft({
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
@@ -131,9 +132,8 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     arrived: reported.tell,
   })
 
-  /** How far the upload is, by the file that is being sent. */
-  function progressText(sending?: Outgoing) {
-    const { photos } = draft.photos
+  /** How far the upload of the photos is, by the file that is being sent. */
+  function progressText(photos: readonly { file: string }[], sending?: Outgoing) {
     const number = photos.findIndex(photo => photo.file === sending?.file) + 1
     if (!sending || !number) return '上传录音中,请稍候...'
     return `正在上传第${number}/${photos.length}个图片数量\n进度：${Math.round(sending.share * 100)}%`
@@ -146,6 +146,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     async function closeLoading_uav() {
       if (await confirm('取消上传', '确定取消上传数据吗？', { signal: ended.signal })) stop.abort()
     }
+    const { photos } = draft.photos
     const sending = ref<Outgoing>()
     let isOffline = false
     const sendAll = () =>
@@ -158,7 +159,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       '正在上传...',
       3_600_000,
       ({ say }) => {
-        const endProgress = watch(() => progressText(sending.value), say)
+        const endProgress = watch(() => progressText(photos, sending.value), say)
         return sendAll().finally(endProgress)
       },
       closeLoading_uav,
@@ -197,9 +198,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       await draft.ready()
       // a form that was opened without signal does not know yet whether a category has to be chosen
       if (!categoryRule.ready) await busy('加载中', 60_000, categoryRule.again).catch(() => {})
-      if (!passes(gaps(), 'notice') || !(await save())) return
-      Object.assign(draft.form, { recordRemarks: '', words: '', chosen: {}, dangerScale: undefined })
-      await uploadImage()
+      if (passes(gaps(), 'notice') && (await save())) await uploadImage()
     }),
     uploadImage,
     gotoDetail: (row: { id: string }) => goto('defectsUpgradesShenHeDetail', { item: row.id }),

@@ -87,7 +87,7 @@ export function changeParams(defect: YsDefect, form: DefectForm & Group): Params
 /** Changes a stored defect. False when the server refused, which the user has been told. */
 export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
   const answer = await post('updateDangerous', changeParams(defect, form))
-  // this request alone says "1" when it refuses
+  // in the answer to this request "1" is a refusal
   const isRefused = ok(answer, '1') || !!refusedInWords(answer)
   if (isRefused) void confirm('缺陷上报失败', answer.flag ?? '', { ok: '确认' })
   return !isRefused

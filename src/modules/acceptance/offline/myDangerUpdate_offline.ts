@@ -61,6 +61,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     // the save replaces all files of the defect: they must have been loaded
     if (!loading.ready || !(await editor.checked(true))) return
     await busy('缺陷提交中...', 60_000, addDanger)
+    // from here on the lists are emptied, which takes no file out of the defect
     allFiles = undefined
     draft.beginNext(draft.form)
     showToastTop('修改成功！')

@@ -9,7 +9,7 @@ import { messageList } from './messageList'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab that the user's messages open on: 1 the unread ones, 2 all by module. */
+    /** The tab on which the user's messages open: 1 the unread ones, 2 all modules. */
     type?: number
   }
 }
@@ -40,7 +40,7 @@ export function messageInformCtrl() {
     return reload()
   }
   void show(tab.value)
-  // after a message has been opened the counts of its module have changed; the list of unread ones stays as it was left
+  // a message that was read has changed the count of its module. The list of unread messages stays as it was left
   onShown(() => {
     if (tab.value === 2) void modules.refresh()
   })

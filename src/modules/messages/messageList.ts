@@ -10,20 +10,21 @@ const pageNum = 15
 export function messageList(which: { receiveStatus: '0' } | { modulesId: string }, options = {}) {
   const list: PagedListOf<SysPushSendRef> = pagedList<SysPushSendRef>(
     async pageNo => {
-      let nextPage = pageNo
-      if (pageNo > 1 && !('modulesId' in which)) {
-        // messages that were read meanwhile are no longer among the server's unread ones: the next page begins earlier
-        const firstMissing = Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
-        nextPage = Math.min(pageNo, firstMissing)
+      let askedPage = pageNo
+      const listsUnread = 'receiveStatus' in which
+      if (pageNo > 1 && listsUnread) {
+        // the server no longer lists what was read meanwhile: with 5 of 30 read, its page 2 has messages that are new
+        const firstWithNew = Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
+        askedPage = Math.min(pageNo, firstWithNew)
       }
-      const page = await serverPage<SysPushSendRef>(nextPage, {
+      const page = await serverPage<SysPushSendRef>(askedPage, {
         method: 'post',
         url: '/findSysPushSendRefList',
         params: { receive: context.user.id, ...which },
         success: '1',
         paging: whileFull(pageNum, { names: ['currentPage', 'pageNum'] }),
       })
-      // any other status is this server's way to say that there are none
+      // this server says with another status that there are no messages
       return 'refused' in page ? [] : page
     },
     { key: row => row.id, ...options },

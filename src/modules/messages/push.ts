@@ -43,12 +43,13 @@ function readRecord(data: unknown): SysPushSendRef | undefined {
 }
 export const isUnread = ({ receiveStatus }: SysPushSendRef) => !['1', '2'].includes(String(receiveStatus))
 
-/** Sets an unread message to "1" read or "2" dealt with; after that it never changes again. */
+/** Tells the server that an unread message has been read ("1"), or that its business has been dealt with ("2"). */
 export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
   if (!isUnread(record)) return
   const { id, contentId, pushId, objectId, receive, receiveType } = record
   const params = { id, contentId, pushId, objectId, receive, receiveType, receiveStatus }
   const answer = await http({ method: 'post', url: '/updateSysPushSendRefStatus', params })
+  // in the lists both are shown as read
   if (ok(answer, '1')) record.receiveStatus = '1'
 }
 
@@ -56,7 +57,7 @@ export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
 async function openBusiness(record: SysPushSendRef) {
   const { id, objectId, objectStatus, sendType, urlApp } = record
   const params = { objectId, objectStatus, messageId: id }
-  // the screen is covered: a second tap would open the record twice, a late answer would open it over another screen
+  // `loading` covers the screen: without it a second tap would open the record twice
   const answer = await loading(() => http({ method: 'post', url: '/fenraDundian/statusContrast', params }))
   if (!ok(answer, '1')) {
     toast(answer.flag ?? '', 'middle')
@@ -66,11 +67,11 @@ async function openBusiness(record: SysPushSendRef) {
   // the guarding screens take their task under a name of its own
   const item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
   gotoNamed(urlApp, { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail })
-  // a message whose screen this version lacks has not been read
+  // this version may not have the screen: then the message is still to be read
   if (hasState(urlApp)) await marked(record, '1')
 }
 
-/** A question about a message ends with the session that it came to. */
+/** Ends at the logout, and takes the questions about the user's messages off the screen. */
 let session = new AbortController()
 onLogout(() => {
   session.abort()
@@ -115,7 +116,7 @@ export async function receiveNotification(data: unknown) {
 }
 Object.assign(context, { openNotification, receiveNotification })
 
-// Android binds its push channel at the login; a browser on a desk listens too
+// on an Android phone `core/session.ts` binds the push channel; a browser on a desk gets its messages by this
 onSession(async () => {
   await deploymentReady()
   if (phone.inShell() || phone.isAndroid() || !context.noticeServerUrl) return

@@ -4,8 +4,8 @@ import { http } from '@/core/http'
 import { videoCall } from '@/plugins/call'
 
 /**
- * Runs a video call: each side sends its own stream to the stream server and plays the other's. The call's record is
- * closed when the call has ended; one that broke off keeps its state.
+ * Runs a video call: each side sends its own stream to the stream server and plays the other's. When the call has
+ * ended, its record is closed. A call that broke off leaves the record as it is.
  */
 export async function openVideoIM(ownId: string, otherId: string, recordId: string) {
   const { sys_rtmp_server: server = '', sys_rtmp_bufferTime, sys_rtmp_maxBufferTime } = context

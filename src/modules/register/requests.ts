@@ -61,13 +61,13 @@ const families = {
   defect: { main: '/bemrDefectRecord/', cloud: '/defect/app/' },
   hazard: { main: '/bemrDangerRecord/', cloud: '/defect/app/bemrDangerRecord/' },
 }
-/** Where an operation of a register is asked for: both servers have the same ones, under their own paths. */
+/** The server and the address of a register's operation. Both servers have the same operations, under other paths. */
 export function at({ what, server }: Register, operation: string): Pick<Request, 'url' | 'server'> {
   const asked = onCloud(server) ? 'cloud' : 'main'
   return { server: asked, url: families[what][asked] + operation }
 }
 
-/** `mustList` for a look-up: an answer without a list is then a refusal. */
+/** With `mustList` an answer without a list is a refusal: for look-ups, where "nothing" has to be sure. */
 export const recordsPage = (register: Register, pageNo: number, params: Params, mustList = false) =>
   serverPage<RegisterRow>(pageNo, {
     mustList,
@@ -100,14 +100,14 @@ export async function recordDetail(register: Register, id: string) {
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
 
-/** Whether a save has succeeded. Other requests answer status "1" for success, the saves for a refusal. */
+/** Whether a save has succeeded. In answers to a save the status "1" is a refusal; in all others it is success. */
 export function saved(what: What, answer: Answer) {
   const refused = ok(answer, '1') || !!refusedInWords(answer)
   if (refused) void confirm(`${names[what]}上报失败`, refusalText(answer) || '请稍后重试', { ok: '确认' })
   return !refused
 }
 
-/** Deletes a record, which only the main server can do. Answers nothing when the user does not confirm it. */
+/** Deletes a record, which only the main server can do. Returns nothing when the user does not agree. */
 export async function deleteRecord(what: What, id: string, question = '确认删除吗？') {
   if (!(await confirm('提示', question))) return
   const where = at({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 type Remembered = string | number
 declare module '@/core/context' {
   interface Context {
-    /** The tab of the user's own defects, and the one to show next, which a tap on a row writes. */
+    /** The tab of the user's own defects; with the 2, the one to show next time, which a tap on a row sets. */
     myDefectType?: Remembered
     myDefectType2?: Remembered
     /** The same of all lists of reviews. */
@@ -15,10 +15,13 @@ declare module '@/core/context' {
 }
 export type Memory = 'myDefectType' | 'shenheType'
 
-/** The tab that a list shows when the user comes to it: the one that a tapped row has named, else the last. */
+/** The tab that a list shows when the user comes to it: that of the row from which he comes back, else the first. */
 export function takeTab(memory: Memory) {
-  const tab = String(context[`${memory}2`] || context[memory]) === '2' ? '2' : '1'
+  const tabOfRow = context[`${memory}2`]
+  // before any such list was opened, the tab may have been set by a report
+  const tab = String(tabOfRow || context[memory]) === '2' ? '2' : '1'
   context[memory] = tab
+  // for the next time, unless a tap on a row sets it
   context[`${memory}2`] = '1'
   return tab
 }

@@ -24,11 +24,12 @@ export const recheckResults = [
   { value: 'yes', label: '已消缺' },
   { value: 'no', label: '未消缺' },
 ]
-export const isSending = [
+/** Whether a defect keeps the line from being energised. */
+export const yesOrNo = [
   { value: '1', label: '是' },
   { value: '0', label: '否' },
 ]
-export const isPotential = [
+export const defectOrHazard = [
   { value: '0', label: '缺陷' },
   { value: '1', label: '隐患' },
 ]

@@ -7,16 +7,16 @@ import { photoList, type PhotoOptions } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 
 export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
-  /** The defect, where it is there already; else it will have the draft's id. */
+  /** The id of a stored defect. A new one gets the draft's id. */
   recordId?: string
   tower: () => Omit<YsTower, 'id'> | undefined
-  /** They belong to one re-check of it, which is known by the draft's id. */
+  /** The files belong to a re-check of the defect, which has the draft's id. */
   recheck?: boolean
 }
 
 /** For a `recordDraft`: photos that go up just before their defect or step, and voice notes that go at once. */
 export function ysAttachments({ recordId, tower, recheck, ...options }: Attached) {
-  /** Names the files that the defect has. */
+  /** The request whose answer names the files that the server has. */
   const detailOf = (id: string): Request => ({
     method: 'get',
     url: '/lineReYs/dangerYsRecordDetail',

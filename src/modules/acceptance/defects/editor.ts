@@ -41,13 +41,13 @@ async function getTeamType(form: EditedForm) {
   const { panelType = '', lName = '', ysStage = '' } = (ok(answer, '1') && answer.t) || {}
   Object.assign(form, { majorType: panelType, graveRemarks: lName, dateSilp: ysStage, groupOpen: false })
 }
-/** The user works for that group from now on. */
+/** From now on the user works for the group of this defect. */
 const joinGroup = ({ majorType: teamType, graveRemarks: panelName, dateSilp: ysStage }: EditedForm) =>
   Object.assign(context, { teamType, panelName, ysStage })
 
 /**
- * The fields of a defect with the choice of its tower, as the report, the change and the review have them; the last two
- * are about a `stored` one.
+ * The fields of a defect and the choice of its tower, for the report, the change and the review. `stored` is the defect
+ * that is changed or reviewed.
  */
 export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
   const near = nearTowers({
@@ -56,10 +56,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     ask: newTowersNear,
     none: () => toast('附近暂未发现杆塔!', 'bottom'),
   })
-  /**
-   * A tower that is corrected in the office stays with the group that has reported the defect, while the line is the
-   * same.
-   */
+  /** The group that has reported the defect. It keeps the defect as long as the line is the same. */
   function storedGroup({ tower }: EditedForm) {
     const { majorType, graveRemarks, dateSilp, lineName } = stored?.() ?? {}
     return majorType && lineName === tower?.lineName ? { majorType, graveRemarks, dateSilp } : undefined
@@ -84,7 +81,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
   return {
     form,
     fields,
-    /** With the tower, which is chosen above the others: a draft that comes back finds its group anew. */
+    /** With a field for the tower, which no page draws: its `changed` looks up the group when a draft comes back. */
     allFields: (): Field<any>[] => [{ key: 'tower', label: '杆塔', changed: towerChosen }, ...fields],
     near,
     chooseTower: async () => selectOne(await near.choose()),
@@ -105,7 +102,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
           idOf: tower => tower.id,
         }),
       ),
-    /** Before a save: without its group, a defect is on no group's list. */
+    /** Before a save: asks for the group if that has failed before. Without one, a defect is on no group's list. */
     async groupKnown() {
       if (!form().groupOpen) return
       await getTeamType(form())

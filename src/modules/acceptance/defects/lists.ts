@@ -8,41 +8,56 @@ import { isAccepted } from '@/domain/danger/dangerRecord'
 import { dayRange } from '@/kit/dates/dayRange'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { whileFull } from '@/kit/list/serverPage'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { defectLook, defectPage, get, ofStep, post } from './requests'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tabs of the reviews, of the re-checks and of the records. */
+    /** The tab of the reviews that was open last. */
     shenheType?: string | number
+    /** The same of the re-checks. */
     xiaoqueType?: string
+    /** The same of the records. */
     qxRcordType?: string
   }
 }
+/** Tabs whose codes count up from `first`. */
 const tabsOf = (labels: string[], first = 0) =>
   labels.map((label, at) => ({
     code: String(first + at),
     label,
     due: label === '待审核' || label === '待复检',
   }))
-const doneByTen = whileFull(10, { names: ['currentPage', 'pageSize'] })
-const done = () => ({ yjshType: '1', current: context.user.id })
+/** The lists of decided defects have names of their own for a page and its size. */
+const decidedPaging = whileFull(10, { names: ['currentPage', 'pageSize'] })
+const decided = () => ({ yjshType: '1', current: context.user.id })
 
+/** `type` is the mark, `czType` whether it is set (1) or taken away (2). */
 const marks = [
-  { text: '设为典型', type: 1, czType: 1, done: '典型成功!' },
-  { text: '取消典型', type: 1, czType: 2, done: '取消典型成功!' },
-  { text: '设为星标', type: 2, czType: 1, done: '星标成功!' },
-  { text: '取消星标', type: 2, czType: 2, done: '取消星标成功!' },
+  { text: '设为典型', type: 1, czType: 1, success: '典型成功!' },
+  { text: '取消典型', type: 1, czType: 2, success: '取消典型成功!' },
+  { text: '设为星标', type: 2, czType: 1, success: '星标成功!' },
+  { text: '取消星标', type: 2, czType: 2, success: '取消星标成功!' },
 ]
+/** Lets the user mark a defect. Returns whether he has. */
 async function saveTop({ id: relationId }: YsDefect) {
   const chosen = await choose('标记', marks)
   if (chosen === undefined) return false
-  const mark = marks[chosen]
-  if (!isAccepted(await post('dangerTopRecord', { relationId, type: mark.type, czType: mark.czType }))) return false
-  showToastTop(mark.done)
+  const { type, czType, success } = marks[chosen]
+  const answer = await post('dangerTopRecord', { relationId, type, czType })
+  if (!isAccepted(answer)) return false
+  showToastTop(success)
   return true
 }
 
+/** This list has no pages: it shows ten defects, and the others move up when those are reviewed. */
+const waitingForReview = () =>
+  serverPage<YsDefect>(1, {
+    method: 'get',
+    url: '/lineReYs/dangerYsList',
+    params: { pageSize: 10, pageNo: 1, ...ofStep('1') },
+    success: '1',
+  })
 export const lineYsDangerShListCtrl = () =>
   listScreen<YsDefect>({
     title: '我的审核',
@@ -52,16 +67,14 @@ export const lineYsDangerShListCtrl = () =>
       async counts() {
         const [dcount, ycount] = await Promise.all([
           get<number>('getshCount', ofStep('1')),
-          get<number>('getyshCount', done()),
+          get<number>('getyshCount', decided()),
         ])
         return { 1: dcount.t, 2: ycount.t }
       },
     },
     pages: ({ pageNo, tab }) =>
-      tab === '2'
-        ? defectPage('dangerYsYshList', pageNo, done(), doneByTen)
-        : defectPage('dangerYsList', 1, { pageSize: 10, pageNo: 1, ...ofStep('1') }, undefined, '1'),
-    row: defect => defectLook(defect, true),
+      tab === '2' ? defectPage('dangerYsYshList', pageNo, decided(), decidedPaging) : waitingForReview(),
+    row: defect => defectLook(defect, { withStep: false }),
     open: (item, tab) => goto(tab === '2' ? 'lineYsDetail' : 'lineYsShenhe', { item }),
     actions: (item, tab) => [
       { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
@@ -71,7 +84,7 @@ export const lineYsDangerShListCtrl = () =>
   })
 
 export function lineYsDangerFJListCtrl() {
-  const ofGroup = () => ({ ...done(), dangerRecordType: '2', majorType: context.teamType })
+  const ofGroup = () => ({ ...decided(), dangerRecordType: '2', majorType: context.teamType })
   return listScreen<YsDefect>({
     title: '缺陷复检',
     tabs: {
@@ -88,9 +101,9 @@ export function lineYsDangerFJListCtrl() {
     pages: ({ pageNo, tab }) =>
       tab === '0'
         ? defectPage('dangerYsList', pageNo, ofStep('2'), whileFull(10))
-        : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, doneByTen),
+        : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, decidedPaging),
     key: row => row.id,
-    row: defect => defectLook(defect, true),
+    row: defect => defectLook(defect, { withStep: false }),
     open: (item, tab) => goto(tab === '0' ? 'lineYsFujian' : 'lineYsDetail', { item }),
     renewsOnReturn: true,
   })
@@ -100,7 +113,7 @@ export interface Day {
   recordTimeId: string
   recordTime?: string
 }
-/** A line or a tower to choose. It is not known which member holds its name; without any, its id is shown. */
+/** A line or a tower to choose. Which member holds its name is not known; without any of them its id is shown. */
 interface Named {
   id: string
   lineName?: string
@@ -127,6 +140,7 @@ export function ysDangerRecordCtrl() {
       when: form => !!form.recordLine,
       async offers({ recordLine }) {
         const answer = await get<Named[]>('getTowerByLine', { recordLine })
+        // "0": the line has none
         const towers = ok(answer, '0') ? [] : asList(answer.t)
         return towers.map(({ id, towerNo, towerName, name }) => ({
           value: id,
@@ -141,11 +155,11 @@ export function ysDangerRecordCtrl() {
     period,
     filter,
     async pages({ tab: recordType, conditions }) {
-      const days = { firstDateStr: period.from, endDateStr: period.to }
       const query = {
         recordType,
         ...conditions,
-        ...days,
+        firstDateStr: period.from,
+        endDateStr: period.to,
         currentPage: 1,
         dangerRecordType: '2',
         majorType: context.teamType,

@@ -41,21 +41,21 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
   return (ok(answer, '1') && answer.t) || undefined
 }
 /**
- * Looks for a defect whose save got no answer. Its photos go up before it, so the server may answer with those alone:
- * only an id or a tower makes it the defect.
+ * Looks for a defect whose save got no answer. Its photos go up first, and the server may know those alone: then its
+ * answer has files, and neither the defect's id nor its tower.
  */
 export async function findDefect(id: string, quiet?: boolean): Promise<Rows<YsDefect>> {
   const list = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
   return 'refused' in list ? list : { rows: list.rows.filter(defect => defect.id === id || defect.recordTower) }
 }
 
-/** The group that answers for a defect: its type and name, and the stage. */
+/** The acceptance group that has reported a defect: its type, its name, and the stage of the acceptance. */
 export type Group = Pick<YsDefect, 'majorType' | 'graveRemarks' | 'dateSilp'>
-/** What a report, a change and a review all say of a defect. */
-export function defectParams(id: string, form: DefectForm & Group, label = uriText): Params {
+/** What a report, a change and a review all say of a defect. Most requests take the labels encoded. */
+export function defectParams(id: string, form: DefectForm & Group, encodeLabel = uriText): Params {
   const classes = levels.flatMap(level => [
     [level, form[level]],
-    [`${level}str`, label(form[`${level}str`])],
+    [`${level}str`, encodeLabel(form[`${level}str`])],
   ])
   return {
     id,
@@ -75,7 +75,8 @@ export function defectParams(id: string, form: DefectForm & Group, label = uriTe
 
 /** What `updateDangerous` takes. */
 export function changeParams(defect: YsDefect, form: DefectForm & Group): Params {
-  const task = String(defect.onFinish) === '0' ? undefined : defect.task
+  const isSubmitted = String(defect.onFinish) !== '0'
+  const task = isSubmitted ? defect.task : undefined
   return {
     ...defectParams(defect.id, form),
     'task.id': task?.id ?? '',
@@ -83,15 +84,16 @@ export function changeParams(defect: YsDefect, form: DefectForm & Group): Params
     'task.procInstId': task?.procInstId ?? '',
   }
 }
-/** Changes a stored defect; true when it was done, else the user has been told. */
+/** Changes a stored defect. False when the server refused, which the user has been told. */
 export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
   const answer = await post('updateDangerous', changeParams(defect, form))
-  // here "1" is the refusal
+  // in the answer to this request "1" is a refusal
   const isRefused = ok(answer, '1') || !!refusedInWords(answer)
   if (isRefused) void confirm('缺陷上报失败', answer.flag ?? '', { ok: '确认' })
   return !isRefused
 }
 
+/** Deletes a defect, once the user has agreed. */
 export async function nextDel(id: string) {
   if (!(await confirm('提示', '确认删除吗？'))) return false
   const answer = await busy('删除中！', 15_000, () => post('delLineReYs', { id }))
@@ -100,9 +102,9 @@ export async function nextDel(id: string) {
   return ok(answer, '1')
 }
 
-/** With the step that it waits for, unless its list says that of all its defects. */
-export function defectLook(defect: YsDefect, isStepSaid = false): RowLook {
-  const step = isStepSaid ? undefined : defect.task?.name
+/** A defect in a list. `withStep` names the step that it waits for, where that is not the same for the whole list. */
+export function defectLook(defect: YsDefect, { withStep }: { withStep: boolean }): RowLook {
+  const step = withStep ? defect.task?.name : undefined
   return {
     title: towerText(defect),
     grade: gradeNamed(defect.defectTypeStr),
@@ -111,13 +113,8 @@ export function defectLook(defect: YsDefect, isStepSaid = false): RowLook {
     lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
   }
 }
-export const defectPage = (
-  name: string,
-  pageNo: number,
-  params: Params,
-  paging?: Paging,
-  success: string | null = null,
-) => serverPage<YsDefect>(pageNo, { method: 'get', url: `/lineReYs/${name}`, params, success, paging })
+export const defectPage = (name: string, pageNo: number, params: Params, paging?: Paging) =>
+  serverPage<YsDefect>(pageNo, { method: 'get', url: `/lineReYs/${name}`, params, success: null, paging })
 
 // ---- the workflow ----
 
@@ -129,14 +126,14 @@ export const ofStep = (ysSheheType: Step): Params => ({
   dangerRecordType: '2',
   majorType: ysSheheType === '2' ? context.teamType : undefined,
 })
-/** The row of a defect that waits for the user, with its task; nothing where the server refuses to say. */
+/** The row of a defect that waits for the user, with its task. No row where it waits for somebody else. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
   const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(10))
   const list = await allPages(pages, row => row.id === id)
   return 'refused' in list ? list : { rows: list.rows.filter(row => row.id === id) }
 }
 
-/** A step that has not ended stands behind all that have. */
+/** For sorting: "9" puts a step that has not ended behind all that have. */
 const endOf = ({ endTime }: YsFlow) => endTime || '9'
 /** The history as it went, in whatever order a server lists it. */
 const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((a, b) => endOf(a).localeCompare(endOf(b)))
@@ -145,11 +142,11 @@ interface StepForm {
   defect: () => YsDefect
   /** How many steps the defect had passed when the form was begun. */
   passed: () => number | undefined
-  /** Runs right before the step is sent; false when it is not to be sent, which the user has been told. */
+  /** Runs right before the step is sent. False when the step must not be sent, which the user has been told. */
   prepare?: () => Promise<boolean>
   params: () => Params
 }
-/** How a step is saved. No status says that it was taken: it then stands in the defect's history. */
+/** How a step is saved. No status of the answer means success: the defect's history tells whether it was taken. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   const lookUp = stepTaken({
     from: passed,
@@ -163,13 +160,14 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
     },
     leave: back,
   })
-  /** False where the history says that nobody, or somebody else, has taken the step. */
+  /** Whether the user has taken the step. If the history cannot tell, he has: the server refused nothing. */
   async function isTaken() {
-    const standing = await lookUp.find([]).catch(failure => {
+    const found = await lookUp.find([]).catch(failure => {
       if (!(failure instanceof RequestFailed)) throw failure
     })
-    if (standing?.is === 'moved') return !standing.by
-    return standing?.is !== 'absent'
+    const isNotTaken = found?.is === 'absent'
+    const isTakenByColleague = found?.is === 'moved' && !!found.by
+    return !isNotTaken && !isTakenByColleague
   }
   return {
     wait: '提交中...',

@@ -16,18 +16,18 @@ import { defectDetail, pendingRow, type Step } from './requests'
 
 interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   name: string
-  /** The step of the workflow that it is; a change is none. */
+  /** The step of the workflow that the form takes; a change takes none. */
   step?: Step
-  /** The row may come from any list, so that its task may be another step's, or another user's. */
+  /** The form opens from any list: the task of its row may belong to another step, or to another user. */
   anyRow?: boolean
   fresh: (defect: YsDefect) => F
   fields: () => readonly Field<any>[]
   /** Whether a save that got no answer has arrived. */
   hasArrived?: () => Promise<boolean>
 }
-/** The form as it is opened: a decision belongs to the step that comes next, and to no later one. */
+/** A form that knows for which step it was begun: a decision must not count for a later one. */
 export type Begun<F> = F & {
-  /** How many steps the defect had passed by then. */
+  /** How many steps the defect had passed when the form was begun. */
   passed?: number
 }
 
@@ -58,8 +58,9 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   }
   const state = loadOnce(async () => {
     const stored = await ask()
-    // a re-check needs only its row; the others would write back a defect that they have not seen
-    if (!stored && step !== '2') return false
+    // a change and a review send the whole defect, and so have to read it first; a re-check does not
+    const mustRead = step !== '2'
+    if (!stored && mustRead) return false
     const row = await rowWithTask(stored)
     if ('refused' in row) return false
     const { task, taskDefinitionKey } = row
@@ -73,13 +74,13 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     if (step) checkStep()
     else await showFiles(defect.value)
   })
-  /** The server has what the draft says, though it never answered. */
+  /** The server has what the draft says, though its answer got lost. */
   function beginAnew() {
     draft.recordFiled()
     void draft.sendFiles()
     draft.beginNext()
   }
-  /** A draft of an earlier step may be of use in this one, or not: only the user knows. */
+  /** Has the user check a draft that was begun for an earlier step. */
   function checkStep() {
     const { passed } = begin()
     if (draft.isInDoubt() || passed === undefined || draft.form.passed === passed) return
@@ -95,14 +96,16 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     await draft.voices.showStored(notes)
   }
 
-  /** The defect as colleagues have left it since: a change sends all of it. */
-  async function load() {
+  /** The defect as colleagues have left it since: what is sent replaces all of it. */
+  async function loadLatest() {
     const stored = await ask()
     if (!stored) return void notice('获取缺陷失败，请稍后重试')
-    const { task, taskDefinitionKey } = step ? defect.value : { ...defect.value, ...stored }
-    defect.value = { ...defect.value, ...stored, task, taskDefinitionKey }
+    const latest = { ...defect.value, ...stored }
+    // a step is taken with the task that it was opened with
+    const { task, taskDefinitionKey } = step ? defect.value : latest
+    defect.value = { ...latest, task, taskDefinitionKey }
     return begin()
   }
-  const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load, fields, step: step && 'passed' })
+  const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })
   return { defect, draft, state, renewed }
 }

@@ -14,7 +14,7 @@ interface KeptTower extends YsTower {
   latitude_gps?: string
 }
 export interface KeptForm extends DefectForm<KeptTower> {
-  /** The stored files that the user has left in the defect, once he has taken one out or drawn on it. */
+  /** In a change: the stored files that remain, once the user has taken one out or drawn on it. */
   left?: string[]
 }
 
@@ -31,7 +31,7 @@ export function keptTower(tower: LocalTower): KeptTower {
   }
 }
 
-/** Each member of the form, and of its tower, with the column that keeps it. */
+/** The members of the form and of its tower, each with its column on the phone. */
 const formColumns = {
   sbbj: 'SBBJ',
   sbbjstr: 'SBBJSTR',
@@ -74,7 +74,7 @@ export const columnsOf = (form: KeptForm): Partial<LocalDanger> => ({
 })
 export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumns, row), read(towerColumns, row))
 
-/** The name of the draft that holds what was changed and not submitted. */
+/** The name of the draft with changes that are not submitted yet. */
 export const changeDraft = ({ id }: LocalDanger) => `myDangerUpdate_offline_${id}`
 const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
 export function stateOf(row: LocalDanger) {
@@ -103,7 +103,7 @@ export const factsOf = (row: LocalDanger) =>
     ['状态', stateOf(row), toneOf(row)],
   ] as const
 
-/** Voice notes first. A file that the record had keeps its id, by which the server may know it already. */
+/** The rows of a defect's files, voice notes first. One that it `had` keeps its id: the server may know that. */
 export function fileRows(record_id: string, { photos, voices }: Attached, had: DangerFile[] = []): DangerFile[] {
   function row(filepath: string, order_num: number) {
     const { id = utils.getUUID(), sent } = had.find(old => old.filepath === filepath) ?? {}

@@ -16,14 +16,15 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
   const { draft } = editor
   const { photos, voices } = draft
 
-  const storedFiles = () => [...photos.photos, ...voices.notes].filter(({ stored }) => stored).map(({ file }) => file)
-  /** All files that the defect has on the phone; nothing while they are being shown. */
+  // ---- the files that the defect has on the phone: the draft keeps which of them the user has left in it
+
+  const shownFiles = () => [...photos.photos, ...voices.notes].filter(({ stored }) => stored).map(({ file }) => file)
+  /** All of them, as one text. Not known while they are being loaded. */
   let allFiles: string | undefined
-  /** Shows them, but for those that the draft has taken out. */
-  async function showLeft() {
+  async function showRemaining() {
     allFiles = undefined
     await showFiles(id, draft)
-    const all = storedFiles().join()
+    const all = shownFiles().join()
     const { left } = draft.form
     if (left) {
       const notes = voices.notes.filter(note => note.stored && left.includes(note.file))
@@ -33,29 +34,34 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     }
     allFiles = all
   }
-  const loading = loadOnce(showLeft)
+  const loading = loadOnce(showRemaining)
   // when the user throws his changes away, the files that he had taken out come back
-  watch(() => draft.resumed, showLeft)
+  watch(() => draft.resumed, showRemaining)
   watch(
-    () => storedFiles().join(),
-    now => {
-      if (allFiles !== undefined) draft.entered.left = now === allFiles ? undefined : storedFiles()
+    () => shownFiles().join(),
+    shown => {
+      if (allFiles === undefined) return
+      draft.entered.left = shown === allFiles ? undefined : shownFiles()
     },
   )
+
+  // ---- its save
 
   async function addDanger() {
     const columns = columnsOf(draft.form)
     const files = await dangerFiles.all({ record_id: id })
-    // what an earlier upload has sent is filed under the old tower and part: it goes again
     const isMoved = columns.recordTower !== item.recordTower || columns.SBBJSTR !== item.SBBJSTR
-    const before = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
+    // the server files photos under tower and part: after a change of these, photos that it has are sent again
+    const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
+    // the server may have the defect as it was before this change
     if (await happened(id, 'unanswered')) await note([id], 'changedSince')
-    await saveYsDefect({ ...item, ...columns, dangerRange: '2' }, fileRows(id, draft, before))
+    await saveYsDefect({ ...item, ...columns, dangerRange: '2' }, fileRows(id, draft, earlierFiles))
   }
   const next = once(async () => {
     // the save replaces all files of the defect: they must have been loaded
     if (!loading.ready || !(await editor.checked(true))) return
     await busy('缺陷提交中...', 60_000, addDanger)
+    // from here on the lists are emptied, which takes no file out of the defect
     allFiles = undefined
     draft.beginNext(draft.form)
     showToastTop('修改成功！')

@@ -53,10 +53,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-/**
- * The defect as the server has it. Where the server cannot say, it counts as missing: going up twice is better than
- * never.
- */
+/** The defect as the server has it. Nothing also where the server cannot say: sent twice is better than never. */
 async function onServer(id: string) {
   const defects = await findDefect(id, true)
   return 'refused' in defects ? undefined : defects.rows[0]
@@ -65,7 +62,8 @@ function failed(trouble: Trouble) {
   tellRefusal(trouble)
   return goOn(trouble)
 }
-function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false) {
+/** `isLookedUp`: the server has been asked already, and does not have the defect. */
+function uploadYsDangerRecod(defect: LocalDanger, run: Sending, isLookedUp = false) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect
   const { SDSBSTR: sdsbstr, SBBJSTR: sbbjstr, FXLXSTR: fxlxstr, FXBXSTR: fxbxstr } = defect
@@ -90,17 +88,16 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false)
     id,
     request: { method: 'post', url: '/lineReYs/saveOfflineDanger', params },
     accepted: answer => ok(answer, '0'),
-    lookUp: async () => !changed && !!(await onServer(id)),
+    lookUp: async () => !isLookedUp && !!(await onServer(id)),
     strikeOff: () => markDangerPosted(id),
     failed,
   })
 }
 
-/** For a defect that was posted without an answer and changed since: if it has arrived, the change is sent after it. */
+/** For a defect that was sent without an answer and changed since: if it has arrived, only the change is sent. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))
-  // also where the server cannot say: the defect must not wait for ever
   if (!stored) return uploadYsDangerRecod(defect, run, true)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })
   return run.post({
@@ -114,17 +111,18 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
   })
 }
 
-/** Files first: a reviewer never finds a defect without its photos. What an earlier run has sent does not go again. */
+/** Sends the files first: a reviewer never finds a defect without its photos. */
 async function send(id: string, run: Sending) {
   const [defect] = await keptYsDefects({ id })
   if (!defect || defect.posted) return true
-  const files = await dangerFiles.all({ record_id: id, sent: null })
-  const steps = files.map(file => fileStep(file, defect))
-  const upload = (await happened(id, 'changedSince')) ? uploadChange : uploadYsDangerRecod
-  return (await run.files('文件数量', steps)) && upload(defect, run)
+  const unsentFiles = await dangerFiles.all({ record_id: id, sent: null })
+  const steps = unsentFiles.map(file => fileStep(file, defect))
+  if (!(await run.files('文件数量', steps))) return false
+  const isChanged = await happened(id, 'changedSince')
+  return isChanged ? uploadChange(defect, run) : uploadYsDangerRecod(defect, run)
 }
 
-/** Sends the defects one by one; they leave the phone together, when the server has the last. */
+/** Sends the defects one by one. They leave the phone together, when the server has the last. */
 export async function uploadDefects(chosen: LocalDanger[]) {
   const ids = chosen.map(defect => defect.id)
   const jobs = ids.map((id): Job => ({ id, send: run => send(id, run) }))

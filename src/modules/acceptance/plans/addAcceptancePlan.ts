@@ -39,9 +39,10 @@ function formOf(plan: Plan): PlanForm {
   return { ...crewOf(plan), panelType, panelName, acceptanceDate: acceptanceDate?.slice(0, 10), remarks, sections }
 }
 
-/** A plan has only the ids of its group, lines and towers. What cannot be named keeps its id. */
-function nameIds(planType: PlanType, form: PlanForm) {
-  async function nameGroup({ panelType = '', panelName } = form) {
+/** Adds the names of group, lines and towers: a stored plan has only their ids. */
+function addNames(planType: PlanType, form: PlanForm) {
+  async function nameGroup() {
+    const { panelType = '', panelName } = form
     const [types, groups] = await Promise.all([dictionary(groupTypes), groupsOf(planType, panelType)])
     form.panelTypeStr = types?.find(({ value }) => value === form.panelType)?.label
     if (form.panelName === panelName) form.panelNameStr = groups?.find(({ value }) => value === panelName)?.label
@@ -60,20 +61,31 @@ function nameIds(planType: PlanType, form: PlanForm) {
 
 /** The plan as the server keeps it. */
 function planOf(planType: PlanType, form: PlanForm) {
-  const { panelType, panelName, teamLeader, teamMembers, acceptanceDate, driverTel = '', peijianTel = '' } = form
-  const { driverName, licensePlate, peijianPersonnel, peijianPlate, remarks } = form
   const joined = (member: keyof Stretch) => form.sections.map(stretch => stretch[member]).join(',')
-  const stretches = { lineIds: joined('lineId'), startTowers: joined('startTower'), endTowers: joined('endTower') }
-  const texts = { driverName, licensePlate, peijianPersonnel, peijianPlate, remarks }
-  const group = { panelType, panelName, teamLeader, teamMembers }
-  return { planType, ...stretches, ...group, acceptanceDate, ...texts, driverTel, peijianTel }
+  return {
+    planType,
+    lineIds: joined('lineId'),
+    startTowers: joined('startTower'),
+    endTowers: joined('endTower'),
+    panelType: form.panelType,
+    panelName: form.panelName,
+    teamLeader: form.teamLeader,
+    teamMembers: form.teamMembers,
+    acceptanceDate: form.acceptanceDate,
+    driverName: form.driverName,
+    licensePlate: form.licensePlate,
+    peijianPersonnel: form.peijianPersonnel,
+    peijianPlate: form.peijianPlate,
+    remarks: form.remarks,
+    driverTel: form.driverTel ?? '',
+    peijianTel: form.peijianTel ?? '',
+  }
 }
-type Entered = ReturnType<typeof planOf>
-const encoded = ['driverName', 'licensePlate', 'peijianPersonnel', 'peijianPlate', 'remarks'] as const
-const paramsOf = (id: string, plan: Entered) => ({
+const freeTexts = ['driverName', 'licensePlate', 'peijianPersonnel', 'peijianPlate', 'remarks'] as const
+const paramsOf = (id: string, plan: ReturnType<typeof planOf>) => ({
   id,
   ...plan,
-  ...Object.fromEntries(encoded.map(member => [member, uriText(plan[member])])),
+  ...Object.fromEntries(freeTexts.map(member => [member, uriText(plan[member])])),
 })
 
 /** Makes, shows or changes a plan. */
@@ -83,29 +95,32 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const form = reactive<PlanForm>(item ? formOf(item) : { acceptanceDate: getNowDate(), sections: [{ lineId: '' }] })
   const fields = () => sections.flatMap(section => section.fields)
   const entered = () => planOf(planType, form)
-  /** The leader whom the server suggests: the user has not entered him, so he is no change to be lost. */
+  /** The leader whom the server has suggested. */
   const suggested = ref<string>()
   guardUnsaved(() => ({
     ...entered(),
+    // the suggested leader is no entry of the user: he may leave the form without being asked
     teamLeader: form.teamLeader === suggested.value ? '' : form.teamLeader,
   }))
 
   async function suggestLeader() {
     const { teamLeader, teamLeaderName } = (await getOlvuLinePlan()) ?? {}
-    // the user, or his group's last plan, may have been quicker
+    // entered meanwhile, by the user or from the group's last plan
     if (!teamLeader || form.teamLeader) return
     suggested.value = teamLeader
     Object.assign(form, { teamLeader, teamLeaderName })
   }
-  void (item ? nameIds(planType, form) : suggestLeader())
+  if (item) void addNames(planType, form)
+  else void suggestLeader()
 
   async function send(id: string) {
     const answer = await savePlan(paramsOf(id, entered()))
-    if (!ok(answer, '1')) void alert('温馨提示', answer.token || '保存失败，请重新提交！')
-    return ok(answer, '1')
+    const isSaved = ok(answer, '1')
+    if (!isSaved) void alert('温馨提示', answer.token || '保存失败，请重新提交！')
+    return isSaved
   }
   /** The plan as colleagues have left it since: a change sends all of it. */
-  async function load() {
+  async function loadLatest() {
     const isThis = ({ id }: Plan) => id === item!.id
     const plans = await allPages(pageNo => planPage(planType, pageNo), isThis)
     if ('refused' in plans) return void alert('温馨提示', plans.refused || '保存失败，请重新提交！')
@@ -113,9 +128,10 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
     return plan ? formOf(plan) : void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')
   }
   async function sendChange(id: string) {
-    if (!(await renew(form, { load, fields }))) return false
+    if (!(await renew(form, { load: loadLatest, fields }))) return false
     const isSaved = await send(id)
-    if (!isSaved) void nameIds(planType, form)
+    // the form stays open, and `renew` has filled it with ids
+    if (!isSaved) void addNames(planType, form)
     return isSaved
   }
   const save = saving({

@@ -67,12 +67,11 @@ async function chooseMemberList({ teamMembers, teamMemberNames }: PlanForm) {
     chosen,
     least: false,
   })
-  return (
-    members && {
-      teamMembers: members.map(({ id }) => id).join(','),
-      teamMemberNames: members.map(people.label).join(','),
-    }
-  )
+  if (!members) return
+  return {
+    teamMembers: members.map(({ id }) => id).join(','),
+    teamMemberNames: members.map(people.label).join(','),
+  }
 }
 
 const towerField = (key: 'startTower' | 'endTower', label: string): Field<Stretch> => ({
@@ -87,9 +86,10 @@ const towerField = (key: 'startTower' | 'endTower', label: string): Field<Stretc
   },
 })
 
-/** The parts of the form; the save asks for what is missing in this order. */
+/** The parts of the form. At the save, what is missing is told in this order. */
 export function planSections(planType: PlanType): { title: string; fields: Field<PlanForm>[] }[] {
   const { work } = planKinds[planType]
+  /** A group begins with the people and cars of its last plan. */
   async function takeLastCrew(form: PlanForm) {
     const last = await findPlanByName({ planType, panelType: form.panelType, panelName: form.panelName })
     if (last) Object.assign(form, crewOf(last))

@@ -55,7 +55,7 @@ async function listOf<R>(url: string, params: Params) {
   return Array.isArray(t) ? t : undefined
 }
 export const dictionary = (dictType: string) => listOf<DictItem>('/olvuLineResistance/getDictByType', { dictType })
-/** For names that a screen can do without: the user has been told that they did not come. */
+/** For names that a screen can do without. When they do not come, the user has been told, and the list is empty. */
 export const orNone = <R>(asked: Promise<R[]>) =>
   asked.catch((failure): R[] => {
     if (failure instanceof RequestFailed) return []
@@ -86,14 +86,14 @@ export const planPage = (planType: PlanType, pageNo: number) =>
     paging: counted(6),
   })
 
-/** What the server knows of it; nothing where it has none. */
+/** Asks for something that the server may not have. */
 async function lookUp<T>(url: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url, params })
   if (ok(answer, '1')) return answer.t
-  // it is not known which status says that there is none: only words are a refusal
+  // nobody knows the status for "there is none": any other is a refusal only if the answer says so in words
   if (refusedInWords(answer)) throw new RequestFailed(url, 200)
 }
-/** The last plan of that kind that a group has made. */
+/** The last plan of a group. */
 export const findPlanByName = ({ planType, panelType, panelName }: Params) =>
   lookUp<Plan>('/acceptancePlan/findPlanByName', { planType, panelType, panelName })
 /** The leader whom the server suggests to the user. */

@@ -35,7 +35,7 @@ export const ledgerOf = (tower: TaskTower) => ({
   name: nameOfTower(tower),
 })
 
-/** These lists come whole. */
+/** A list that comes in one piece. */
 const list = <R>(url: string, params: Params) => serverPage<R>(1, { method: 'get', url, params, success: null })
 
 export const getMyRenWuData = (search: string) =>
@@ -44,9 +44,7 @@ export async function getMyRenWuTowerData({ id: planId, planType }: Task, search
   const towers = await list<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
   return 'rows' in towers ? { ...towers, rows: await withNames(towers.rows) } : towers
 }
-/**
- * A task may bring the ids of its towers alone: their numbers and lines are those that the measurements choose from.
- */
+/** Adds the names of lines and the numbers of towers, where a task has only their ids. */
 async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
   const unnumbered = new Set(towers.flatMap(({ towerNo, lineId }) => (towerNo ? [] : lineId)))
   const numbers = (await Promise.all([...unnumbered].map(lineId => orNone(towersOf(lineId))))).flat()

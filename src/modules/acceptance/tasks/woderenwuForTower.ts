@@ -11,7 +11,7 @@ import { endTower, getMyRenWuTowerData, ledgerOf, type Task, type TaskTower } fr
 
 /** The towers of a task: the user chooses the one he stands at, or those that the group has finished. */
 export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
-  const ending = String(task.ysStatus) === '1'
+  const isEnding = String(task.ysStatus) === '1'
   const isEnded = (tower: TaskTower) => tower.ysStatus === task.id
   /** The tower that was tapped last. */
   const current = shallowRef<TaskTower>()
@@ -37,7 +37,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   /** Names the chosen tower: a search may have hidden its row. */
   function title() {
     if (current.value) return nameOfTower(current.value)
-    return ending ? '结束验收' : '请选择杆塔'
+    return isEnding ? '结束验收' : '请选择杆塔'
   }
   joinGroup()
   const screen = listScreen<TaskTower>({
@@ -49,15 +49,15 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     ticks: {
       key: tower => tower.towerId,
       order: 'tap',
-      single: !ending,
-      lasting: !ending,
+      single: !isEnding,
+      lasting: !isEnding,
       tapped: tower => (current.value = tower ?? current.value),
-      actions: chosen => [ending && { label: `结束 ${chosen.length} 基`, look: 'main', run: () => toEnd(chosen) }],
+      actions: chosen => [isEnding && { label: `结束 ${chosen.length} 基`, look: 'main', run: () => toEnd(chosen) }],
     },
     buttons: () => [
       jumpWant('台账', 'minor', tower => goto('ytyz', ledgerOf(tower))),
       jumpWant('测量', 'minor', tower => chooseCheckType(tower, task.ysStage)),
-      jumpWant('上报缺陷', ending ? 'minor' : 'main', myRTowerItem => goto('lineYsDangerRe', { myRTowerItem })),
+      jumpWant('上报缺陷', isEnding ? 'minor' : 'main', myRTowerItem => goto('lineYsDangerRe', { myRTowerItem })),
     ],
   })
 
@@ -67,12 +67,12 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     for (const tower of towers) {
       if (!isEnded(tower) && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
     }
-    // each of these taps has made its tower the chosen one, and the user has tapped none of them
+    // the taps of this loop have set `current` too, and were not the user's
     current.value = tapped
   }
-  if (ending) watch(() => screen.list.rows, tickUnfinished)
+  if (isEnding) watch(() => screen.list.rows, tickUnfinished)
   onShown(() => {
-    // a report looks up the group by its line, and may have found another
+    // a defect that was reported on another line has put the user into the group of that line
     joinGroup()
     current.value = undefined
     screen.ticks!.clear()

@@ -28,7 +28,7 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
   })
   const { teamType, panelName, ysStage } = context
   onShown(() => {
-    // a report looks up the group by its line, and may have found another
+    // a defect that was reported on another line has put the user into the group of that line
     Object.assign(context, { teamType, panelName, ysStage })
     void screen.pull()
   })

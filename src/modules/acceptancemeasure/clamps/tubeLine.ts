@@ -40,7 +40,10 @@ const read = (row: StoredClamp): Clamp => ({
   examinerName: row.testingPersonnelName,
 })
 
-/** In what the four differ: the member of a span that holds their S, and what is saved beside the sizes. */
+/**
+ * In what the four fittings differ. `limit` is the member of a span that holds S, which no size may exceed; `sent` is
+ * what is saved beside the sizes.
+ */
 const variants = {
   '1': { limit: 'wireTubeValue', sent: ['seat', 'oppositeCrimping'] },
   '2': { limit: 'wireTubeValue', sent: ['installLine', 'spacerDistance', 'oppositeCrimping'] },
@@ -61,11 +64,14 @@ export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
     views: true,
   })
 
-/** A line without a grade takes away that of the line chosen before. */
+/** A line without a grade gets an empty one, which replaces that of the line chosen before. */
 const linesWithGrades = async () =>
   (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
 
-/** Where the grade cannot be asked for, there is no layout: one size must not stand in for those of a whole bundle. */
+/**
+ * Finds by the line's voltage which sizes its fittings have. When the request for the voltage fails, none is asked for:
+ * a single size must not pass for the eight of a bundle.
+ */
 async function setWeldingSizeHtml(record: Clamp) {
   const { lineId } = record
   const grade = record.voltageGrade || (await gradeOfLine(lineId))
@@ -84,7 +90,8 @@ function intDictValue(field: Field<Clamp>): Field<Clamp> {
 export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> & { status: Fitting }) {
   const { limit, sent } = variants[status]
   const name = fittings[status]
-  const judged = status !== '4'
+  /** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
+  const isJudged = status !== '4'
   const mounting = [...mountingFields(status, server), ...(status === '1' ? [seat] : [])].map(intDictValue)
   const ofSpan = (span: ServerSpan): Clamp => (limit ? { oppositeCrimping: textOf(span[limit]) } : {})
   async function layOutByLine(record: Clamp) {
@@ -120,8 +127,8 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
         ])
         Object.assign(record, { towerId: span?.id, towerNo: span && spanName(span, spanJoint) }, span && ofSpan(span))
       },
-      measured: (record): Member<Clamp>[] => (judged ? sizesOf(status, record) : ['spacerDistance']),
-      ...(judged && { judge: record => judgeClamp(status, record), stored }),
+      measured: (record): Member<Clamp>[] => (isJudged ? sizesOf(status, record) : ['spacerDistance']),
+      ...(isJudged && { judge: record => judgeClamp(status, record), stored }),
       checks: record => clampChecks(status, record),
       dayLimit: !onConductor(status),
       url: '/olvuTubeLine/save',

@@ -18,7 +18,7 @@ import {
   storedVerdict,
   theodoliteParts,
 } from '@/domain/measure/crossing'
-import { checkTypeOf, type FormParams } from '@/domain/measure/kinds'
+import { checkTypeOf, type FormParams, stores } from '@/domain/measure/kinds'
 import { type Part, shown } from '@/domain/measure/measurement'
 import { alwaysEmptying, lineField, refuse, towerField } from '@/domain/measure/places'
 import { type Field, membersOf } from '@/kit/form/fields'
@@ -29,12 +29,10 @@ import { measureList } from '../frame/measureList'
 import { gradeOfTask, orNothing, server } from '../frame/source'
 import { type CrossingForm, crossingSource, flat, getTTSH, saveParams, type StoredCrossing } from './requests'
 
-const instruments = [
-  { label: '经纬仪', kind: '5' },
-  { label: '测距仪', kind: '5.2' },
-] as const
+const theodolite = { label: '经纬仪', kind: '5' } as const
+const rangefinder = { label: '测距仪', kind: '5.2' } as const
 
-const stored = (row: StoredCrossing) => storedVerdict((row.jckyRecord ?? row.jckyRanging)?.ifhg)
+const storedVerdictOf = (row: StoredCrossing) => storedVerdict((row.jckyRecord ?? row.jckyRanging)?.ifhg)
 
 export const detectionJckyListCtrl = () =>
   measureList<StoredCrossing>({
@@ -43,49 +41,51 @@ export const detectionJckyListCtrl = () =>
     read: flat,
     lines: row => [
       [row.kywTypeName, row.kywLevelName, row.kywName].filter(Boolean).join(' '),
-      `${instruments[row.jckyRecord ? 1 : 0].label} 净空 ${flat(row).storedClearance || '—'} m`,
+      `${(row.jckyRecord ? rangefinder : theodolite).label} 净空 ${flat(row).storedClearance || '—'} m`,
     ],
-    stored,
-    kindOf: row => checkTypeOf(row, '9'),
-    kindToAdd: async () => (await pick('新建交叉跨越测量', instruments, ({ label }) => label))?.kind,
+    stored: storedVerdictOf,
+    kindOf: row => checkTypeOf(row, stores.detectionJcky.guage),
+    kindToAdd: async () => (await pick('新建交叉跨越测量', [theodolite, rangefinder], ({ label }) => label))?.kind,
   })
 
 type Table = FormTable<CrossingForm, StoredCrossing>
+/** In what the forms of the two instruments differ. */
 type Own = Pick<
   Table,
   'kind' | 'titles' | 'place' | 'parts' | 'measured' | 'url' | 'params' | 'checks' | 'ofTask' | 'prepare'
 >
 
 function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: CrossingForm) => string, own: Own) {
-  const result = ruleCheck(crossingSource, clearanceOf)
+  const rule = ruleCheck(crossingSource, clearanceOf)
   const screen = measureForm<CrossingForm, StoredCrossing>(
     {
       ...own,
       fresh: { deptId: context.user.deptId, deptName: context.user.deptName },
       read: flat,
       async ofStored(record) {
-        if (params.type === '4') delete record.storedClearance
+        const isRecheck = params.type === '4'
+        if (isRecheck) delete record.storedClearance
       },
       async ofTask(record) {
         const grade = await orNothing(gradeOfTask(record))
         Object.assign(record, { voltageGrade: grade?.value, voltageGradeName: grade?.label })
         await own.ofTask?.(record)
       },
-      judge: result.judge,
-      // the verdict by today's rule goes before the stored one
-      stored: row => result.judge(flat(row)) ?? stored(row),
+      judge: rule.judge,
+      // also a stored crossing is judged by today's rule, where there is one
+      stored: row => rule.judge(flat(row)) ?? storedVerdictOf(row),
       async prepare(record) {
         await own.prepare?.(record)
-        await result.prepare(record)
+        await rule.prepare(record)
       },
-      checks: record => [...(own.checks?.(record) ?? []), ...result.checks(record)],
+      checks: record => [...(own.checks?.(record) ?? []), ...rule.checks(record)],
       question: (verdict = noRule) =>
         verdict === noRule ? '未配置规程数据，无法判定是否合格，确定提交吗？' : undefined,
       identity: ['id', 'readingsId'],
     },
     params,
   )
-  result.follow(() => screen.record)
+  rule.follow(() => screen.record)
   return screen
 }
 
@@ -102,18 +102,18 @@ const tower: Field<CrossingForm> = { ...towerField<CrossingForm, { id: string }>
 
 // ---- by theodolite ----------------------------------------------------------------------------------------------
 
-const sighted = [{ title: '跨越物', fields: Object.values(crossed) }, ...theodoliteParts(checknum), closing]
+const theodoliteForm = [{ title: '跨越物', fields: Object.values(crossed) }, ...theodoliteParts(checknum), closing]
 
 export const addDetectionJckyCtrl = (params: FormParams<StoredCrossing>) =>
   crossingForm(params, calculateDcDistance, {
-    kind: '5',
+    kind: theodolite.kind,
     titles: ['新增交叉跨越(经纬仪)', '交叉跨越测量记录', '交叉跨越复检'],
     place: [
       alwaysEmptying(gradeField<CrossingForm>(server, ['lineId', 'lineName'])),
       linesOfGrade(() => refuse('请先选择电压等级！')),
       tower,
     ],
-    parts: () => sighted,
+    parts: () => theodoliteForm,
     measured: () => sightings,
     checks: angleChecks,
     url: theodoliteSave,
@@ -123,8 +123,9 @@ export const addDetectionJckyCtrl = (params: FormParams<StoredCrossing>) =>
     },
   })
 
-// ---- by rangefinder: each choice opens the one that hangs on it -------------------------------------------------
+// ---- by rangefinder ---------------------------------------------------------------------------------------------
 
+// the choice of a grade opens that of the line, and the choice of a line that of the tower
 const leadingTo = (field: Field<CrossingForm>, next: Field<CrossingForm>): Field<CrossingForm> => ({
   ...field,
   next: () => next,
@@ -139,8 +140,9 @@ const chooseDianYaLevel = leadingTo(
   getLineDatas,
 )
 
+/** Said of a height whose text is no number. */
 const noNumber = { ddjl: '导线对地最近距离为数字', bkywgd: '被跨物高度' }
-const ranged: Part<CrossingForm>[] = [
+const rangefinderForm: Part<CrossingForm>[] = [
   {
     title: '跨越物',
     fields: Object.values({
@@ -161,12 +163,12 @@ const ranged: Part<CrossingForm>[] = [
 
 export const addJckyRecordCtrl = (params: FormParams<StoredCrossing>) =>
   crossingForm(params, heightBetween, {
-    kind: '5.2',
+    kind: rangefinder.kind,
     titles: ['新增交叉跨越(测距仪)', '交叉跨越测量记录', '交叉跨越复检'],
     place: [chooseDianYaLevel, getLineDatas, changeTower, ...circuitFields],
-    parts: () => ranged,
+    parts: () => rangefinderForm,
     ofTask: record => orNothing(getTTSH(record)),
-    /** Asks again whether the tower carries a second circuit, where no answer came when it was chosen. */
+    /** Asks again whether the tower carries a second circuit, where no answer came at the choice of the tower. */
     async prepare(record) {
       if (!record.id && !record.isSameTower) await loading(() => orNothing(getTTSH(record)))
     },

@@ -7,7 +7,7 @@ import type { Verdict } from '@/domain/measure/measurement'
 import { membersOf, textOf } from '@/kit/form/fields'
 import { server } from '../frame/source'
 
-/** In the form `id` is the crossing's, and `readingsId` that of its readings. */
+/** The server keeps a crossing and its readings as two records, with ids of their own: `id` and `readingsId`. */
 export interface CrossingForm extends Crossing {
   readingsId?: string
   deptId?: string
@@ -22,7 +22,7 @@ interface StoredReadings extends Crossing {
   surveyuserName?: string
   surveydateStr?: string
 }
-/** It has the readings of a theodolite under `jckyRanging`, or those of a rangefinder under `jckyRecord`. */
+/** A theodolite's readings stand in `jckyRanging`, a rangefinder's in `jckyRecord`. */
 export interface StoredCrossing extends CrossingForm {
   jckyid?: string
   office?: { id?: string; name?: string }
@@ -30,6 +30,7 @@ export interface StoredCrossing extends CrossingForm {
   jckyRecord?: StoredReadings
 }
 
+/** A crossing with its readings, under the names of the form. */
 export function flat(row: StoredCrossing): CrossingForm {
   const { jckyRanging, jckyRecord, jckyid, office, ...header } = row
   const readings = jckyRecord ?? jckyRanging ?? {}
@@ -55,25 +56,31 @@ export const crossingSource: CrossingSource = {
   async rule(params) {
     const url = '/detectionJcky/getJckyProtocolConfig'
     const { t } = await http<{ protocol?: string | number } | undefined>({ method: 'get', url, params })
-    // the server writes a minimum that nobody has entered as 0 too
-    return t ? { protocol: Number(t.protocol) ? t.protocol : '' } : undefined
+    if (!t) return undefined
+    // 0 also stands for a minimum that nobody has entered
+    return { protocol: Number(t.protocol) ? t.protocol : '' }
   },
 }
 
-/** The second circuit's tower is taken like any other here. */
+/** Notes the second circuit that the tower carries. A crossing may be measured at the tower of either circuit. */
 export async function getTTSH(record: CrossingForm) {
   const { towerId } = record
   const answer = await askCircuit(towerId)
   if (answer && record.towerId === towerId) Object.assign(record, circuitOf(answer))
 }
 
-/** The crossing, and under the name of their `part` the readings. */
-export function saveParams(part: 'jckyRanging' | 'jckyRecord', record: CrossingForm, own: Params, verdict?: Verdict) {
+/** The crossing, and its readings as `jckyRanging.angle1D`. `measured` is what the instrument has measured. */
+export function saveParams(
+  part: 'jckyRanging' | 'jckyRecord',
+  record: CrossingForm,
+  measured: Params,
+  verdict?: Verdict,
+) {
   const readings = {
     id: record.readingsId ?? '',
     jckyid: record.id ?? '',
     remarks: uriText(record.remarks),
-    ...own,
+    ...measured,
     // there is no verdict where the server has no rule for the crossing
     ifhg: (verdict ?? noRule).code,
     surveyuser: record.examiner ?? '',
@@ -87,7 +94,7 @@ export function saveParams(part: 'jckyRanging' | 'jckyRecord', record: CrossingF
     ...membersOf(record, ['supperLineName', 'kywName', 'kywGth'], uriText),
     officeId: record.deptId ?? '',
     ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`${part}.${key}`, value])),
-    // these two go with the readings only
+    // these two stand among the readings, and nowhere else
     remarks: undefined,
     dangerId: undefined,
   }

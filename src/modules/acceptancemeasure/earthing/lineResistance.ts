@@ -32,7 +32,7 @@ const stored = ({ gaugeflag }: StoredEarthing) => earthingVerdicts.byCode(gaugef
 const read = (row: StoredEarthing): Earthing => ({
   ...row,
   inspectionDate: row.inspectionDate ?? row.examineTime,
-  // only the code is saved, and an upload has the tower's name under this member
+  // the server stores only the code; in a record that was uploaded from a phone, this member holds the tower's name
   isSameTowerName: textOf(row.isSameTower) === '1' ? '是' : '否',
 })
 
@@ -49,7 +49,7 @@ export const lineResistanceListCtrl = () =>
     },
   })
 
-/** The tower's design value and its season's coefficient; nothing where the server has none. */
+/** The tower's design value and season coefficient. Nothing when they cannot be had, which the user has been told. */
 async function getDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
   const request = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
@@ -59,7 +59,10 @@ async function getDzValue(towerId?: string) {
 }
 const noTower = { design: '', jjxs: '0.0', towerType: '' }
 
-/** Each answer writes its own rows as it comes, unless another tower has been chosen since. */
+/**
+ * Asks for the design value, the coefficient and the structure of the record's tower, and enters what comes, unless the
+ * user has chosen another tower since. `design` may be under way already.
+ */
 function addTowerData(record: Earthing, design = getDzValue(record.towerId), family?: 'appTowerModify') {
   const { towerId } = record
   function take(values?: Earthing) {
@@ -70,7 +73,7 @@ function addTowerData(record: Earthing, design = getDzValue(record.towerId), fam
   return Promise.all([design.then(take), structure.then(take)])
 }
 
-/** A re-check is converted and judged by what holds today; where nothing comes, by what held then. */
+/** For a re-check: today's design value and coefficient. Where the server gives none, those of the record stay. */
 async function renewValues(record: Earthing) {
   const { design, jjxs } = (await getDzValue(record.towerId)) ?? {}
   if (design) record.design = design
@@ -114,7 +117,10 @@ export const addLineResistanceCtrl = (params: FormParams<StoredEarthing>) =>
       chooseNearTower,
       fresh: noTower,
       read,
-      ofStored: async record => params.type === '4' && renewValues(record),
+      async ofStored(record) {
+        const isRecheck = params.type === '4'
+        if (isRecheck) await renewValues(record)
+      },
       ofTask: record => addTowerData(record),
       measured: () => legs.map(leg => `gauged${leg}` as const),
       judge: judgeEarthing,

@@ -4,14 +4,14 @@ import { type Measurement, type Part, remarks, shown, type Verdict } from '@/dom
 import type { Check } from '@/kit/form/checks'
 import type { Field, Member } from '@/kit/form/fields'
 
-/** All in which the online form of one kind differs; `measureForm` runs it. `Item` is its record on the server. */
+/** All in which the online form of one kind differs, for `measureForm`. `Item` is a record as the server has it. */
 export interface FormTable<R extends Measurement, Item = R> {
   kind: CheckType
   titles: readonly [added: string, stored: string, recheck: string]
 
-  /** Line, tower and what else says where: a stored record and its re-check stay where they are. */
+  /** Line, tower and what else says where. In a stored record and in a re-check they cannot be changed. */
   place: readonly Field<R>[]
-  /** All that follows; `closing` is the last in most kinds. Required fields are asked for in this order. */
+  /** All parts below the place, in most kinds with `closing` as the last. At the save, gaps are told in this order. */
   parts(record: R): Part<R>[]
   /** Takes a tower around the user into a new record. */
   chooseNearTower?(record: R): Promise<unknown>
@@ -20,33 +20,37 @@ export interface FormTable<R extends Measurement, Item = R> {
   fresh?: Partial<R>
   /** A stored record under the names of the form, where they differ. */
   read?(item: Item): R
-  /** Names the place of a record that brings its ids alone; without it, by the number of its tower. */
+  /** Finds the names of a place of which a record has only the ids. Left out where the place is a tower. */
   placeOf?(record: R): Promise<Partial<R> | undefined>
-  /** Adds what has to be asked for, to a stored record and to one that has a task's tower, before it is shown. */
+  /** Before a stored record is shown: adds what the server has to be asked for. */
   ofStored?(record: R): Promise<unknown>
+  /** The same for a new record that begins at the tower of a task. */
   ofTask?(record: R): Promise<unknown>
-  /** What a re-check measures anew. By these, its place and its time a record is looked up whose save got no answer. */
+  /**
+   * The members that hold what was measured. A re-check begins without them. A record whose save got no answer is
+   * looked up by them, its tower and its time.
+   */
   measured(record: R): readonly Member<R>[]
 
   /** A kind without it has no verdict and no re-check. */
   judge?(record: R): Verdict | undefined
-  /** The verdict that the server has kept; it holds until something but the remarks is changed. */
+  /** The verdict that the server has stored. It holds until the user changes something other than the remarks. */
   stored?(item: Item): Verdict | undefined
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
-  /** After the required fields. */
+  /** What else must hold, once all required fields are filled. */
   checks?(record: R): readonly Check[]
-  /** The question before the save, for a measurement that has neither passed nor failed. */
+  /** The question before the save, where the usual one about "合格" and "不合格" does not fit the verdict. */
   question?(verdict?: Verdict): string | undefined
-  /** Said before that question: what the verdict was made without. */
+  /** What the verdict was made without: said in front of the question before the save. */
   caveat?(record: R): string
-  /** A day after the measurement it can be changed no more. */
+  /** The record can only be changed within a day after the measurement. */
   dayLimit?: boolean
 
   url: string
-  /** The frame adds `id`, `remarks`, and for a judged kind `dangerId`; these may replace them. */
+  /** What is sent. `id`, `remarks` and, for a kind with a verdict, `dangerId` go out without being named here. */
   params(record: R, verdict?: Verdict): Params
-  /** What makes a save change that record in place of adding one, when not its `id`. */
+  /** The members by which the server finds the record that a save changes. Left out where that is `id` alone. */
   identity?: readonly Member<R>[]
 }
 

@@ -22,11 +22,11 @@ export interface MeasureListTable<Item> {
   kindOf?(row: Item): CheckType | undefined
   kindToAdd?(): Promise<CheckType | undefined>
   took?(answer: Answer, rows: Item[]): void
-  /** What the rows wait for, the names of codes say: a line that came after them would push them down. */
+  /** Settles when all is there that `lines` needs. The rows wait for it: lines that came later would push them down. */
   beside?: Promise<unknown>
 }
 
-/** Tells a list that a form above it has saved. */
+/** How often a form has saved. The list below the form sees by this that it has to load anew. */
 export const saves = { count: 0 }
 
 const orders = [
@@ -45,7 +45,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
     if (kind) gotoNamed(measurementKinds[kind].edit, { item, type })
   }
   const read = (row: Item) => table.read?.(row) ?? (row as Measurement)
-  /** Two measurements of the sub-spans of one span have the same id. */
+  /** Two measurements of one span's sub-spans have the same id: the span's. */
   function keyOf(row: Item) {
     const { id, inspectionDate } = read(row)
     return id ? `${id} ${inspectionDate}` : row
@@ -81,11 +81,11 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
     buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
   })
 
-  // the list begins anew only after a save: who has only looked at a record stays where he was
-  let seen = saves.count
+  // only after a save: whoever has just looked at a record stays where he was in the list
+  let savesSeen = saves.count
   onShown(() => {
-    if (seen !== saves.count) void screen.show('0')
-    seen = saves.count
+    if (savesSeen !== saves.count) void screen.show('0')
+    savesSeen = saves.count
   })
   return screen
 }

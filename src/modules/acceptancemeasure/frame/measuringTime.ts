@@ -10,39 +10,43 @@ interface Measuring<R> {
   draft: { readonly attempts: Attempt[]; readonly resumed: boolean }
   /** All that has been read off, as one text. */
   readings: () => string
-  /** The place, as it is remembered with a save that gets no answer. */
+  /** The place, as an attempt has it in `about`. */
   place: () => unknown
-  /** The measurement is a new one; a stored one keeps its time. */
+  /** The measurement is a new one. A stored one keeps its time. */
   adds: boolean
 }
 
 /**
- * A reading is true at its time: a draft that is opened on another day says when it was measured. It is another
- * measurement, with a time of its own, when something else is read then, or when the draft is taken to another tower.
+ * Sees to the time of a measurement. A draft of Monday that is saved on Thursday was measured on Monday. It gets the
+ * time of Thursday when the user has changed a reading then, or has chosen another tower.
  */
 export function measuringTime<R extends Measurement>({ record, draft, readings, place, adds }: Measuring<R>) {
   function tower() {
     const { lineId, towerId, towerNo } = record()
     return textOf(towerId) && [lineId, towerId, towerNo].join()
   }
-  let opened = { readings: '', tower: '' }
+  let asOpened = { readings: '', tower: '' }
   watch(readings, now => {
     const isBegun = /[^,]/.test(now)
+    // with the first reading the time counts as entered by the user, and so is kept in the draft
     if (adds && isBegun) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
   })
 
+  /** Whether the form holds another measurement than the one that its time belongs to. */
   function isAnother() {
     const { attempts, resumed } = draft
+    // sent without an answer: with the same place and time it can be looked up
     if (attempts.length) return !attempts.some(({ about }) => about === JSON.stringify(place()))
     if (!adds || !resumed) return false
-    return readings() !== opened.readings || (!!opened.tower && tower() !== opened.tower)
+    const hasMoved = !!asOpened.tower && tower() !== asOpened.tower
+    return hasMoved || readings() !== asOpened.readings
   }
   return {
-    /** The form shows its record, or the draft of an earlier day. */
+    /** To be called when the form shows its record, or the draft of an earlier day. */
     begin() {
-      opened = { readings: readings(), tower: tower() }
+      asOpened = { readings: readings(), tower: tower() }
     },
-    /** Right before the save. */
+    /** To be called right before the save. */
     renew() {
       if (isAnother()) record().inspectionDate = getNowFormatDate()
     },

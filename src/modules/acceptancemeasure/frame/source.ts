@@ -8,16 +8,18 @@ import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } f
 import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
 import { dictionaries } from '@/kit/form/dictionaries'
 
+// The choices of the online forms, and what else they ask the server for.
+
 const ask = async <T>(url: string, params?: Params) => (await http<T | undefined>({ method: 'get', url, params })).t
 const rows = async <T>(url: string, params?: Params) => asList(await ask<T[]>(url, params))
 
-/** The size across the flats that the span's fittings may have after crimping. */
+/** With the sizes, across the flats, that fittings of conductor and ground wire may have after crimping. */
 export interface ServerSpan extends Span {
   wireTubeValue?: string
   groundTubeValue?: string
 }
 
-/** The choices of the online forms. None of these answers has a status. */
+/** None of these answers has a status. */
 export const server: Source<Tower, ServerSpan> = {
   dict: dictionaries(dictType => ask<DictItem[]>('/olvuLineResistance/getDictByType', { dictType })),
   async lines(voltageGrade) {
@@ -31,48 +33,47 @@ export const server: Source<Tower, ServerSpan> = {
   subSpans: id => rows<SubSpan>('/olvuTimeSpan/getTimeSpanRecord', { id }),
 }
 
-/** The span of a record that brings its id alone. */
+/** The span of a record, which has its id in `towerId`. */
 export const spanOf = async ({ lineId = '', towerId }: Measurement) =>
   (await server.spans(lineId)).find(({ id }) => id === towerId)
-/** The span that begins at a task's tower; of several the last. */
+/** The span that begins at a tower; where there are several, the last. */
 export const spanFrom = async (lineId = '', towerId?: string) =>
   (await server.spans(lineId)).findLast(span => String(span.startTower) === towerId)
 
-/** For a task's tower or a stored record that does not say its line's voltage. */
+/** The voltage of a line, for a task's tower or a stored record that does not name it. */
 export const gradeOfLine = async (lineId?: string) =>
   (await server.spanLines()).find(line => line.lineId === lineId)?.voltageGrade
-/** The dictionary's entry for a grade, which lines and towers give by its code or in words. */
+/** The dictionary's entry for a grade. Some lines and towers have its code, others its label. */
 export async function gradeEntry(grade?: string) {
   const grades = grade ? await server.dict('VOLTAGE_GRADE')() : []
   return grades?.find(({ value, label }) => [String(value), label].includes(String(grade)))
 }
 
-/**
- * The grade of a task's line, which its tower does not tell: rules and lines are kept under its code. A line without
- * spacer rods has that under which the server lists it.
- */
+/** The grade of a task's line, which the task's tower may not name. */
 export async function gradeOfTask({ voltageGrade, lineId }: Measurement) {
   const entry = await gradeEntry(voltageGrade || (await gradeOfLine(lineId)))
   if (entry) return entry
+  // `gradeOfLine` knows the lines with spacer rods only. For any other, all grades are asked for their lines
   const grades = (await server.dict('VOLTAGE_GRADE')()) ?? []
   const lines = await Promise.all(grades.map(({ value }) => server.lines(String(value))))
   return grades.find((_, at) => lines[at].some(line => line.lineId === lineId))
 }
 
-/** Its structure's code, and metres. */
+/** Lengths are metres. */
 export interface TowerData {
+  /** The code of its structure. */
   towerProp?: string
   pylonHeight?: string
   spanLength?: string
   nominalHeight?: string
 }
-/** The answer's `t`. A refusal, which the user is told, must not pass for a ledger that has nothing. */
+/** The answer's `t`. A refusal throws, once the user has been told: it must not pass for "the ledger has nothing". */
 export async function unrefused<T>(request: Request) {
   const answer = await http<T | undefined>(request)
   if (!isAccepted(answer)) throw new RequestFailed(request.url, 200)
   return answer.t
 }
-/** Empty for a tower that the server knows nothing of. */
+/** What the ledger has on a tower: nothing, for some. */
 export async function getTowerData(
   id?: string,
   family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant',
@@ -81,7 +82,7 @@ export async function getTowerData(
   return (await unrefused<{ bCTower?: TowerData }>({ method: 'post', url, params: { id } }))?.bCTower ?? {}
 }
 
-/** For what a form can open without: the user has been told that it did not come. */
+/** For a request whose answer a form can do without. The user has been told that it failed. */
 export const orNothing = <T>(request: Promise<T>) =>
   request.catch(failure => {
     if (!(failure instanceof RequestFailed)) throw failure
@@ -90,7 +91,7 @@ export const orNothing = <T>(request: Promise<T>) =>
 
 /** Lets the user choose among the towers of new lines around him. */
 export const pickNearTower = () => nearTowers({ ask: newTowersNear, none: () => refuse('附近没有杆塔！') }).choose()
-/** The circuits of such a tower; nothing when it cannot be taken, and the user has been told why. */
+/** The circuits of a tower that was chosen there. Nothing when it cannot be taken, which the user has been told. */
 export async function checkNearTower({ id }: Tower) {
   const check = await checkCircuit(id)
   if (!check) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
@@ -98,8 +99,8 @@ export async function checkNearTower({ id }: Tower) {
 }
 
 /**
- * Names the place of a record that has its ids alone, as one behind a defect may. `placeOf` is for places that are no
- * tower.
+ * Adds the names of line and tower to a record that has only their ids, as the measurements of a defect may. `placeOf`
+ * is for records whose place is a span.
  */
 export async function addNames<R extends Measurement>(
   record: R,

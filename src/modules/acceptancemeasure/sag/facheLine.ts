@@ -31,11 +31,12 @@ async function lengths({ towerId }: SpanEnd) {
   const tower = await getTowerData(towerId)
   return ofLedger(tower.spanLength, tower.nominalHeight)
 }
-/** What was typed for want of a length in the ledger can be corrected. */
+/** Notes which lengths the ledger lacks: the user has typed them, and can correct them. */
 async function ofStored(record: SpanEnd) {
-  const ofLedger = await orNothing(lengths(record))
-  record.lacks = ofLedger?.lacks
+  const known = await orNothing(lengths(record))
+  record.lacks = known?.lacks
 }
+/** What follows from the readings. The server is sent "自动计算" for a value that could not be reckoned. */
 function results<R extends SpanEnd>(method: Method<R>, record: R) {
   const { measuredSag, designSag, deviation, deviationRate } = method.compare(record)
   return {
@@ -69,10 +70,11 @@ export const addFacheLineCtrl = (params: FormParams<StoredSag>) =>
 type Solitary = SpanEnd & { phaseSeq?: string }
 const compare = (record: Solitary) => compared(record, textOf(record.measuredSag))
 const [designSag, ...deviations] = comparison(compare)
-const unjudged = (record: Solitary) =>
-  record.observationTower && exact(record.temperature) && !outsideTable(record) && !compare(record).designSag
-    ? '没有设计弧垂，未判定'
-    : undefined
+/** Says why there is no verdict, although span and temperature are there. */
+function unjudged(record: Solitary) {
+  const isFilled = !!record.observationTower && !!exact(record.temperature) && !outsideTable(record)
+  return isFilled && !compare(record).designSag ? '没有设计弧垂，未判定' : undefined
+}
 const readings: Field<Solitary>[] = [
   { key: 'phaseSeq', label: '相序', dict: server.dict(phaseSeqType) },
   ...spanFacts.map(fact => ({ ...fact, required: false })),
@@ -107,7 +109,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       ofStored,
       checks: record => [
         [!exact(record.temperature), '请输入实测温度！'],
-        // nobody can add them later
+        // lengths that did not come from the ledger cannot be added to a stored record
         [!record.id && awaitsLengths(solitary, record), '未取得观测档距和铁塔呼高，请重新提交！'],
       ],
       dayLimit: true,

@@ -10,6 +10,7 @@ import { ask, sagForm, sagList, sagSpans, type StoredSag } from './sagForm'
 
 export const fallochiLineListCtrl = () => sagList({ kind: '7', title: '隔档法弧垂观测' })
 
+/** The lengths of the spans before and behind the observed one: the instrument stands at the far end of one of them. */
 const neighbours = async ({ lineId = '' }: CrossSpan, span: ServerSagSpan) => ({
   nearTowerSpan1: await orNothing(selectPreTower(ask, lineId, span.startTowerNo)),
   nearTowerSpan2: textOf(span.spanLengthEd),
@@ -18,7 +19,7 @@ async function getTowerData(record: CrossSpan, span: ServerSagSpan): Promise<Cro
   const near = await neighbours(record, span)
   return { ...near, nearTowerSpan: nearSpan({ ...record, ...near }), farTowerSpan: textOf(span.spanLengthSt) }
 }
-/** A stored record keeps its lengths, until its direction is changed. */
+/** A stored record keeps its lengths. With another direction it takes that of the span on the other side. */
 async function ofStored(record: CrossSpan) {
   const spans = await orNothing(sagSpans(record.lineId, record.phase))
   const span = spans?.find(({ startTowerId }) => textOf(startTowerId) === record.towerId)

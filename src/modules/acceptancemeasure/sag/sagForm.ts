@@ -66,11 +66,11 @@ type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url'
 /** All in which the online forms differ. */
 interface SagTable<R extends Sag> extends Pick<FormTable<R, StoredSag>, Own> {
   method: Method<R>
-  /** Asks for the lengths that the method takes from a span. */
+  /** Asks for the lengths that the method needs of a span. */
   lengths(record: R, span: ServerSagSpan): Promise<Partial<R> | undefined>
-  /** What is saved as it stands in the form, beside the place. */
+  /** The members that are sent under their own names, beside the place. */
   sent: readonly Member<R>[]
-  /** What is saved under a name of its own. */
+  /** What is sent under other names. */
   params(record: R): Params
 }
 
@@ -78,6 +78,7 @@ export function sagForm<R extends Sag>(
   { method, lengths, sent, ...table }: SagTable<R>,
   params: FormParams<StoredSag>,
 ) {
+  /** Enters the design sags and the lengths of a chosen span, unless another one has been chosen since. */
   async function take(record: R, span: ServerSagSpan) {
     const place = () => [record.towerId, record.observationTower, record.phase].join()
     const asked = place()
@@ -86,8 +87,8 @@ export function sagForm<R extends Sag>(
   }
   const { grade, line, phase, towers, takeSpan } = sagPlace(method, { ...server, sagSpans, take })
 
-  // each wire has its own spans: the one at a task's tower is known once the phase is chosen
   const { tower } = params
+  /** Chooses the span at a task's tower, as soon as the phase is chosen: each wire has spans of its own. */
   async function takeTaskSpan(record: R) {
     const { lineId, phase } = record
     if (!tower || record.towerId || lineId !== tower.lineId) return
@@ -95,20 +96,20 @@ export function sagForm<R extends Sag>(
     const span = spans.find(candidate => ofSagSpan(candidate).towerId === textOf(tower.towerId ?? tower.id))
     if (span && !record.towerId && record.lineId === lineId && record.phase === phase) await takeSpan(record, span)
   }
-  async function renewLengths(record: R) {
+  async function askLengthsAgain(record: R) {
     const { lineId, phase, observationTower } = record
     const spans = await orNothing(sagSpans(lineId, phase))
     const span = spans?.find(candidate => ofSagSpan(candidate).observationTower === observationTower)
-    const ofLedger = span && (await orNothing(lengths(record, span)))
-    if (ofLedger && record.observationTower === observationTower) addLengths(method, record, ofLedger)
+    const found = span && (await orNothing(lengths(record, span)))
+    if (found && record.observationTower === observationTower) addLengths(method, record, found)
   }
   /**
-   * Asks again for what did not come when the span was chosen. Taken for missing in the ledger, it would leave the sag
-   * unjudged, and one that fails without its defect.
+   * Asks again for lengths and design sags that did not come when the span was chosen. Without them the sag could not
+   * be judged, and a bad one would raise no defect.
    */
   async function prepare(record: R) {
     if (!record.observationTower) return
-    if (awaitsLengths(method, record)) await loading(() => renewLengths(record))
+    if (awaitsLengths(method, record)) await loading(() => askLengthsAgain(record))
     if (!record.temperature || calculateDDesignSag(record)) return
     record.designSags = await loading(() => askDesignSags(record))
   }
@@ -120,14 +121,16 @@ export function sagForm<R extends Sag>(
       place,
       read,
       async placeOf({ lineId, phase, towerId, observationTower }) {
-        const places = (await sagSpans(lineId, phase)).map(ofSagSpan)
+        const spans = (await sagSpans(lineId, phase)).map(ofSagSpan)
         const ends = [towerId, textOf(observationTower)].join()
-        const place = places.find(sag => [sag.towerId, sag.observationTower].join() === ends)
-        return place && ({ towerNo: place.towerNo } as Partial<R>)
+        const span = spans.find(candidate => [candidate.towerId, candidate.observationTower].join() === ends)
+        return span && ({ towerNo: span.towerNo } as Partial<R>)
       },
       async ofStored(record) {
-        if (params.type === '4') delete record.judgedWith
-        if (params.type === '1' || params.type === '3') return
+        const isRecheck = params.type === '4'
+        const isOnlyShown = params.type === '1' || params.type === '3'
+        if (isRecheck) delete record.judgedWith
+        if (isOnlyShown) return
         const [sags] = await Promise.all([designSags(record), table.ofStored?.(record)])
         record.designSags = sags
       },

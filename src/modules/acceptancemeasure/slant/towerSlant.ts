@@ -35,8 +35,9 @@ async function addTowerData(slant: Slant) {
   const data = await orNothing(getTowerData(towerId))
   if (!data || slant.towerId !== towerId) return
   const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
-  // a record that was judged with a height keeps it; what was typed for want of one in the ledger can be corrected
+  // a stored record keeps the height that it was judged with
   const pylonHeight = slant.pylonHeight || ofLedger.pylonHeight
+  // where the ledger has no structure, the user's choice stays
   const structure = ofLedger.typeLacks ? { towerType: slant.towerType } : { towerTypeStr: '' }
   Object.assign(slant, ofLedger, { pylonHeight }, structure)
 }

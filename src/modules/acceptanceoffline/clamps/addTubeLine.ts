@@ -33,8 +33,10 @@ const closing = {
 }
 
 export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
+  // on a conductor the line's voltage decides which sizes are measured
+  const followingFromLine = onConductor(status) ? (['askedGrade', 'askedGradeName', ...allSizes] as const) : []
   const line = alwaysEmptying<Clamp>({
-    ...lineField<Clamp>(linesWithGrades, onConductor(status) ? ['askedGrade', 'askedGradeName', ...allSizes] : []),
+    ...lineField<Clamp>(linesWithGrades, followingFromLine),
     changed(record) {
       if (onConductor(status)) record.checkType = layoutOfGrade(record.voltageGrade)
     },
@@ -43,7 +45,8 @@ export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
     { title: '测量位置', fields: [line, spanField<Clamp, { id: string }>(phone, spanJoint)] },
     { title: '安装', fields: mountingFields(status, { dict: localDict }) },
   ]
-  const judged = status !== '4'
+  /** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
+  const isJudged = status !== '4'
 
   return localForm<Clamp>({
     title: fittings[status],
@@ -52,8 +55,8 @@ export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
     parts: record => [...head, ...crimpParts(status, record), closing],
     checks: record => clampChecks(status, record),
     corner: { label: '我的记录', run: () => goto('offline_tubeLineList', { status }) },
-    judge: judged ? record => judgeClamp(status, record) : undefined,
-    confirm: judged ? undefined : () => confirm('温馨提示', '确定提交吗?'),
+    judge: isJudged ? record => judgeClamp(status, record) : undefined,
+    confirm: isJudged ? undefined : () => confirm('温馨提示', '确定提交吗?'),
     saving: '保存中！',
     rows(record, verdict, time) {
       const sizes = savedSizes(status, record)

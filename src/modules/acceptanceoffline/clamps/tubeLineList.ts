@@ -65,8 +65,10 @@ const forms = {
   '3': 'offline_addTubeLinedn',
   '4': 'offline_addTubeLinedj',
 } as const
-/** A status that is none of the first three counts as the last. */
+/** The kind of fitting by a record's status. An unknown one counts as "4". */
 const fittingOf = (status: unknown) => (String(status) in fittings ? String(status) : '4') as Fitting
+/** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
+const isSleeve = (row: ClampRow) => fittingOf(row.status) === '4'
 const spanOfRow = (row: ClampRow) => row.start_tower_no && row.start_tower_no + spanJoint + row.end_tower_no
 const asClamp = (row: ClampRow): Clamp => ({
   oppositeCrimping: row.oppositeCrimpingStr,
@@ -75,7 +77,7 @@ const asClamp = (row: ClampRow): Clamp => ({
 const measuredSizes = (row: ClampRow) => allSizes.filter(size => row[`${size}Str`])
 
 const whatWasMeasured = (row: ClampRow) =>
-  fittingOf(row.status) === '4' ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(asClamp(row))
+  isSleeve(row) ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(asClamp(row))
 
 export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
   localList<ClampRow>({
@@ -96,12 +98,11 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
   })
 
 type Detail = ClampRow & { span: string }
-const ifThere = (field: Field<Detail>): Field<Detail> => ({ ...field, when: row => !!row[field.key] })
+const ifFilled = (field: Field<Detail>): Field<Detail> => ({ ...field, when: row => !!row[field.key] })
 
 export function offline_tubeLineDetailtCtrl({ item }: { item: ClampRow }) {
-  const status = fittingOf(item.status)
   return localDetail<Detail>({
-    title: `${fittings[status]}详情`,
+    title: `${fittings[fittingOf(item.status)]}详情`,
     load: async () => ({ ...item, span: spanOfRow(item) }),
     parts: () => [
       {
@@ -111,23 +112,23 @@ export function offline_tubeLineDetailtCtrl({ item }: { item: ClampRow }) {
           shown('voltageGradeStr', '电压等级'),
           shown('span', '档号'),
           shown('installPhaseStr', '安装相别'),
-          ifThere(shown('installLineStr', '安装位置')),
+          ifFilled(shown('installLineStr', '安装位置')),
         ],
       },
       {
         title: '测量数据',
         fields: [
-          ifThere(shown('spacerDistance', status === '4' ? '距大号侧间隔棒距离' : '距大号侧距离', 'm')),
+          ifFilled(shown('spacerDistance', isSleeve(item) ? '距大号侧间隔棒距离' : '距大号侧距离', 'm')),
           ...measuredSizes(item).map(size => ({
             ...shown<Detail>(`${size}Str`, sizeLabel(size), 'mm'),
             warns: () => exceedsS(asClamp(item), size),
           })),
-          ifThere(shown('oppositeCrimpingStr', '压接后对边尺寸S', 'mm')),
+          ifFilled(shown('oppositeCrimpingStr', '压接后对边尺寸S', 'mm')),
           shown('inspectionDate', '测量时间'),
           shown('remarks', '备注'),
         ],
       },
     ],
-    verdict: status === '4' ? undefined : () => verdicts().of(String(item.isQualified) === '1'),
+    verdict: isSleeve(item) ? undefined : () => verdicts().of(String(item.isQualified) === '1'),
   })
 }

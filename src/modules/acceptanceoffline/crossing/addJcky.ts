@@ -43,35 +43,39 @@ const source: CrossingSource = {
   rule: async key => (await clearanceRule(key)) ?? {},
 }
 
-const ofTower = ['ttshFlag', 'ttshIds', ...circuitMembers] as const
-const missing = '请选择杆塔！'
-const lines = async ({ voltageGrade }: Crossing) =>
+/** What a tower has brought into the record, and another line or grade empties. */
+const broughtByTower = ['ttshFlag', 'ttshIds', ...circuitMembers] as const
+const linesOfGrade = async ({ voltageGrade }: Crossing) =>
   voltageGrade ? phone.lines(voltageGrade) : refuse('请先选择电压等级！')
-function place(tower: Field<LocalCrossing>): Field<LocalCrossing>[] {
-  const grade = gradeField<LocalCrossing>(phone, ['lineId', 'lineName', 'towerId', 'towerNo', ...ofTower])
+/** Grade, line and `tower`. Whichever is missing, the user is asked for the tower. */
+function placeFields(tower: Field<LocalCrossing>): Field<LocalCrossing>[] {
+  const missing = '请选择杆塔！'
+  const emptiedByGrade = ['lineId', 'lineName', 'towerId', 'towerNo', ...broughtByTower] as const
   return [
-    { ...grade, missing },
-    { ...lineField<LocalCrossing>(lines, ofTower), missing },
+    { ...gradeField<LocalCrossing>(phone, emptiedByGrade), missing },
+    { ...lineField<LocalCrossing>(linesOfGrade, broughtByTower), missing },
     { ...tower, offers: async record => (record.lineId ? tower.offers!(record) : refuse('请先选择线路！')) },
   ]
 }
 
-async function findPartner(record: LocalCrossing) {
+/** Notes line and tower number of the second circuit, where the chosen tower carries one. */
+async function findSecondCircuit(record: LocalCrossing) {
   const { towerId, ttshFlag, ttshIds = '' } = record
   for (const key of circuitMembers) record[key] = ''
   if (ttshFlag !== '1') return
   Object.assign(record, { isSameTower: '1', isSameTowerName: '是' })
-  const partner = await towerOf(ttshIds.split(',')[0])
-  if (!partner || record.towerId !== towerId) return
-  const { id: supperTowerId, tower_no: supperTowerNo, line_id: supperLineId, line_name: supperLineName } = partner
+  const second = await towerOf(ttshIds.split(',')[0])
+  const isStillChosen = record.towerId === towerId
+  if (!second || !isStillChosen) return
+  const { id: supperTowerId, tower_no: supperTowerNo, line_id: supperLineId, line_name: supperLineName } = second
   Object.assign(record, { supperTowerId, supperTowerNo, supperLineId, supperLineName })
 }
-const towerWithPartner: Field<LocalCrossing> = {
+const towerWithCircuits: Field<LocalCrossing> = {
   ...towerField<LocalCrossing, PhoneTower>(phone, ({ ttshFlag = '', ttshIds = '' }) => ({ ttshFlag, ttshIds })),
-  changed: findPartner,
+  changed: findSecondCircuit,
 }
 
-/** The columns that a crossing has, and that a rangefinder's readings repeat. */
+/** These columns stand in the row of the crossing, and once more in the row of a rangefinder's readings. */
 const columnsOf = (record: LocalCrossing) => ({
   line_id: record.lineId,
   tower_id: record.towerId,
@@ -89,24 +93,25 @@ const columnsOf = (record: LocalCrossing) => ({
   remarks: record.remarks ?? '',
 })
 
-interface Method {
+/** What the form has for one instrument. */
+interface Instrument {
   label: string
   cl_type: '1' | '2'
   place: Field<LocalCrossing>[]
   readings: Part<LocalCrossing>[]
   checks?(record: Crossing): Check[]
   clearance(record: Crossing): string
-  /** `shared` is what the readings of either instrument have. */
-  row(record: LocalCrossing, shared: object, result?: string): Statement
+  /** Stores the readings in a row of their own. `shared` has the columns that the rows of both instruments have. */
+  storeReadings(record: LocalCrossing, shared: object, verdictCode?: string): Statement
 }
-const theodolite: Method = {
+const theodolite: Instrument = {
   label: '经纬仪',
   cl_type: '1',
-  place: place(towerField(phone)),
+  place: placeFields(towerField(phone)),
   readings: theodoliteParts(),
   checks: angleChecks,
   clearance: calculateDcDistance,
-  row: (record, shared) =>
+  storeReadings: (record, shared) =>
     sightReadings.insert({
       ...shared,
       hor_distancesm: record.horDistancesm,
@@ -121,13 +126,13 @@ const theodolite: Method = {
       remarks: record.remarks ?? '',
     }),
 }
-const rangefinder: Method = {
+const rangefinder: Instrument = {
   label: '测距仪',
   cl_type: '2',
-  place: [...place(towerWithPartner), ...circuitFields],
+  place: [...placeFields(towerWithCircuits), ...circuitFields],
   readings: [{ title: '测量数据', fields: rangefinderFields() }],
   clearance: heightBetween,
-  row: (record, shared, ifhg) =>
+  storeReadings: (record, shared, verdictCode) =>
     rangeReadings.insert({
       ...shared,
       ...columnsOf(record),
@@ -138,50 +143,49 @@ const rangefinder: Method = {
       bkywgd: record.bkywgd,
       jkjj: heightBetween(record),
       surveywd: record.surveywd ?? '',
-      ifhg,
+      ifhg: verdictCode,
     }),
 }
 
-function formOf(method: Method) {
-  const result = ruleCheck(source, method.clearance)
+function formOf(instrument: Instrument) {
+  const { cl_type, clearance } = instrument
+  const rule = ruleCheck(source, clearance)
   const parts = [
-    { title: '测量位置', fields: method.place },
+    { title: '测量位置', fields: instrument.place },
     { title: '跨越物', fields: Object.values(crossedFields(source)) },
-    ...method.readings,
+    ...instrument.readings,
     { title: '其他', fields: [remarks] },
   ]
   const form = localForm<LocalCrossing>({
     title: '新增交叉跨越测量',
-    draft: `offline_addJcky_${method.cl_type}`,
+    draft: `offline_addJcky_${cl_type}`,
     parts: () => parts,
-    prepare: result.prepare,
-    checks: record => [...(method.checks?.(record) ?? []), ...result.checks(record)],
-    judge: result.judge,
+    prepare: rule.prepare,
+    checks: record => [...(instrument.checks?.(record) ?? []), ...rule.checks(record)],
+    judge: rule.judge,
     confirm: () => confirm('温馨提示', '确定提交吗?'),
     rows(record, verdict, time) {
-      const header = stamps(time)
-      const shared = { ...stamps(time), jckyid: header.id, surveyuser: context.user.id }
-      return [
-        crossings.insert({ ...header, ...columnsOf(record), sfsk: '', cl_type: method.cl_type, result: verdict?.code }),
-        method.row(record, shared, verdict?.code),
-      ]
+      const result = verdict?.code
+      const crossing = { ...stamps(time), ...columnsOf(record), sfsk: '', cl_type, result }
+      const shared = { ...stamps(time), jckyid: crossing.id, surveyuser: context.user.id }
+      return [crossings.insert(crossing), instrument.storeReadings(record, shared, result)]
     },
     toList: () => returnTo('offline_jckyList'),
   })
-  result.follow(() => form.record)
+  rule.follow(() => form.record)
   return form
 }
 
-/** Each instrument has a form of its own behind its tab; the one that was left unfinished is shown first. */
+/** Each instrument has a form of its own behind its tab. The form with an unfinished draft is shown first. */
 export function offline_addJckyCtrl(): MeasureScreen<LocalCrossing> {
-  const methods = [theodolite, rangefinder]
-  const forms = methods.map(formOf)
+  const instruments = [theodolite, rangefinder]
+  const forms = instruments.map(formOf)
   const unfinished = forms.findIndex(form => form.draft?.resumed)
   const at = ref(Math.max(0, unfinished))
   const form = () => forms[at.value]
   return {
     title: form().title,
-    tabs: { labels: methods.map(method => method.label), at },
+    tabs: { labels: instruments.map(({ label }) => label), at },
     get draft() {
       return form().draft
     },

@@ -50,11 +50,11 @@ export type CrossingRow = Awaited<ReturnType<typeof loadData>>[number]
 
 const byTheodolite = (row: CrossingRow) => row.type === '1'
 const readingsTable = (row: CrossingRow) => (byTheodolite(row) ? sightReadings : rangeReadings)
-/** An empty result has failed. */
+/** "0" has failed. A crossing that was saved with an empty result counts as failed too. */
 const verdictOf = ({ result }: CrossingRow) => storedVerdict(result === '' ? '0' : result) ?? noRule
 
 const camelCase = (column: string) => column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
-/** A record's readings, under the names that they go up by. */
+/** The readings of a crossing, under the names by which the server takes them. */
 async function readingsOf(row: CrossingRow) {
   const rows = await readingsTable(row).all({ jckyid: row.id })
   return rows.map(({ account: _, ...columns }): Crossing & { createDate?: string } =>
@@ -62,11 +62,11 @@ async function readingsOf(row: CrossingRow) {
   )
 }
 async function uploadJckyRecod(jckyList: CrossingRow[]) {
-  const gathered = async (rows: CrossingRow[]) => (await Promise.all(rows.map(readingsOf))).flat()
+  const readingsOfAll = async (rows: CrossingRow[]) => (await Promise.all(rows.map(readingsOf))).flat()
   return {
     jckyList,
-    jckyRangingList: await gathered(jckyList.filter(byTheodolite)),
-    jckyRecordList: await gathered(jckyList.filter(row => !byTheodolite(row))),
+    jckyRangingList: await readingsOfAll(jckyList.filter(byTheodolite)),
+    jckyRecordList: await readingsOfAll(jckyList.filter(row => !byTheodolite(row))),
   }
 }
 
@@ -101,7 +101,7 @@ const place: Field<Detail>[] = [
   shown('towerNo', '杆塔编号'),
   shown('deptName', '所属部门'),
 ]
-const partner: Field<Detail>[] = [
+const secondCircuit: Field<Detail>[] = [
   shown('isSameTowerName', '是否同塔'),
   shown('supperLineName', '同塔线路'),
   shown('supperTowerNo', '同塔杆塔'),
@@ -114,13 +114,13 @@ const crossed: Field<Detail>[] = [
   shown('kywMethodStr', '跨越方式'),
   shown('jckyStatusStr', '跨越状态'),
 ]
-const sighted: Field<Detail>[] = [
+const theodoliteReadings: Field<Detail>[] = [
   shown('horDistancesm', '水平距离', 'm'),
   angleField(1),
   angleField(2),
   shown('jcDistance', '交跨距离', 'm'),
 ]
-const ranged: Field<Detail>[] = [
+const rangefinderReadings: Field<Detail>[] = [
   shown('distancesm', '仪器距离', 'm'),
   shown('angle', '仪器角度', '°'),
   shown('ddjl', '导线对地最近距离', 'm'),
@@ -131,19 +131,19 @@ const ranged: Field<Detail>[] = [
 const closing: Field<Detail>[] = [shown('surveydateStr', '测量时间'), shown('remarks', '备注')]
 
 export function offline_jckyDetailCtrl({ item }: { item: CrossingRow }) {
-  const theodolite = byTheodolite(item)
-  const shared = !theodolite && String(item.isSameTower) === '1'
+  const isByTheodolite = byTheodolite(item)
+  const hasTwoCircuits = !isByTheodolite && String(item.isSameTower) === '1'
   return localDetail<Detail>({
-    title: theodolite ? '交叉跨越经纬仪详情' : '交叉跨越测距仪详情',
+    title: isByTheodolite ? '交叉跨越经纬仪详情' : '交叉跨越测距仪详情',
     async load() {
       const [readings] = await readingsOf(item)
       const more = { deptName: context.user.deptName, surveydateStr: readings?.createDate }
-      return { ...readings, ...item, ...more, isSameTowerName: shared ? '是' : '' }
+      return { ...readings, ...item, ...more, isSameTowerName: hasTwoCircuits ? '是' : '' }
     },
     parts: () => [
-      { title: '测量位置', fields: shared ? [...place, ...partner] : place },
+      { title: '测量位置', fields: hasTwoCircuits ? [...place, ...secondCircuit] : place },
       { title: '跨越物', fields: crossed },
-      { title: '测量数据', fields: [...(theodolite ? sighted : ranged), ...closing] },
+      { title: '测量数据', fields: [...(isByTheodolite ? theodoliteReadings : rangefinderReadings), ...closing] },
     ],
     verdict: () => verdictOf(item),
   })

@@ -40,6 +40,7 @@ const parts: Part<Resistance>[] = [
       {
         ...lineField<Resistance>(() => phone.lines(), ['design', 'jjxs', 'towerType', 'towerTypeStr']),
         missing: '请选择杆塔！',
+        // the buttons of the coefficient count from 0 until a tower brings its own
         changed: record => (record.jjxs ||= '0'),
       },
       tower,
@@ -57,7 +58,7 @@ export const ysResistance_addOfflineCtrl = () =>
     parts: () => parts,
     checks: earthingChecks,
     async chooseNearTower(record) {
-      const near = await pickNearTower([5, 5])
+      const near = await pickNearTower({ longitudeSigns: 5, latitudeSigns: 5 })
       if (near) change(tower, record, placeOf(near), fromTower(near))
     },
     judge: judgeEarthing,
@@ -86,7 +87,7 @@ const converted = legs.map(leg => `gauged${leg}2` as const)
 
 interface ResistanceRow extends Earthing {
   id: string
-  /** The server takes the names of tower and line under this and `supperLineName`. */
+  /** The tower's name. The server expects it here, and the line's name in `supperLineName`. */
   isSameTowerName?: string
   deptId?: string
   examineTimeStart?: string

@@ -12,7 +12,7 @@ import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
 /** All in which the offline list of one kind differs. `Listed` is a record of that kind on the server. */
 interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
   title: string
-  /** The user's records, newest first, under the names that they go up by. */
+  /** The user's records, newest first, under the names by which the server takes them. */
   rows(): Promise<Row[]>
   failed(row: Row): boolean
   look(row: Row): Omit<RowLook, 'tone'>
@@ -23,12 +23,13 @@ interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
 
   url: string
   body(rows: Row[]): object | Promise<object>
-  /** The question before the upload does not warn of the defects that failed records raise. */
+  /** Nobody is warned before the upload that failed records raise defects. */
   unwarned?: boolean
   /** A refusal is told by a toast in place of the alert. */
   toasts?: boolean
-  /** Where a record is looked for after an answer got lost, and how it is known there when not by its id. */
+  /** When the answer to an upload got lost, its records are looked for in the server's list of this kind. */
   kind: CheckType
+  /** Whether a record of that list is the row. Without this they have the same id. */
   isListed?(row: Row, listed: Listed): boolean
 }
 
@@ -36,10 +37,10 @@ const title = '数据上传'
 const defectWarning = '包含不合格数据，上传后将会自动生成对应的缺陷记录，确定进行上传吗？'
 const idsOf = (rows: { id: string }[]) => rows.map(row => row.id)
 
-/** The measurements of one kind that wait on the phone; those that are ticked go up in one request. */
+/** The measurements of one kind that wait on the phone. Those that the user ticks are uploaded in one request. */
 export function localList<Row extends { id: string }, Listed = { id?: string }>(table: LocalListTable<Row, Listed>) {
-  const deleteRecord = (rows: Row[]) => qavdb.transaction(rows.flatMap(table.remove))
-  /** The server is told which rows "全选" has ticked. */
+  const deleteRecords = (rows: Row[]) => qavdb.transaction(rows.flatMap(table.remove))
+  /** The ids of the rows that were ticked by "全选": the server wants to know them. */
   const tickedByAll = new Set<string>()
   const dangerColor = (row: Row) => (table.failed(row) ? '#FF0000' : '#FFCC00')
   const asSent = (row: Row) => ({
@@ -48,18 +49,20 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     ...(tickedByAll.has(row.id) && { selected: true }),
   })
 
-  function failed(trouble: Trouble) {
+  function tellTrouble(trouble: Trouble) {
     if (trouble === 'refused' && table.toasts) showToastTop('上传异常')
     else if (trouble === 'refused') void alert(title, '上传失败，请联系管理员处理！')
     else if (trouble !== 'cancelled') void alert(title, '网络异常，请稍后尝试重新上传')
     return 'stop' as const
   }
 
+  const hasSameId = (row: Row, listed: Listed) => (listed as { id?: string }).id === row.id
   /**
-   * Takes off the phone what an earlier upload has delivered without an answer. The other rows are still to be sent.
+   * The rows that are still to be sent. Those that an earlier upload has delivered, though its answer got lost, are
+   * taken off the phone.
    */
-  async function stillWaiting(chosen: Row[], run: Sending) {
-    const { isListed = (row: Row, listed: Listed) => (listed as { id?: string }).id === row.id } = table
+  async function notDelivered(chosen: Row[], run: Sending) {
+    const isListed = table.isListed ?? hasSameId
     let list: ReturnType<typeof latestOf<Listed>> | undefined
     function askOnce() {
       list ??= latestOf<Listed>(table.kind, { quiet: true })
@@ -67,21 +70,25 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     }
     const delivered: Row[] = []
     for (const row of chosen) {
+      // `found` asks only for a row that was sent before and got no answer
       const latest = await run.found(row.id, askOnce)
-      if (latest && 'rows' in latest && latest.rows.some(listed => isListed(row, listed))) delivered.push(row)
+      const hasArrived = latest && 'rows' in latest && latest.rows.some(listed => isListed(row, listed))
+      if (hasArrived) delivered.push(row)
     }
     if (delivered.length) {
-      await deleteRecord(delivered)
+      await deleteRecords(delivered)
       forget(idsOf(delivered), ['unanswered', 'notTaken'])
     }
     return chosen.filter(row => !delivered.includes(row))
   }
   async function send(chosen: Row[], run: Sending) {
-    const rows = await stillWaiting(chosen, run).catch(failure => {
-      if (failure instanceof RequestFailed && failure.status) failed('cut')
+    const rows = await notDelivered(chosen, run).catch(failure => {
+      // status 0: another user has logged in since, who is told nothing
+      if (failure instanceof RequestFailed && failure.status) tellTrouble('cut')
       throw failure
     })
     if (!rows.length) return true
+    // the upload is known by its first row, and carries the others
     const [id, ...carries] = idsOf(rows)
     const json = await table.body(rows.map(asSent))
     return run.post({
@@ -89,10 +96,10 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
       carries,
       request: { method: 'post', url: table.url, json, timeout: 50_000, quiet: true },
       accepted: ({ res }) => String(res) === '1',
-      // `stillWaiting` has looked for each row by itself: the request without an answer may have had other rows
+      // `notDelivered` has looked for each row already
       lookUp: async () => false,
-      strikeOff: () => deleteRecord(rows),
-      failed,
+      strikeOff: () => deleteRecords(rows),
+      failed: tellTrouble,
     })
   }
   async function upload(chosen: Row[]) {
@@ -102,7 +109,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     return done
   }
   async function deleteAction(row: Row) {
-    await deleteRecord([row])
+    await deleteRecords([row])
     showToastTop('删除成功')
     return true
   }
@@ -126,6 +133,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     ],
     corner: () => table.add && { label: '新增', run: table.add },
     ticks: {
+      // without a row it was "全选"
       tapped(row) {
         if (row) tickedByAll.delete(row.id)
         else for (const { id } of screen.ticks!.chosen) tickedByAll.add(id)

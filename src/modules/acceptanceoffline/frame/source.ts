@@ -21,7 +21,7 @@ export const asSpan = (row: RowOf<typeof spans>): Span => ({
   rodsNumbers: row.rods_numbers,
 })
 
-/** Says why there is nothing to choose from. */
+/** Returns the rows. Where there are none, `hint` tells the user why. */
 export async function orSay<T>(request: Promise<T[]>, hint: string) {
   const rows = await request
   if (!rows.length) refuse(hint)
@@ -52,11 +52,16 @@ export async function labelsOf(type: string) {
   return (value?: string) => items.find(item => item.value === value)?.label ?? ''
 }
 
-/** Lets the user choose among the towers whose longitude and latitude begin, in so many characters, like his own. */
-export async function pickNearTower(lengths: readonly [longitude: number, latitude: number]) {
+/**
+ * Lets the user choose among the towers near him: those whose longitude and latitude begin with the same signs as his.
+ * With five signs of "117.0523" a tower at 117.09 is near, and one at 117.11 is not.
+ */
+export async function pickNearTower(same: { longitudeSigns: number; latitudeSigns: number }) {
   const rows = await busy('正在查找附近杆塔...', 60_000, async () => {
     const at = await getPosition()
-    return (await towersBeginning(String(Number(at.lontitude)), String(Number(at.latitude)), lengths)).map(asTower)
+    const [longitude, latitude] = [at.lontitude, at.latitude].map(degrees => String(Number(degrees)))
+    const found = await towersBeginning(longitude, latitude, [same.longitudeSigns, same.latitudeSigns])
+    return found.map(asTower)
   })
   if (!rows.length) return refuse('附近没有杆塔！')
   return pickOne({ title: '附近杆塔', rows, label: tower => tower.tower_no ?? '', note: tower => tower.line_name })

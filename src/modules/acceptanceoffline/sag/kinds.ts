@@ -3,6 +3,7 @@ import { type CrossSpan, crossSpan, nearSpan } from '@/domain/measure/sag/crossS
 import { ofLedger, type SpanEnd, spanEnd } from '@/domain/measure/sag/spanEnd'
 import { type LocalSag, localSagDetail, localSagForm, localSagList, type SagRow } from './localSag'
 
+/** The columns of an angle: its degrees, minutes and seconds. */
 const angle = <Name extends string>(column: string, name: Name) =>
   (['D', 'F', 'M'] as const).map(
     part => [`${column}_${part.toLowerCase()}`, `${name}${part}Str`, `${name}${part}`] as const,
@@ -42,10 +43,10 @@ const fallochiLine: LocalSag<CrossSpan> = {
   states: { list: 'offline_fallochiLineList', add: 'offline_addFallochiLine', detail: 'offline_fallochiLineDetai' },
   method: crossSpan,
   fresh: { direction: '1' },
-  lengths({ start_span_length: farTowerSpan, end_span_length: both = '' }, { direction }) {
-    // "310,295" are the spans before and behind; a single length is that behind
-    const comma = both.indexOf(',')
-    const near = { nearTowerSpan1: both.slice(0, Math.max(comma, 0)), nearTowerSpan2: both.slice(comma + 1) }
+  lengths({ start_span_length: farTowerSpan, end_span_length: neighbours = '' }, { direction }) {
+    // "310,295": the spans before and behind. A single length is that of the span behind
+    const [before, behind] = neighbours.includes(',') ? neighbours.split(',') : ['', neighbours]
+    const near = { nearTowerSpan1: before, nearTowerSpan2: behind }
     return { ...near, nearTowerSpan: nearSpan({ ...near, direction }), farTowerSpan }
   },
   table: crossSpanSags,

@@ -15,10 +15,10 @@ import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
 import { labelsOf, orSay, phone, towerOf } from '../frame/source'
 
-/** A column of a kind's table: the name that it goes up by, and the member of the form that fills it. */
-export type Column<R> = readonly [column: string, key: string, member?: Member<R>]
+/** A column of a sag's table, the name by which the server takes it, and the member of the form that fills it. */
+export type Column<R> = readonly [column: string, sentAs: string, member?: Member<R>]
 type Texts = Partial<Record<string, string>>
-/** A saved sag, under the names that it goes up by. */
+/** A saved sag, under the names by which the server takes it. */
 export type SagRow = Texts & { id: string; startTowerNo?: string; endTowerNo?: string }
 
 /** All in which the two offline ways of observing a sag differ. */
@@ -29,14 +29,14 @@ export interface LocalSag<R extends Sag> {
   states: { list: 'offline_facheLineList' | 'offline_fallochiLineList'; add: StateName; detail: StateName }
   method: Method<R>
   fresh?: Partial<R>
-  /** The lengths that the method takes from a span. */
+  /** What the method takes from the chosen span: its length, and the tower's height or the span beside it. */
   lengths(row: DesignRow, record: R): Partial<R>
   table: {
     all(where: { account: string }, how: { order: string }): Promise<SagRow[]>
     insert(row: Texts): Statement
     remove(where: { id: string }): Statement
   }
-  /** Beside those that both kinds have. */
+  /** The columns that only this kind has. */
   columns: Column<R>[]
   url: string
   bodyKey: string
@@ -98,8 +98,8 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
         parts.flatMap(part => part.fields),
         record,
       )
-      const filled = columnsOf(sag).map(([column, , member]) => [column, textOf(member && values[member])])
-      return [sag.table.insert({ ...Object.fromEntries(filled), test_results: verdict?.code, ...stamps() })]
+      const columns = columnsOf(sag).map(([column, , member]) => [column, textOf(member && values[member])])
+      return [sag.table.insert({ ...Object.fromEntries(columns), test_results: verdict?.code, ...stamps() })]
     },
     toList: () => returnTo(states.list),
   })
@@ -113,7 +113,7 @@ async function loadData<R extends Sag>(sag: LocalSag<R>) {
     const end = await towerOf(row.observation_tower)
     return {
       id: row.id,
-      ...Object.fromEntries(columnsOf(sag).map(([column, key]) => [key, row[column] ?? ''])),
+      ...Object.fromEntries(columnsOf(sag).map(([column, sentAs]) => [sentAs, row[column] ?? ''])),
       lineName: start?.line_name ?? '',
       startTowerNo: start?.tower_no ?? '',
       endTowerNo: end?.tower_no ?? '',
@@ -123,19 +123,20 @@ async function loadData<R extends Sag>(sag: LocalSag<R>) {
   }
   return Promise.all((await sag.table.all(mine(), newestFirst())).map(listed))
 }
-/** The row under the names of the form. */
+/** A saved sag under the names of the form. */
 function read<R extends Sag>(sag: LocalSag<R>, row: SagRow) {
-  const members = columnsOf(sag).flatMap(([, key, member]) => (member ? [[member, row[key]]] : []))
+  const members = columnsOf(sag).flatMap(([, sentAs, member]) => (member ? [[member, row[sentAs]]] : []))
   return { ...row, ...Object.fromEntries(members), towerNo: spanName(row, ' - ') } as R
 }
-/** A sag without a rating has not passed. */
-const rating = (row: SagRow) => ratingByCode(row.testResults) ?? ratingByCode(0)!
+const failedRating = ratingByCode('0')!
+/** A sag that was saved without a rating has not passed. */
+const rating = (row: SagRow) => ratingByCode(row.testResults) ?? failedRating
 
 export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
   localList<SagRow>({
     title: `${sag.name}记录`,
     rows: () => loadData(sag),
-    failed: row => rating(row).code === '0',
+    failed: row => rating(row) === failedRating,
     look(row) {
       const { lineName, towerNo, phaseStr, measuredSag, designSag, deviationRate } = read(sag, row)
       return {
@@ -164,7 +165,7 @@ export function localSagDetail<R extends Sag>(sag: LocalSag<R>, item: SagRow) {
         shown('towerNo', '桩号'),
       ],
     },
-    // a stored record shows the values that were saved, and reckons none anew
+    // without `computed` the fields show the values that were saved, and reckon none anew
     ...sag.method.parts.map(part => ({
       ...part,
       fields: part.fields.map(field => ({ ...field, computed: undefined })),
@@ -173,7 +174,7 @@ export function localSagDetail<R extends Sag>(sag: LocalSag<R>, item: SagRow) {
   ]
   return localDetail<R>({
     title: `${sag.name}详情`,
-    // the list has the user's own rows only
+    // the phone lists the user's own sags only: he has measured this one
     load: async () => ({ ...read(sag, item), examinerName: context.user.empName }),
     parts: () => parts,
     verdict: () => rating(item),

@@ -31,32 +31,34 @@ export const offline_addTimeSpanCtrl = () =>
     judge: judgeSubSpans,
     saving: '保存中！',
     rows(record, verdict, time) {
-      const same = { time_span_id: record.towerId, result: verdict?.code, remarks: record.remarks ?? '' }
-      const rows = realsOf(record).map((s_distance, at) => ({ ...stamps(time), ...same, s_distance, s_name: at + 1 }))
+      const common = { time_span_id: record.towerId, result: verdict?.code, remarks: record.remarks ?? '' }
+      const rows = realsOf(record).map((s_distance, at) => ({ ...stamps(time), ...common, s_distance, s_name: at + 1 }))
       return [spanReals.insert(rows)]
     },
     toList: () => returnTo('offline_timeSpanList'),
   })
 
-/** One measurement: the rows of one span that were saved at the same time. */
+/** One measurement. It has a row for each stretch of the span, all with the same time. */
 interface TimeSpanEntry extends SubSpans {
-  /** The id of one of its rows. */
+  /** That of one of its rows, whichever. */
   id: string
   time_span_id?: string
   create_date?: string
   result?: string
 }
 const rowsOf = ({ time_span_id, create_date }: TimeSpanEntry) => ({ ...mine(), time_span_id, create_date })
+/** The measured lengths, in the order of the stretches. */
 const realsIn = (entry: TimeSpanEntry) => spanReals.all(rowsOf(entry), { order: 'CAST(s_name AS integer)' })
 
 async function loadData() {
   const entries = new Map<string, TimeSpanEntry>()
-  for (const { id, time_span_id, create_date = '', result, remarks } of await spanReals.all(mine(), newestFirst())) {
+  const rows = await spanReals.all(mine(), newestFirst())
+  for (const { id, time_span_id, create_date = '', result, remarks } of rows) {
     const key = `${time_span_id} ${create_date}`
     if (entries.has(key)) continue
     const span = await spanOf(time_span_id)
-    const named = span && { ...ofSpan(asSpan(span)), lineName: span.line_name }
-    entries.set(key, { ...named, id, time_span_id, create_date, result, remarks })
+    const place = span && { ...ofSpan(asSpan(span)), lineName: span.line_name }
+    entries.set(key, { ...place, id, time_span_id, create_date, result, remarks })
   }
   return [...entries.values()]
 }
@@ -87,6 +89,7 @@ export const offline_timeSpanListCtrl = () =>
       })),
     }),
     kind: '3',
+    // the server lists a measurement once, with the ids of all its rows
     isListed: (entry, listed) => String(listed.realIds).split(',').includes(entry.id),
   })
 

@@ -17,10 +17,11 @@ import { type Case, caseStep } from './requests'
 export const title = '隐患详情'
 
 interface AuditStep {
-  /** Its questions, by their places in `dictList`; a step without any is simply confirmed. */
+  /** Its questions, by their numbers in `dictList`. A step without questions is simply confirmed. */
   asks: (keyof typeof dictList)[]
-  /** Who rejects the case need not answer the other questions. */
+  /** Whoever rejects the case need not answer the other questions. */
   rejectFrees?: boolean
+  /** The text of its button, when not "审核". */
   dealName?: string
 }
 const steps: Partial<Record<string, AuditStep>> = {
@@ -36,6 +37,7 @@ const steps: Partial<Record<string, AuditStep>> = {
   ajkzjsh: { asks: [7, 5, 8] },
   zjys: { asks: [7, 8] },
 }
+/** The member that takes the answer to each question. */
 const members = {
   MAJOR_TYPE: 'majorType',
   DEFECT_TYPE: 'defectType',
@@ -58,7 +60,10 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
     voices: caseVoices({ owner, fileType: '2' }),
     groups,
     asks: computed(() => !!step.value?.asks.length),
-    canSub: computed(() => !!step.value && (!step.value.asks.length || groups.canSub)),
+    canSub: computed(() => {
+      if (!step.value) return false
+      return !step.value.asks.length || groups.canSub
+    }),
   })
   guardUnsaved(() => panel.opinion)
   // the next case is opened on a new screen
@@ -68,7 +73,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
 
   function loadLists() {
     const { asks = [], rejectFrees = false } = step.value ?? {}
-    const codes = asks.map(place => dictList[place])
+    const codes = asks.map(number => dictList[number])
     return groups.load(codes, record.value, rejectFrees)
   }
   watch(key, () => {
@@ -123,7 +128,8 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
     panel,
     isShow: computed(() => {
       const role = record.value.task?.description
-      return !decided.value && key() !== 'ybh' && role !== 'ybh' && holds(role)
+      const isClosed = [key(), role].includes('ybh')
+      return !decided.value && !isClosed && holds(role)
     }),
     dealName: computed(() => step.value?.dealName ?? '审核'),
     open: once(open),

@@ -31,8 +31,9 @@ const labels: Record<CodedMember, Record<string, string>> = {
 /** The label of a code, known without its dictionary. */
 export function labelOf(record: Pick<Case, CodedMember>, member: CodedMember): string | undefined {
   const code = record[member] ?? ''
-  const otherGrade = member === 'dangerRange' && code ? '其他' : undefined
-  return labels[member][code] ?? otherGrade
+  const label = labels[member][code]
+  const isOtherGrade = !label && !!code && member === 'dangerRange'
+  return isOtherGrade ? '其他' : label
 }
 
 /** How serious a case is, with its mark. */
@@ -45,8 +46,11 @@ export const coded = (member: CodedMember, label: string, dict = dicts[member]):
   label,
   offers: dict,
 })
-/** Buildings, construction sites and trees have particulars of their own; any other hazard may have them all. */
-const only =
+/**
+ * For a field that only some classes of hazards have: "1" buildings, "2" construction sites, "3" trees. A hazard of
+ * another class, or of none yet, has all fields.
+ */
+const onlyFor =
   (...classes: string[]) =>
   ({ defectType = '' }: CaseForm) =>
     classes.includes(defectType) || !['1', '2', '3'].includes(defectType)
@@ -66,20 +70,20 @@ export const field = {
   common: coded('common', '是否公有'),
   fxdept: { key: 'fxdept', label: '相关单位', placeholder: '建设单位或相关单位' },
   fxllr: { key: 'fxllr', label: '联系人', placeholder: '建设负责人或户主信息' },
-  constructionUnit: { key: 'constructionUnit', label: '施工单位', when: only('1', '2') },
-  constructionUnitUser: { key: 'constructionUnitUser', label: '施工负责人', when: only('1', '2') },
-  dateSilp: { key: 'dateSilp', label: '施工工期', when: only('1', '2') },
-  dangerArea: { key: 'dangerArea', label: '建筑面积', when: only('1') },
-  tree: { key: 'tree', label: '树种', when: only('3') },
-  treeNum: { key: 'treeNum', label: '树木数量', type: 'number', when: only('3') },
+  constructionUnit: { key: 'constructionUnit', label: '施工单位', when: onlyFor('1', '2') },
+  constructionUnitUser: { key: 'constructionUnitUser', label: '施工负责人', when: onlyFor('1', '2') },
+  dateSilp: { key: 'dateSilp', label: '施工工期', when: onlyFor('1', '2') },
+  dangerArea: { key: 'dangerArea', label: '建筑面积', when: onlyFor('1') },
+  tree: { key: 'tree', label: '树种', when: onlyFor('3') },
+  treeNum: { key: 'treeNum', label: '树木数量', type: 'number', when: onlyFor('3') },
   danwei: {
     key: 'danwei',
     label: '数量单位',
     type: 'radio',
     items: treeUnits.map(label => ({ label, value: label })),
-    when: only('3'),
+    when: onlyFor('3'),
   },
-  treeLine: { ...coded('treeLine', '树线关系'), when: only('3') },
+  treeLine: { ...coded('treeLine', '树线关系'), when: onlyFor('3') },
 } satisfies Record<string, Field<CaseForm>>
 type FieldName = keyof typeof field
 export const fieldsOf = (...names: FieldName[]): Field<CaseForm>[] => names.map(name => field[name])
@@ -105,13 +109,15 @@ export const particulars: FieldName[] = [
 export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseForm {
   const form: CaseForm = {}
   for (const member of [...textMembers, ...codedMembers]) form[member] = String(record[member] ?? '')
-  for (const { key, unit } of fields) if (unit) form[key] = form[key]?.replace(unit, '')
+  for (const { key, unit } of fields) {
+    if (unit) form[key] = form[key]?.replace(unit, '')
+  }
   form.danwei = treeUnits.find(unit => String(record.treeNum).includes(unit)) ?? '棵'
   for (const unit of treeUnits) form.treeNum = form.treeNum?.replace(unit, '')
   return form
 }
 
-/** The members of these fields as a request carries them. Texts have their units; those of hidden fields are empty. */
+/** What a request says of these fields: texts with their units, and for a field that is hidden an empty text. */
 export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
   const sent: Partial<Record<TextMember | CodedMember, string>> = {}
   const shown = visible(fields, form)
@@ -128,8 +134,8 @@ export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
 }
 
 const isCoded = (member: TextMember | CodedMember): member is CodedMember => member in labels
-/** What is known of a case; a unit that was stored without a number is left out. */
 export function caseFacts(record: Case): Fact[] {
+  // a field that was left empty may be stored as its unit alone
   const text = (member: TextMember) => String(record[member] ?? '').replace(/^(m|℃|㎡|棵|棵\/亩)$/, '')
   const fact = (member: TextMember | CodedMember): Fact => [
     field[member].label,

@@ -13,7 +13,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { type CaseForm, coded, dicts, field, fieldsOf, formOf, labelOf, particulars, sentFields } from './caseFields'
 import { type Case, caseStep, type CodedMember, codedMembers, getDangerRecord } from './requests'
 
-/** A form over a stored case; `nameCodes` fills in the labels of its codes. */
+/** A form that corrects a stored case. `nameCodes` adds the labels of its codes. */
 function correction(id: string, fields: Field<CaseForm>[], nameCodes: (form: CaseForm) => void) {
   const form = reactive<CaseForm>({})
   const opened = shallowRef<Case>({ id })
@@ -23,22 +23,22 @@ function correction(id: string, fields: Field<CaseForm>[], nameCodes: (form: Cas
   }
   const loading = loadOnce(async () => {
     const stored = await load()
-    // an empty form, saved over the case, would empty it
+    // without the case the form is empty, and a save would empty the case
     if (!stored) return false
     opened.value = stored.record
     Object.assign(form, stored.form)
     nameCodes(form)
   })
   guardUnsaved(() => sentFields(fields, form), loading)
-  /** The members to be sent: what the user has entered, and else what colleagues have stored meanwhile. */
-  async function current() {
+  /** Right before a save: the members to be sent, as the user has entered them or colleagues have stored them since. */
+  async function latestParams() {
     const loadForm = async () => (await load())?.form
     const isRenewed = await renew(form, { load: loadForm, fields: () => fields })
     if (!isRenewed) return void notice('保存失败，请重试!')
     nameCodes(form)
     return { id, ...sentFields(fields, form) }
   }
-  return { form, fields, loading, opened, current }
+  return { form, fields, loading, opened, latestParams }
 }
 export interface Correction extends Pick<ReturnType<typeof correction>, 'form' | 'fields' | 'loading'> {
   title: string
@@ -67,7 +67,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
   const report = saving({
     wait: '正在提交...',
     async send() {
-      const params = await page.current()
+      const params = await page.latestParams()
       if (!params) return
       const answer = await http<string>({ method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params })
       const text = answer.t || refusalText(answer)
@@ -83,7 +83,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     const result = await report()
     if (!result) return
     returnTo('dangerManage')
-    // true: the case had arrived with an earlier try, whose answer got lost
+    // true stands for an earlier try that has arrived, though its answer got lost
     await notice(result === true ? '上报成功' : result)
   }
   return { ...page, title: '重新上报', action: '提交', submit: once(addDanger) }
@@ -106,10 +106,10 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   for (const member of ['majorType', 'defectType', 'common', 'treeLine'] as const) void dicts[member]()
 
   async function save() {
-    const sent = await page.current()
-    if (!sent) return false
+    const latest = await page.latestParams()
+    if (!latest) return false
     // the server decodes the other texts twice, and the distance once
-    const params = { ...sent, distance: decodeURI(sent.distance!) }
+    const params = { ...latest, distance: decodeURI(latest.distance!) }
     return isAccepted(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000 }))
   }
   async function submit() {

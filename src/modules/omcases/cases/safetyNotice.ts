@@ -6,13 +6,17 @@ import { caseVoices } from './caseVoices'
 import { picturesOf } from './requests'
 
 interface Options {
-  /** The case that is being reported, and the name of its draft. */
+  /** The id of the case that is being reported. */
   owner: () => string
+  /** The name of its draft. */
   name: string
   mark: () => string[]
   remarks: () => string
 }
-/** The photos and voice notes of the notice for the other party. A file that the user deletes stays on the server. */
+/**
+ * The photos and voice notes of the safety notice, which is handed to whoever causes the hazard. A file that the user
+ * deletes stays on the server.
+ */
 export const safetyNotice = ({ owner, name, mark, remarks }: Options) =>
   recordDraft({
     name: `${name}_notice`,

@@ -46,16 +46,19 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     assess.begin(record)
     void simple()
   }
+  /** Loads the questions of the present step. */
   const simple = () => groups.load(step.value?.groups ?? [], state.record, !!step.value?.reviews)
 
   function submit({ title = '缺陷审核', reviews, flag }: WorkflowStep) {
     const chosen: Choices = groups.getValue()
-    const deferred = key.value === 'jsysh' && chosen.through === '3'
+    const isTechnicians = key.value === 'jsysh'
+    const isDeferred = isTechnicians && chosen.through === '3'
+    const needsMaterials = panel.report === '2'
     const params: Params = {
-      opinion: uriText(texts.opinion + (deferred ? '(暂不处理)' : '')),
+      opinion: uriText(texts.opinion + (isDeferred ? '(暂不处理)' : '')),
       ...chosen,
-      ...(reviews && (panel.report === '2' ? panel.materials : noMaterials())),
-      report: (key.value === 'jsysh' && panel.report) || undefined,
+      ...(reviews && (needsMaterials ? panel.materials : noMaterials())),
+      report: (isTechnicians && panel.report) || undefined,
       isSoonDeal: panel.isSoonDeal === '1' ? '1' : undefined,
       flag: flag?.({ ...chosen, report: panel.report }, state.record),
       ...assess.fields,
@@ -79,8 +82,10 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
       [!present.withoutOpinion && !texts.opinion, '请填写意见!'],
     ] as const
     if (!passes(checks, 'notice')) return
-    if (key.value === 'sbzrcl' && !files.repair.photos.length) return notice('消缺申请必须进行消缺拍照...', 1000)
-    const corrects = key.value === 'qxqr' || (present.reviews && (await wantsToCorrect()))
+    const isRepair = key.value === 'sbzrcl'
+    if (isRepair && !files.repair.photos.length) return notice('消缺申请必须进行消缺拍照...', 1000)
+    const wasRejected = key.value === 'qxqr'
+    const corrects = wasRejected || (present.reviews && (await wantsToCorrect()))
     if (corrects && !(await assess.saveAssess())) return
     await submit(present)
   })

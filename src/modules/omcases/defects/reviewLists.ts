@@ -22,6 +22,7 @@ interface ReviewList {
   more?: readonly Condition[]
   /** A tab shows how many rows it has. */
   counted?: boolean
+  /** The number by which `publishRemover` knows the list. */
   deleteItem_type: 8 | 9
   rowsKey: RowsKey
   open: (row: DangerRecord) => void

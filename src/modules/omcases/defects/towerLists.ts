@@ -6,7 +6,7 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 
-const riskEdition = () => String(setting('setting_YJDangerFlag')) === '0'
+const isRiskEdition = () => String(setting('setting_YJDangerFlag')) === '0'
 
 /** The records of a tower, all on one page. A refused renewal leaves the rows that are shown. */
 function records(url: string, params: Params | undefined, open: (row: DangerRecord) => void) {
@@ -29,10 +29,10 @@ async function nearby() {
   return asList((await http<DangerRecord[]>({ method: 'get', url: '/danger/getRecordByDistance', params })).t)
 }
 
-/** The records that `params` names, or with `from` 1 those near the phone. */
+/** The records that `params` asks for; when `from` is 1, those near the phone. */
 export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 }) {
   function open(row: DangerRecord): void {
-    if (riskEdition()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
+    if (isRiskEdition()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
     else if (String(row.dangerRecordType) === '1') goto('dangerRecordDetails', { id: row.id })
     else gotoDetail('defectsShenHeDetailYJ', row)
   }
@@ -40,8 +40,8 @@ export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 
   return records('/user/recordListForAll', params, open)
 }
 
-/** `item` is the tower's id. */
+/** The records of a tower, whose id is `item`. */
 export function towerDefectsListYJCtrl({ item }: { item: string }) {
-  const review = riskEdition() ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ'
+  const review = isRiskEdition() ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ'
   return records('/danger/myDefectsList', { recordTower: item }, row => goto(review, { item: row }))
 }

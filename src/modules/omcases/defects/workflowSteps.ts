@@ -21,6 +21,7 @@ export interface WorkflowStep {
 
 /** Serious and critical defects are the business of the production technology section, the others of the station. */
 const grave = (grade: unknown) => ['2', '3'].includes(String(grade))
+/** The branch that a decision takes: "1" passed, "2" rejected, where a step has no `flags` of its own. */
 const branch = (decision = '', flags: Record<string, string> = { 1: '1', 2: '2' }) => flags[decision]
 const grading = ['DANGER_CHECK_TYPE', 'DANGER_TYPE_DESCRIBE_GRADE']
 const agreement = ['DANGER_AGREED_DISAGREED']

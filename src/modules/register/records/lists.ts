@@ -30,10 +30,14 @@ interface TwoTabs extends Pick<ListTable<RegisterRow>, 'title' | 'open' | 'actio
   /** The parameters of a tab's count and of its pages. */
   filter: (tab: string) => Params
 }
-/** A tab of records that wait, and one of those dealt with. Both are counted each time the user comes to the list. */
+/** A list with a tab of records that wait, and one of records that are dealt with. */
 function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTabs) {
   takeTab(memory)
-  const items = labels.map((label, index) => ({ code: String(index + 1), label, due: !index }))
+  const [waiting, done] = labels
+  const items = [
+    { code: '1', label: waiting, due: true },
+    { code: '2', label: done, due: false },
+  ]
   const screen = listScreen<RegisterRow>({
     ...table,
     tabs: { items, kept: memory, showsZero: true },

@@ -15,7 +15,7 @@ import { detailCtrl, type DetailParams } from './detail'
 
 export interface ReviewParams extends DetailParams {
   list: 'defectShList' | 'hazardShList' | 'provinceDefectShList' | 'provinceHazardShList'
-  /** The member that holds the workflow instance; where a defect has none, that of its row is sent. */
+  /** The member that holds the id of the workflow's instance. Where it is empty, the id in the list's row is sent. */
   instance: 'procInsId' | 'processSteps'
 }
 interface Decision {
@@ -58,7 +58,7 @@ export function reviewCtrl(params: ReviewParams) {
         await http({ method: 'post', ...at(params, operation), params: decision, headers: { Accept: '*' } }),
       )
     },
-    /** The record has left the list of those that await a review; no list says who has reviewed it. */
+    // after a review the record has left the list of those that await one; no list says who has reviewed it
     lookUp: stepTaken({
       from: () => true,
       now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),

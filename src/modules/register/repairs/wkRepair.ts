@@ -25,8 +25,8 @@ export interface RepairParams extends Answers<true> {
 }
 
 /**
- * The photos of a repaired defect. They go up under the defect as they are taken, before the record of the repair is
- * saved; until then their draft shows which defects have been photographed.
+ * The photos of a repaired defect. Each goes up as it is taken, before the record of the repair is saved. Until that is
+ * saved, a draft keeps them in the form: the user sees which defects he has photographed.
  */
 function repairPhotos(defect: RegisterRow) {
   const { id, lineName, towerNo } = defect
@@ -54,12 +54,12 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const draft = recordDraft({ fresh: () => formOf(workTask.value), fields: () => repairFields })
   const loading = loadOnce(async () => {
     workTask.value = await getWorkTask(item.id)
-    // an empty form, saved over the stored record, would empty it
+    // without the task the form is empty, and a save would empty the stored record
     if (!workTask.value) return false
     draft.open(`wkRepair_${item.id}`)
   })
-  const photographed = item.defects.map(repairPhotos)
-  const defects = item.defects.map((defect, index) => ({ defect, photos: photographed[index].photos }))
+  const photoDrafts = item.defects.map(repairPhotos)
+  const defects = item.defects.map((defect, index) => ({ defect, photos: photoDrafts[index].photos }))
   const recordIds = item.defects.map(({ id }) => id).join(',')
 
   function record(): Params {
@@ -78,7 +78,8 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       remarks: uriText(form.remarks),
     }
   }
-  async function load() {
+  /** The record as the office has left it since. */
+  async function loadLatest() {
     const task = await getWorkTask(item.id)
     return task ? formOf(task) : void showToastTop('添加失败')
   }
@@ -86,7 +87,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     wait: '提交中...',
     about: () => recordIds,
     async send() {
-      if (!(await renew(draft.form, { load, fields: () => repairFields }))) return false
+      if (!(await renew(draft.form, { load: loadLatest, fields: () => repairFields }))) return false
       const answer = await http({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record() })
       const saved = ok(answer, '1')
       if (!saved) showToastTop(refusalText(answer) || '添加失败')
@@ -94,39 +95,43 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     },
     lookUp: stepTaken({
       sent: record,
+      // the step is told by whether the task still waits for its repair
       from: () => true,
       async now(sent) {
         const task = await getWorkTask(item.id)
         if (!task?.taskStatus) return
-        // `send` may have taken over what the office has changed, after `sent` was noted
-        const isOwn = [sent, record()].some(own => task.repairingRecord && equals(task.repairingRecord, own))
+        const { repairingRecord } = task
+        // after `sent` was noted, `send` may have taken over changes of the office: then the form is what went out
+        const isOwn = !!repairingRecord && [sent, record()].some(own => isFrom(own, repairingRecord))
         return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
       },
       leave: () => done?.(true),
     }),
   })
-  /** The server does not say who has saved a record: it is the user's when it holds what he has sent. */
-  function equals(stored: RepairingRecord, sent: Params) {
+  /** The server does not say who has saved a record. It is the user's when it holds what he has sent. */
+  function isFrom(sent: Params, stored: RepairingRecord) {
     if (stored.workEndTimeStr && stored.workEndTimeStr !== sent.workEndTimeStr) return false
     return (['workTeams', 'workUser', 'acceptUserId'] as const).every(member => stored[member] === sent[member])
   }
-  /** Sends the photos that are still on the phone; the record is saved without waiting for them. */
-  async function sendLeftPhotos() {
+  /** Sends the photos that are still on the phone. The record is saved without them. */
+  async function sendPhotosLeft() {
     let left = 0
-    for (const { id } of item.defects) if (waitingFor(id).length) left += await sendWaiting(id)
+    for (const { id } of item.defects) {
+      if (waitingFor(id).length) left += await sendWaiting(id)
+    }
     if (left) toast(`还有${left}张照片未上传，已保存在手机中`, 'bottom')
   }
 
   const next = once(async () => {
     if (!passes(gaps(repairFields, draft.form), 'notice')) return
     if (!(await save())) return
-    for (const photoDraft of photographed) {
+    for (const photoDraft of photoDrafts) {
       photoDraft.recordFiled()
       photoDraft.beginNext()
     }
     void notice('添加成功！')
     done?.(true)
-    await sendLeftPhotos()
+    await sendPhotosLeft()
   })
   return { workTask, loading, draft, defects, next }
 }

@@ -40,6 +40,7 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
     keep: what === 'hazard',
     to(all) {
       const destination = withRecord(all)
+      // in a correction: the photos that the record had before are deleted by a request of their own
       return { ...destination, removed: photo => (photo.stored ? deletePic(photo.id!) : destination.removed(photo)) }
     },
     mayAdd: () =>
@@ -86,7 +87,7 @@ interface Flight {
   flightFile: 'filepath' | 'smallfile'
   card?: string
 }
-/** Adds the photos of a flight to a form, each of them once: one that the user has deleted does not come again. */
+/** Adds the photos of a flight to a form, each only once: one that the user has deleted is not added again. */
 export async function addFlightPhotos({ form, photos }: RegisterForm, { imgItem, flightFile, card }: Flight) {
   for (const id of imgItem?.split(',').filter(Boolean) ?? []) {
     const { dangerFile = [] } = form()

@@ -36,7 +36,8 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
     void dictItems('hazard_take_measures').then(items => (measures.value = items))
   })
 
-  function sorted(files: TourFile[]): TourFiles {
+  /** Only documents have a name. */
+  function splitFiles(files: TourFile[]): TourFiles {
     const addressOf = ({ filePath }: TourFile) => (detail.value.currentUrl ?? '') + filePath.replaceAll('\\', '/')
     const isPicture = (file: TourFile) => !file.fileName
     return {
@@ -48,7 +49,7 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
   }
   const shown = (visit: ControlRecord) => ({
     time: visit.dealTime,
-    files: sorted(filesIn(visit)),
+    files: splitFiles(filesIn(visit)),
     facts: [
       ['巡视人', visit.dealUserName],
       ['是否已消除', labelOf(eliminated, visit.isEliminate)],
@@ -66,7 +67,7 @@ export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
     /** The files of the hazard that belong to none of its visits. */
     ownFiles() {
       const ofVisits = visitsIn(detail.value).flatMap(filesIn)
-      return sorted(filesIn(detail.value).filter(file => !ofVisits.includes(file)))
+      return splitFiles(filesIn(detail.value).filter(file => !ofVisits.includes(file)))
     },
   }
 }

@@ -59,6 +59,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
     state.channelTower = asList(answer.t)
+    // without any, the next tap asks again
     return state.channelTower.length > 0
   })
 
@@ -78,6 +79,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     wait: '风险提交中...',
     send: () => sendReport('/user/addDangerous', record()),
     lookUp: reportById(() => draft.id),
+    // for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.towerId,
     arrived(towerId) {
       reported.tell(towerId)

@@ -27,11 +27,13 @@ interface Category {
 
 /** Reports a risk, hazard or defect at a tower: the record goes first, its photos follow one by one. */
 export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {}) {
-  // a deployment may have only risks, or only hazards, reported here
+  /** 0 where the deployment leaves the type to the user, 1 where it has only risks, 2 where it has only hazards. */
   const preset = Number(setting('danger_type_show') ?? 0)
+  const onlyHazards = preset === 2
   const fresh = () => ({
     tower: givenTower(item),
-    dangerRecordType: preset === 2 ? 1 : 0,
+    /** 0 a risk, 1 a hazard, 2 a defect. */
+    dangerRecordType: onlyHazards ? 1 : 0,
     category: undefined as Category | undefined,
     dangerScale: undefined as string | undefined,
     words: '',
@@ -39,9 +41,10 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     fxdept: '',
     fxphone: '',
     recordRemarks: '',
-    /** The day plan that was being worked when its first photo was taken; without a photo, the one of now. */
+    /** The day plan in which the first photo was taken, "" for none. As long as there is no photo it is not known. */
     dayTaskId: undefined as string | undefined,
   })
+  /** The watermark. */
   const mark = (): string[] => [draft.form.tower?.towerName ?? '']
   const draft = recordDraft({
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
@@ -57,7 +60,6 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     countUrl: '/dangerUpgrades/getDangerCountFortower',
     list: lists,
   })
-  // the plan belongs to the first photo, as the report's place does, and goes with it
   watch(
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {
@@ -67,12 +69,13 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   )
   const state = reactive({
     defectTypeList: [] as Category[],
-    /** The category is shown, and has to be chosen. */
+    /** The deployment asks for the category too: it then has to be chosen. */
     defect_type_show: false,
     dangerScaleList: [] as DictItem[],
   })
   const grades = loadOnce(async () => {
     state.dangerScaleList = asList(await getDict('DANGER_TYPE_DESCRIBE_GRADE'))
+    // where there are none, the page says "暂无数据"
     return state.dangerScaleList.length > 0
   })
   const categoryRule = loadOnce(async () => {
@@ -124,37 +127,46 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     wait: '风险提交中...',
     send: () => sendReport('/dangerUpgrades/insertDangerous', record()),
     lookUp: reportById(() => draft.id),
+    // for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.id,
     arrived: reported.tell,
   })
 
+  /** How far the upload of the photos is, by the file that is being sent. */
+  function progressText(photos: readonly { file: string }[], sending?: Outgoing) {
+    const number = photos.findIndex(photo => photo.file === sending?.file) + 1
+    if (!sending || !number) return '上传录音中,请稍候...'
+    return `正在上传第${number}/${photos.length}个图片数量\n进度：${Math.round(sending.share * 100)}%`
+  }
   /** Sends the photos one by one. What cannot be sent now stays on the phone, and goes up with the next connection. */
   async function uploadImage() {
     const stop = new AbortController()
+    /** Takes the question of `closeLoading_uav` off the screen when the upload ends before it is answered. */
     const ended = new AbortController()
     async function closeLoading_uav() {
       if (await confirm('取消上传', '确定取消上传数据吗？', { signal: ended.signal })) stop.abort()
     }
-    let lost = false
-    const sending = ref<Outgoing>()
     const { photos } = draft.photos
-    const left = await busy(
+    const sending = ref<Outgoing>()
+    let isOffline = false
+    const sendAll = () =>
+      draft.sendFiles({
+        signal: stop.signal,
+        step: file => (sending.value = file),
+        lost: () => (isOffline = true),
+      })
+    const filesLeft = await busy(
       '正在上传...',
       3_600_000,
-      async ({ say }) => {
-        const number = () => photos.findIndex(photo => photo.file === sending.value?.file) + 1
-        const text = () =>
-          number()
-            ? `正在上传第${number()}/${photos.length}个图片数量\n进度：${Math.round(sending.value!.share * 100)}%`
-            : '上传录音中,请稍候...'
-        const end = watch(text, say)
-        const step = (entry: Outgoing) => (sending.value = entry)
-        return draft.sendFiles({ signal: stop.signal, step, lost: () => (lost = true) }).finally(end)
+      ({ say }) => {
+        const endProgress = watch(() => progressText(photos, sending.value), say)
+        return sendAll().finally(endProgress)
       },
       closeLoading_uav,
     ).finally(() => ended.abort())
-    if (lost || (left && stop.signal.aborted)) return showToastTop('上传失败，请检查网络是否连接！')
-    if (left) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
+    const isStopped = filesLeft > 0 && stop.signal.aborted
+    if (isOffline || isStopped) return showToastTop('上传失败，请检查网络是否连接！')
+    if (filesLeft) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
     const { tower, dangerRecordType, category, fxdept, fxphone } = draft.form
     draft.beginNext({ tower, dangerRecordType, category, fxdept, fxphone })
     await page.askForMore()
@@ -167,7 +179,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     grades,
     lists,
     chain,
-    /** The kinds to choose from; none where the deployment has settled it. */
+    /** The types to choose from; none where the deployment has settled the type. */
     kinds: preset === 0 ? [0, 1, 2].map(type => ({ value: String(type), label: kindName(type) })) : [],
     changeDangerType(type: number) {
       chain.clear()
@@ -181,14 +193,12 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     setKeys: () => classifyByWords(draft.form.chosen, draft.form.words.trim(), draft.form.dangerRecordType),
     historyDanger: () => page.historyDanger(towerId => goto('defectsUpgradesList', { appName: '风险记录', towerId })),
     next: once(async () => {
-      // while files of the last report are still to be sent there is nothing to submit
+      // submitted already: only its files are still to be sent
       if (draft.filed) return
       await draft.ready()
-      // a form that was opened without signal does not know yet whether a category is required
+      // a form that was opened without signal does not know yet whether a category has to be chosen
       if (!categoryRule.ready) await busy('加载中', 60_000, categoryRule.again).catch(() => {})
-      if (!passes(gaps(), 'notice') || !(await save())) return
-      Object.assign(draft.form, { recordRemarks: '', words: '', chosen: {}, dangerScale: undefined })
-      await uploadImage()
+      if (passes(gaps(), 'notice') && (await save())) await uploadImage()
     }),
     uploadImage,
     gotoDetail: (row: { id: string }) => goto('defectsUpgradesShenHeDetail', { item: row.id }),

@@ -25,7 +25,7 @@ export function batchShenheCtrl({ item, type, page }: BatchParams) {
   }
   const loading = loadOnce(() => groups.load(questions()))
 
-  // no request names the records of a batch: after a lost answer the user looks at his list
+  // no request tells what became of a batch: after a lost answer the user has to look at his list
   const decide = saving({
     keptAs: 'batchShenhe',
     about: () => item,

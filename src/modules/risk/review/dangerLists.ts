@@ -5,7 +5,8 @@ import { goto } from '@/core/screens'
 import type { DangerList } from '@/domain/danger/dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 
-/** Screens of the upgraded generation are opened with a record's id, those of the first with the record. */
+// The review has two generations: screens of the upgraded one open with a record's id, those of the first with a row.
+
 const byId = (type?: string) => (row: DangerRecord) => goto('defectsUpgradesShenHeDetail', { item: row.id, type })
 const byRow = (state: 'shenhe' | 'defectsShenHeDetail', type?: string) => (row: DangerRecord) =>
   goto(state, { item: row, type })
@@ -91,7 +92,7 @@ export const dangerLists = {
     toHome: true,
   },
 
-  // the rest only show: they take no part in reviews
+  // the rest only show records: they take no part in reviews
   defectsList: {
     ask: ({ all, params, type = '5' }) => ({
       url: all ? '/user/recordListForAll' : '/user/todoList',
@@ -112,10 +113,10 @@ export const dangerLists = {
         : { url: '/danger/myDefectsList', timeout: 15_000 }),
       params: { equipmentUser: context.user.id, yjshType: '1' },
     }),
-    open: row =>
-      goto(String(setting('setting_YJDangerFlag')) === '0' ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ', {
-        item: row,
-      }),
+    open(row) {
+      const isRiskEdition = String(setting('setting_YJDangerFlag')) === '0'
+      goto(isRiskEdition ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ', { item: row })
+    },
   },
 } satisfies Record<string, DangerList>
 export type DangerListName = keyof typeof dangerLists

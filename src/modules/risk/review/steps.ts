@@ -2,10 +2,12 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'
 import type { Step } from '@/domain/review/reviewKind'
 
-/** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
-export const flag = (decision: unknown, known = '123') =>
-  known.includes(String(decision || ' ')) ? String(decision) : undefined
-/** In `through`, "2" refuses a report; a repair that failed, which the user answers with "2" too, is "3" there. */
+/** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site. A step may know only some. */
+export function flag(decision: unknown, known = '123') {
+  const code = String(decision ?? '')
+  return code && known.includes(code) ? code : undefined
+}
+/** For `through`. The user answers "2" when a repair has failed; the server calls that "3", as "2" rejects a report. */
 export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
 
 /** The questions of the upgraded generation; a batch asks the same. */
@@ -100,7 +102,7 @@ export const firstSteps: Record<string, Step> = {
   },
 }
 
-/** The review of reported risks does not send what was rectified and what is left over: it does not ask for them either. */
+/** The review of reported risks does not send what was rectified or is left over, and so does not ask for it. */
 const unrectified = (step: Step): Step => ({
   ...step,
   groups: step.groups && (record => step.groups!(record).filter(code => code !== 'all_rectify')),

@@ -175,7 +175,10 @@ export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (k
   return Object.fromEntries(filled.map(name => [name, detail![name]]))
 }
 
-/** A finished record takes nothing more, so the question names the drafts that would stay behind; `sent` goes with it. */
+/**
+ * Asks before a record is finished. Nothing can be added to it afterwards, so the question names the drafts that would
+ * stay behind. `sent` is the one that goes with it.
+ */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
   const names = left.map(draft => `“${drafts[draft]}”`).join('')

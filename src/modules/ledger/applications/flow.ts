@@ -26,8 +26,9 @@ export interface Application {
   applyTypeName?: string
   operateType?: Mode
   applyState?: string
-  /** The record's fields before and after the change, as JSON. */
+  /** The record's fields before the change, as JSON. */
   qzdJson?: string
+  /** The same fields after the change. */
   hzdJson?: string
   /** The approvers, joined by commas. */
   userIds?: string
@@ -38,7 +39,7 @@ export interface Application {
   createName?: string
   createDate?: string
   deptId?: string
-  /** Where it is, and what it is called. */
+  /** The line and the name of the record. */
   lineName?: string
   sbName?: string
 }
@@ -108,7 +109,7 @@ export function ledgerChanges() {
       shows: ({ sbName = '', createDate }) => `${sbName} ${spokenTime(createDate)}`,
     }),
   })
-  /** One that came back keeps its id, and runs again. */
+  /** An application that came back from its approvers keeps its id. */
   const sendAgain = saving({
     wait: '提交中...',
     about: ({ id }) => id,

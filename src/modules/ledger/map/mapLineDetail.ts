@@ -32,7 +32,7 @@ interface Station {
 }
 export interface Found {
   id: string
-  /** Its name stands in the member of its kind. */
+  /** Its name: of a station, a line and a tower each in a member of its own. */
   name?: string
   lineName?: string
   towerName?: string
@@ -46,7 +46,7 @@ const modes = {
 type Kind = keyof typeof modes
 const kindOf = (type = ''): Kind => (type === 'line' || type === 'tower' ? type : 'office')
 
-/** From this zoom on towers and names are shown; nearer the ground they would cover each other. */
+/** From this zoom on towers and names are shown; from farther away they would cover each other. */
 export const need_name_zoom = 15
 /** The colours in which the grid's own charts draw the voltage grades. */
 const gradeColors: Record<string, string> = {
@@ -93,8 +93,8 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
       const touched = layer.id as Kind
       const { id, name = '' } = graphic
       highlight(touched, graphic)
-      const subject = touched === kind && item[modes[kind].ids] === id
-      const links = subject ? [] : [{ text: '查看统计>>>', go: () => openStatistics(touched, id) }]
+      const isSubject = touched === kind && item[modes[kind].ids] === id
+      const links = isSubject ? [] : [{ text: '查看统计>>>', go: () => openStatistics(touched, id) }]
       map.info = { at: 'at' in graphic ? graphic.at : at, title: name, links }
     },
     rested({ zoomed }) {
@@ -206,6 +206,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   function dinwei(id: string) {
     map.info = undefined
     const { ids } = modes[kind]
+    // a line or tower that is drawn already leaves the map where it is
     if (kind !== 'office' && !layers[kind].items.has(id)) void initData({ [ids]: id })
     item[ids] = id
     void reload()

@@ -91,9 +91,9 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
     untouched = textNow()
     const before = await read()
     if (isLeft) return
-    const fresh = textNow()
+    const textBefore = textNow()
     if (before) takeUp(before)
-    if (textNow() !== fresh) showToastTop('已恢复上次未提交的内容')
+    if (textNow() !== textBefore) showToastTop('已恢复上次未提交的内容')
     isOpen.value = true
   }
   watch(
@@ -112,8 +112,7 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   )
   onScopeDispose(() => {
     isLeft = true
-    // kept for the next opening: a paper that could not be loaded this time, and one that was closed as the session
-    // ended
+    // kept: what lies there for a paper that could not be loaded, and what was entered when the session ended
     if (!isOpen.value || account() !== owner) return
     locals.remove(key)
     void removePictures()

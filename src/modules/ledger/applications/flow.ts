@@ -43,7 +43,7 @@ export interface Application {
   lineName?: string
   sbName?: string
 }
-/** Tells the user and answers true when a stop or a replacement of the record already waits for a decision. */
+/** Whether a stop or a replacement of the record already waits for a decision, which the user is then told. */
 export async function isBeingChanged(applyId: string) {
   // without an answer the action goes on: the server checks again when the application is saved
   const what = { method: 'post', url: '/dsjTzApply/checkStatus', params: { applyId }, timeout: 15_000 } as const
@@ -89,8 +89,8 @@ interface Change {
 }
 
 /**
- * What a screen needs to apply for changes; call it once per screen. Each answers true when the application is with the
- * server: a list then loads again, a form goes back.
+ * What a screen needs to apply for changes; call it once per screen. Each function returns true when the application is
+ * with the server: a list then loads again, a form goes back.
  *
  *     const changes = ledgerChanges()
  *     if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.modify })) back()

@@ -65,13 +65,13 @@ export interface Kind {
   /** The context's member that keeps the search conditions between visits. */
   kept: `${string}SearchData`
   filter: Offered[]
-  /** Its code when it is stopped. A kind without one can only be looked at. */
+  /** The code under which such equipment is stopped. A kind without one can only be looked at. */
   code?: string
-  /** It can be changed by application. */
+  /** Its records can be changed by application. */
   applications?: boolean
   /** What the form says when an application is with the server, if not the usual. */
   submitted?: string
-  /** It hangs between two towers, not at one. */
+  /** Such equipment hangs between two towers, not at one. */
   stretch?: boolean
   /** A record without a name cannot be saved. */
   nameRequired?: boolean

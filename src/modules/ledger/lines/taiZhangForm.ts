@@ -36,7 +36,7 @@ export interface LineRecord {
   lineLength?: string
   startLocation?: string
   endLocation?: string
-  /** In words: state and ownership, and the answers of yes or no. */
+  /** State, ownership and the questions of yes or no, all in words. */
   dsjLine: Partial<Record<'lineStatus' | 'zcxz' | 'zdbcjl' | Question, string>>
 }
 type Question = 'isDw' | 'isJdj' | 'isBzh' | 'isLw' | 'isDtLine' | 'isTowerLine' | 'isGq'

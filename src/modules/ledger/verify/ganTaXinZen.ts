@@ -32,7 +32,7 @@ const orNone = <Name extends string>(rows: Record<'id' | Name, string>[] | undef
   { value: '', label: none, also: { [labelKey]: '' } },
   ...asList(rows).map(row => ({ value: row.id, label: row[name] })),
 ]
-/** Whether the tower has arrived, as a look-up answers it. */
+/** What a look-up returns: a row when the tower has arrived, else none. */
 const rowsIf = (hasArrived: boolean) => ({ rows: hasArrived ? [true] : [] })
 /** How often a line of each importance is patrolled. */
 const cycles: Record<string, string> = { 0: '1周', 1: '2周', 2: '4周', 3: '8周', 4: '12周' }

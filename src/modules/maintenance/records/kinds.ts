@@ -100,6 +100,7 @@ function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
     },
     toSign: async ({ id }) => (await post(`${name}RecordSelectOne`, { leaderId: context.user.id, id })).t ?? undefined,
     save(entered, loaded, item) {
+      // `loaded` may be mere task data, which is no part of the record
       const isTaskData = !prepared && !item.id
       const record = { ...(!isTaskData && loaded), ...entered }
       const dropped = [...times, ...serversOwn]

@@ -133,7 +133,7 @@ export function contentRows(task: Task) {
 
 /** The division among several teams: a row for each, with one worker and its times. */
 export function teamRows(card: () => Card, task: Task) {
-  /** The teams that had a row when the last one was added; after a removal all are offered again. */
+  /** The teams that a new row does not offer, as they have rows already. After a removal all are offered again. */
   let taken: (string | undefined)[] = []
   function add() {
     const { teamLeader: workUserIds, teamLeaderName: workUserNames, personnelDivisionList } = card()

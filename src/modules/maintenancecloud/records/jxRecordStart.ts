@@ -52,7 +52,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
 
   async function loadDetail() {
     Object.assign(stored, filledLists(await recordTaskDetail(item), 'sectionList', 'towerList', 'defectRecordList'))
-    stored.sectionList &&= stored.sectionList.map(withEndNames)
+    if (stored.sectionList) stored.sectionList = stored.sectionList.map(withEndNames)
   }
   /** The whole crew is named wherever the record names nobody yet. */
   async function loadCrew(into: DayRecord) {

@@ -169,7 +169,7 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** Those of the named lists that have rows in the detail; an empty one replaces nothing. */
+/** The lists of these names that have rows in the detail: one that is empty there does not replace what is known. */
 export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
   const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
   return Object.fromEntries(filled.map(name => [name, detail![name]]))

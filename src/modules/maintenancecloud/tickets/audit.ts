@@ -96,6 +96,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     name: `${kind.detail}_${id}`,
     state,
     now() {
+      // the signatures that the cloud has are not entered here
       const stored = picturesIn(paper.value)
       const members = entered.members.filter(({ sign64Url }) => sign64Url && !stored.includes(sign64Url))
       return { step: status.value, ...entered, members }
@@ -115,8 +116,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
   const ended = computed(() => status.value === kind.ended)
   const offered = computed(() => {
-    const named = kind.steps.filter(step => step.status === status.value)
-    return named.length || ended.value ? named : (kind.otherwise?.(status.value) ?? [])
+    const due = kind.steps.filter(step => step.status === status.value)
+    if (due.length || ended.value) return due
+    return kind.otherwise?.(status.value) ?? []
   })
   const steps = computed((): PaperStep[] => {
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
@@ -138,7 +140,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       const signed = entered.signs[key]
       const stored = paper.value?.[key] as string | null | undefined
       const image = signed?.image ?? (onCloud(stored ?? '') || undefined)
-      return open || image ? { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed } : []
+      if (!open && !image) return []
+      return { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed }
     }),
   )
   async function take(title: string): Promise<Signed | undefined> {
@@ -146,7 +149,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return image ? { image, time: getNowFormatDate() } : undefined
   }
   async function signUser(key: keyof P) {
-    entered.signs[key] = (await take(kind.slots[key]![1])) ?? entered.signs[key]
+    const signed = await take(kind.slots[key]![1])
+    if (signed) entered.signs[key] = signed
   }
   async function signMember(member: MemberRow) {
     const [leader, refusal] = kind.leader

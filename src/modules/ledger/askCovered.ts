@@ -2,8 +2,8 @@ import { busy } from '@/core/feedback'
 import { type Answer, http, type Request } from '@/core/http'
 
 /**
- * A request that covers the screen with `text` until it is answered. It may take longer than a list: a save that is given
- * up early may have been carried out, and the user would send it a second time. A check that may fail names a time-out.
+ * A request that covers the screen with `text` until it is answered. It waits for a minute, as a save that is given up
+ * too early may still be carried out; a mere check names a shorter time-out.
  */
 export const askCovered = <T = unknown>(text: string, request: Request) =>
   busy(text, 60_000, () => http<T>({ timeout: 60_000, ...request }))

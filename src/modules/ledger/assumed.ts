@@ -3,8 +3,8 @@ import { type Params, refusedInWords } from '@/core/http'
 import { askCovered } from './askCovered'
 
 /**
- * Requests that no server is known to speak; docs/servers/ lists them. Nobody knows their success codes either: each
- * answers the server's words when it refused, and else nothing.
+ * Requests that no server is known to have; docs/servers/ lists them. Their success codes are not known either: each
+ * returns the server's words when it refuses, else nothing.
  */
 const refusalOf = async (text: string, url: string, params: Params) =>
   refusedInWords(await askCovered(text, { method: 'post', url, params }))

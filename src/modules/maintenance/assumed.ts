@@ -1,7 +1,9 @@
 import { http, type Params } from '@/core/http'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
-/** What no server is known to speak of task sheets and their cards; `docs/servers/` lists the same. */
+/**
+ * Requests and members of task sheets and their cards that no server is known to have; `docs/servers/` lists them too.
+ */
 
 const post = <T>(url: string, json: object) => http<T>({ method: 'post', url, json, timeout: 60_000 })
 
@@ -57,8 +59,8 @@ export interface TodoWords {
   taskName?: string
 }
 /**
- * The selections of control cards. The server puts them into its SQL as they come, so they are fixed here, and
- * an id that is more than a plain word gives none.
+ * Which control cards a list shows. The server puts these texts into its SQL as they come: so they are fixed here, and
+ * for a user id with other characters than those of a plain word there is none.
  */
 export const cardSelections = {
   review: (userId: string) =>

@@ -10,7 +10,8 @@ export const deleteRecord = (url: string, id?: string): Action => ({
   after: 'reload',
   async run() {
     const deleted = ok(await http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true }), '0')
-    void (deleted ? alert('提示', '删除成功') : alert('保存失败，请重新提交！', ''))
+    if (deleted) void alert('提示', '删除成功')
+    else void alert('保存失败，请重新提交！', '')
     return deleted
   },
 })

@@ -20,14 +20,14 @@ export async function rolesOf(rwdId?: string) {
   return ok(answer, '0') ? codesOf(answer) : []
 }
 
-/** His codes on one sheet, as the wire screens ask for them. */
+/** The user's codes on one sheet, by a request that the wire screens alone use. */
 export async function getRoleByRwd(rwdId: string) {
   const params = { userId: context.user.id, rwdId }
   const answer = await http<string>({ method: 'post', url: '/jxWorkTask/getRoleByRwd', params, timeout: 15_000 })
   return ok(answer, '0') ? String(answer.t ?? '').split(',') : []
 }
 
-/** His codes before something is signed; a refusal is told, and answers nothing. */
+/** The user's codes, for a signature; nothing when the server refuses, which he has been told. */
 export async function getRwdRoleFlag() {
   const answer = await askRoles()
   if (ok(answer, '0')) return codesOf(answer)
@@ -35,8 +35,9 @@ export async function getRwdRoleFlag() {
 }
 
 /**
- * The user's roles, for a screen that opens without waiting for them: `heldRoles(rolesOf).has('xzfzr')` is false until they
- * have come. A tap that would be refused without them waits for `known()` first, which asks again if the answer got lost.
+ * The user's roles, for a screen that opens without waiting for them: `heldRoles(rolesOf).has('xzfzr')` is false until
+ * they have come. A tap that would be refused without them waits for `known()` first, which asks again if the answer
+ * got lost.
  */
 export function heldRoles(ask: () => Promise<string[]>) {
   const held = reactive(new Set<string>())
@@ -50,8 +51,8 @@ export function heldRoles(ask: () => Promise<string[]>) {
       if (!state.ready) await loading(state.again)
     },
     /**
-     * Waits for a page of rows and for the roles, by which the rows get their buttons: a button that came later would push
-     * the next row under the finger.
+     * Waits for a page of rows and for the roles, by which the rows get their buttons: a button that came later would
+     * push the next row under the finger.
      */
     async withPage<T>(page: Promise<T>) {
       const [rows] = await Promise.all([page, state.ready || state.again().catch(() => {})])

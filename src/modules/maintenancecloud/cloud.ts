@@ -58,8 +58,8 @@ export async function cloudPage<R>(
   return { rows, more: rows.length === params.pageSize }
 }
 /**
- * The user's latest papers, back to the first that `isPast`, on all three tabs of their list: the cloud may have filed one
- * under any of them.
+ * The user's latest papers, back to the first that `isPast`, on all three tabs of their list: the cloud may have filed
+ * one under any of them.
  */
 export async function latestPapers<R>(
   { list, tab }: { list: string; tab: string },
@@ -76,17 +76,18 @@ export async function latestPapers<R>(
   return { rows }
 }
 /**
- * Whether a paper names the user. It may do so by the id that he has on the cloud, which only a page of a list brings: for a
- * paper that is opened before any list his name counts.
+ * Whether a paper names the user. Some name him by the id that he has on the cloud, which is known once a list has been
+ * loaded: until then his name counts.
  */
 export function isMe(id?: string, name?: string) {
   if (!id) return false
   const { user, cgUserId } = context
-  return id === user.id || (cgUserId ? id === cgUserId : !!name && name === user.empName)
+  if (id === user.id) return true
+  return cgUserId ? id === cgUserId : !!name && name === user.empName
 }
 
 export interface Posting {
-  /** "保存" or "签名": it is said with "失败!". */
+  /** What is said to have failed: "保存" is told as "保存失败!". */
   deed: string
   /** The alert when no answer comes. */
   lost: readonly [title: string, text: string]
@@ -96,7 +97,10 @@ export interface Posting {
 }
 export const uploadLost = ['上传失败', '上传失败，请稍后尝试重新上传'] as const
 
-/** What a `saving` sends: a paper or a step of one. True when the cloud has it; else the user has been told. */
+/**
+ * Saves a paper, or a step of it, for `send` of a `saving`. Returns false when the cloud refuses, which the user is
+ * told.
+ */
 export async function cloudSave(name: string, body: object, { deed, lost, user, envelope }: Posting) {
   const kvdUserId = context.user.id
   const sent = user === 'header' ? { json: body, headers: { kvdUserId } } : { json: { ...body, kvdUserId } }

@@ -29,7 +29,7 @@ export interface GroupTaskChoice {
 export const sheetCode = ({ ticketCode, serialNumber }: { ticketCode?: string; serialNumber?: string }) =>
   [ticketCode, serialNumber].filter(Boolean).join('-')
 
-/** Lets the user choose the sheet that a card belongs to; `params` makes the request's own members of what he has typed. */
+/** Lets the user choose the sheet that a card belongs to; `params` returns what the request sends for his search. */
 export const pickGroupTask = (params: (search: string) => Params, placeholder?: string) =>
   pickOne<GroupTaskChoice>({
     title: '选择工作任务',

@@ -33,8 +33,8 @@ interface Kept<T> {
   takeUp: (before: T) => void
 }
 /**
- * Keeps what a crew signs and enters on a paper until the paper is saved or left: where the phone ends the app meanwhile,
- * nobody has to sign again. The signatures are files, as they would fill the phone's store.
+ * Keeps what a crew signs and enters on a paper until the paper is saved or left: where the phone ends the app
+ * meanwhile, nobody has to sign again. The signatures are files, as they would fill the phone's store.
  */
 export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   const owner = account()
@@ -52,7 +52,7 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
     let text = kept.text
     if (!text) return undefined
     for (const address of kept.pictures ?? []) {
-      // a signature whose file cannot be read is given again
+      // a signature whose file cannot be read comes back empty, and has to be given again
       const image = await files.read(address).then(
         file => new Response(file).text(),
         () => '',
@@ -66,13 +66,14 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   let latest = ''
   let written = Promise.resolve()
   async function write(text: string) {
+    // a later text waits to be written, or none is needed any more
     if (text !== latest || isLeft) return
     const images = text === untouched ? [] : [...new Set(text.match(pictures))]
     for (const image of images) {
       if (addresses.has(image)) continue
       addresses.set(image, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([image])))
     }
-    // one that the end of the session has closed is kept, with this signature
+    // the user has left the paper while its pictures were written. If it was closed as his session ended, it is kept
     if (isLeft && account() === owner) {
       await removePictures()
       return
@@ -90,9 +91,9 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
     untouched = textNow()
     const before = await read()
     if (isLeft) return
-    const fresh = textNow()
+    const textBefore = textNow()
     if (before) takeUp(before)
-    if (textNow() !== fresh) showToastTop('已恢复上次未提交的内容')
+    if (textNow() !== textBefore) showToastTop('已恢复上次未提交的内容')
     isOpen.value = true
   }
   watch(
@@ -111,7 +112,7 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   )
   onScopeDispose(() => {
     isLeft = true
-    // it stays for a paper that could not be loaded this time, and for one that the end of the session has closed
+    // kept: what lies there for a paper that could not be loaded, and what was entered when the session ended
     if (!isOpen.value || account() !== owner) return
     locals.remove(key)
     void removePictures()

@@ -6,9 +6,11 @@ import { tabCounts } from './assumed'
 import { cloudPage, cloudRead, type Envelope } from './cloud'
 
 interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'actions' | 'buttons' | 'corner'> {
-  /** The requests of its rows and of its counts, and the name that the tab travels by. */
+  /** The request for its rows. */
   list: string
+  /** The request for the counts of its tabs. */
   counts: string
+  /** The name under which the tab is sent. */
   tab: string
   envelope?: Envelope
   /** The context's member that remembers the tab. */
@@ -22,7 +24,7 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
   const kvdUserId = context.user.id
   const screen = listScreen<R>({
     ...table,
-    actions: (row, at) => table.actions?.(row, at).map(action => action && counted(action)) ?? [],
+    actions: (row, at) => table.actions?.(row, at).map(action => action && withCount(action)) ?? [],
     tabs: {
       kept,
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
@@ -40,7 +42,8 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
   async function count() {
     Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)))
   }
-  const counted = (action: Action): Action => ({
+  /** The action, after which the papers are counted again where it has changed the list. */
+  const withCount = (action: Action): Action => ({
     ...action,
     async run() {
       const done = await action.run()

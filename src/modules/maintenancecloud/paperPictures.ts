@@ -3,15 +3,15 @@
 export const picturesIn = (paper: unknown): string[] => JSON.stringify(paper ?? '').match(/data:image[^"]+/g) ?? []
 
 /**
- * Whether the cloud has a signature that was given here since the paper was opened: then it was the user who has moved it
- * on, and no colleague. `opened` are the pictures that the paper came with.
+ * Whether the cloud has a signature that was given here since the paper was opened: then it was the user who has moved
+ * it on, and no colleague. `opened` are the pictures that the paper came with.
  */
 export const hasOwnSignature = (entered: unknown, opened: readonly string[], stored: unknown) =>
   picturesIn(entered).some(picture => !opened.includes(picture) && picturesIn(stored).includes(picture))
 
 /**
- * A paper as it is remembered. Its pictures would fill the phone's store, and their lengths tell them apart. The members
- * are sorted: a paper that comes back after a restart has them in another order, and is the same all the same.
+ * A paper as `saving` remembers and compares it. In place of each picture, which would fill the phone's store, stands
+ * its length. The members are sorted, as a paper that comes back after a restart has them in another order.
  */
 export const withoutPictures = <P extends object>(paper: P): P => JSON.parse(JSON.stringify(paper, asRemembered))
 function asRemembered(_key: string, value: unknown) {

@@ -67,7 +67,7 @@ export function dsjTzApplyListCtrl() {
     if (answer && !ok(answer, '0')) void alert(answer.flag ?? '', '')
     return ok(answer, '0') ? asList(answer!.t?.histoicFlowList) : undefined
   }
-  /** Opens an application in its form: to look at and to decide on, or, without a mode, to go on with. */
+  /** Opens an application in the form of its record. Without `show` the applicant goes on with it there. */
   async function gotoDetail(
     application: Application,
     tzListType: string,
@@ -79,7 +79,10 @@ export function dsjTzApplyListCtrl() {
     const item_detail = { ...detailOf(application), show, dsjTzApply: application, histoicFlowList }
     goto(form, { item_detail, tzListType })
   }
-  /** Submits one again that came back; answers true when that was done without its form. */
+  /**
+   * Submits an application again that came back. Only the stop of a record needs no form: it is sent at once, and then
+   * this returns true.
+   */
   async function gotoShenqing(application: Application) {
     if (String(application.operateType) !== mode.stop) return gotoDetail(application, listTypes.own)
     return (await confirm('停运', '确定发起该停运申请吗？')) && changes.submit(application)
@@ -91,7 +94,7 @@ export function dsjTzApplyListCtrl() {
       return [{ label: '去审批', look: 'main', run: () => gotoDetail(application, tab, mode.view) }]
     }
     if (tab !== listTypes.own || applyState === applyStates.passed) return []
-    // one that is being decided can be withdrawn; one that came back can be submitted again, or deleted
+    // an application that is being decided can be withdrawn; one that came back can be submitted again, or deleted
     if (applyState === applyStates.running) return [{ ...settling('撤回', 'backTask', id, '撤回成功'), look: 'aside' }]
     return [
       { label: '重新提交', look: 'minor', run: () => gotoShenqing(application), after: 'reload' },

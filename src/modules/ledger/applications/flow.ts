@@ -26,8 +26,9 @@ export interface Application {
   applyTypeName?: string
   operateType?: Mode
   applyState?: string
-  /** The record's fields before and after the change, as JSON. */
+  /** The record's fields before the change, as JSON. */
   qzdJson?: string
+  /** The same fields after the change. */
   hzdJson?: string
   /** The approvers, joined by commas. */
   userIds?: string
@@ -38,11 +39,11 @@ export interface Application {
   createName?: string
   createDate?: string
   deptId?: string
-  /** Where it is, and what it is called. */
+  /** The line and the name of the record. */
   lineName?: string
   sbName?: string
 }
-/** Tells the user and answers true when a stop or a replacement of the record already waits for a decision. */
+/** Whether a stop or a replacement of the record already waits for a decision, which the user is then told. */
 export async function isBeingChanged(applyId: string) {
   // without an answer the action goes on: the server checks again when the application is saved
   const what = { method: 'post', url: '/dsjTzApply/checkStatus', params: { applyId }, timeout: 15_000 } as const
@@ -88,8 +89,8 @@ interface Change {
 }
 
 /**
- * What a screen needs to apply for changes; call it once per screen. Each answers true when the application is with the
- * server: a list then loads again, a form goes back.
+ * What a screen needs to apply for changes; call it once per screen. Each function returns true when the application is
+ * with the server: a list then loads again, a form goes back.
  *
  *     const changes = ledgerChanges()
  *     if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.modify })) back()
@@ -108,7 +109,7 @@ export function ledgerChanges() {
       shows: ({ sbName = '', createDate }) => `${sbName} ${spokenTime(createDate)}`,
     }),
   })
-  /** One that came back keeps its id, and runs again. */
+  /** An application that came back from its approvers keeps its id. */
   const sendAgain = saving({
     wait: '提交中...',
     about: ({ id }) => id,

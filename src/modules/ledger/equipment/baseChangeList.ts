@@ -19,8 +19,9 @@ export interface BaseChange {
   changeTypeStr?: string
   changeDate?: string
   changeStateStr?: string
-  /** The kind as the name of its table, and as people call it. */
+  /** The kind, as the name of its table: "BAS_C_TOWER". */
   sbType: string
+  /** The kind as people call it: "杆塔". */
   sbTypeStr: string
   sbName?: string
   towerNo?: string
@@ -42,17 +43,21 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
   ])
   void menu.load().then(data => (basCLine = data?.basCLine))
 
-  /** Takes a change back; the answer's text is all that tells how it went. */
+  /** Takes a change back. Only the text of the answer tells how that went. */
   async function changeBack({ id }: BaseChange) {
     const params = { id, lineId: basCLine?.id ?? '' }
     const answer = await askCovered('提交中...', { method: 'get', url: '/baseChange/back', params })
     void alert('提示', outcomeOf(answer))
     return true
   }
+  function openLedger() {
+    // going back would close the form whose menu led here, and lose what was typed in it
+    if (formBelow()) goto('taiZhangList')
+    else backOrGoto('taiZhangList')
+  }
   return listScreen<BaseChange>({
     title: '设备变更',
-    // on the way back lies the form whose menu led here, with what was typed in it
-    corner: () => ({ label: '台账', run: () => (formBelow() ? goto : backOrGoto)('taiZhangList') }),
+    corner: () => ({ label: '台账', run: openLedger }),
     filter,
     pages: asked => ledgerPage('/baseChange/listForBaseChange', asked, { lineId }),
     row: row => ({
@@ -73,7 +78,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
   })
 }
 
-/** A stopped tower brings its equipment back with it. */
+/** What is asked before a change is taken back: a tower that was stopped brings back its equipment too. */
 const question = ({ changeType, sbType }: BaseChange) =>
   String(changeType) === '03' && sbType === 'BAS_C_TOWER'
     ? '确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？'

@@ -24,20 +24,28 @@ export interface Equipment {
   beforeId?: string
   tyDate?: string
   remarks?: string
-  /** Model, maker, the unit that runs it (under either name), and the team that looks after it. */
+  /** Its model. */
   sbxh?: string
+  /** Its maker. */
   sccj?: string
+  /** The unit that runs it; insulators name it under the second name. */
   ywdw?: string
   ywDw?: string
+  /** The team that looks after it. */
   whBz?: string
-  /** By kind: wires in the bundle, length, count, material, discs. */
+  /** Of a conductor: how many wires its bundle has. */
   fls?: string
+  /** Its length. */
   cd?: string
+  /** How many there are. */
   sl?: string
+  /** Its material. */
   cz?: string
+  /** Of an insulator: how many discs it has. */
   ps?: string
-  /** In words: looked after for another owner, and insulated. */
+  /** "是" when it is looked after for another owner. */
   ifDw?: string
+  /** "是" when it is insulated. */
   isJy?: string
   /** Of a monitoring device. */
   deviceTypeStr?: string
@@ -57,13 +65,13 @@ export interface Kind {
   /** The context's member that keeps the search conditions between visits. */
   kept: `${string}SearchData`
   filter: Offered[]
-  /** Its code when it is stopped. A kind without one can only be looked at. */
+  /** The code under which such equipment is stopped. A kind without one can only be looked at. */
   code?: string
-  /** It can be changed by application. */
+  /** Its records can be changed by application. */
   applications?: boolean
   /** What the form says when an application is with the server, if not the usual. */
   submitted?: string
-  /** It hangs between two towers, not at one. */
+  /** Such equipment hangs between two towers, not at one. */
   stretch?: boolean
   /** A record without a name cannot be saved. */
   nameRequired?: boolean
@@ -180,10 +188,10 @@ declare module '@/core/context' {
   interface Context extends Partial<Record<Kept, Record<string, string>>> {}
 }
 
-/** The form for a label of the server: that of the towers, or of a kind that `counts`. */
-export function formOf(label: string | undefined, counts: (kind: Kind) => unknown) {
+/** The form for what the server calls "杆塔" or "导线"; nothing for a kind that is not `meant`. */
+export function formOf(label: string | undefined, isMeant: (kind: Kind) => unknown) {
   if (label === '杆塔') return 'towerTaiZhangForm'
   const names = Object.keys(kinds) as KindName[]
-  const name = names.find(kind => kinds[kind].label === label && counts(kinds[kind]))
+  const name = names.find(kind => kinds[kind].label === label && isMeant(kinds[kind]))
   return name && (`${name}Form` as const)
 }

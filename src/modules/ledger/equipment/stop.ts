@@ -11,12 +11,16 @@ interface Running {
   lineId?: string
 }
 interface Stoppable {
-  /** How people call the kind, and its code when it is stopped ("01" conductors ... "08" towers). */
+  /** How people call the kind. */
   label: string
+  /** The code under which the kind is stopped: "01" conductors ... "08" towers. */
   code: string
   /** The kind's request that prepares an application; a kind without one is stopped at once. */
   checkUpdate?: string
 }
+const ways = ['atOnce', 'applied'] as const
+type Way = (typeof ways)[number]
+
 /** The stops of a record since that day, without those that were taken back. */
 async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promise<Rows<BaseChange>> {
   const asked = (pageNo: number) => ({ pageNo, tab: '', text: '', conditions: { beginChangeDate } })
@@ -28,8 +32,9 @@ async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promis
   return { rows: stops.rows.filter(({ changeStateStr }) => !changeStateStr?.includes('撤')) }
 }
 /**
- * What a ledger list needs to take a record out of service: by application, or at once; the equipment owner of the
- * line may choose. Answers the way it went, and the list has to be loaded again; nothing when it was given up.
+ * Returns the function with which a ledger list takes a record out of service: at once, or by application; the
+ * equipment owner of the line may choose. That function returns the way it went, after which the list has to be loaded
+ * again, or nothing when the user gave up.
  */
 export function stopping({ label, code, checkUpdate }: Stoppable) {
   const changes = ledgerChanges()
@@ -43,18 +48,26 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
     },
     lookUp: byId(stopsOf, ({ id, lineId }: Running) => ({ id, lineId })),
   })
-  /** Takes it out of service after a question; answers true when the server has answered, yes or no. */
+  /**
+   * Asks the user, and takes the record out of service. Returns true when the server has answered, also with a refusal.
+   */
   async function tingYun(row: Running) {
     if (!(await confirm('停运', `确定将在运${label}进行停运吗？`))) return false
     const outcome = await stop(row)
     if (!outcome) return false
+    // `true`: an earlier try had arrived, though its answer got lost
     void alert('提示', outcome === true ? '停运成功' : outcome)
     return true
   }
-  return once(async (row: Running, isOwner: boolean): Promise<'atOnce' | 'applied' | undefined> => {
-    const ways = [{ text: '直接停运' }, { text: '提交停运申请' }]
-    const way = !checkUpdate ? 0 : isOwner ? await choose('停运', ways) : 1
-    if (way === 0 && (await tingYun(row))) return 'atOnce'
-    if (way === 1 && (await changes.stop(checkUpdate!, row))) return 'applied'
+  async function chooseWay(isOwner: boolean): Promise<Way | undefined> {
+    if (!checkUpdate) return 'atOnce'
+    if (!isOwner) return 'applied'
+    const chosen = await choose('停运', [{ text: '直接停运' }, { text: '提交停运申请' }])
+    return chosen === undefined ? undefined : ways[chosen]
+  }
+  return once(async (row: Running, isOwner: boolean): Promise<Way | undefined> => {
+    const way = await chooseWay(isOwner)
+    if (way === 'atOnce' && (await tingYun(row))) return way
+    if (way === 'applied' && (await changes.stop(checkUpdate!, row))) return way
   })
 }

@@ -55,7 +55,7 @@ export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = 
 
 export const dsjJcglJiaokuaTaizhangRecodeCtrl = ({ item }: { item: Pick<Crossing, 'id'> }) =>
   listScreen({
-    // the entry itself stands for its line and tower
+    // `jckyid` names the crossing, and with it the line and the tower
     ...measurementList(conditions => ({ ...conditions, jckyid: item.id, towerId: '', voltageGrade: '', lineId: '' })),
     filter: listFilter(
       [...staffConditions('deptId', 'opuserid', '测量人'), status, resultCondition, ...dateConditions],

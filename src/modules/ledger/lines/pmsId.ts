@@ -6,11 +6,11 @@ interface Identified {
   lineId?: string
 }
 /**
- * Makes the check that no other record of the line has this id of the asset management system. It tells the user and
- * answers true when one has it; `opened` is the id that the record was opened with, a new one has none.
+ * Returns a function that checks whether another record of the line has this id of the asset management system. If so,
+ * the user is told, and it returns true. `opened` is the id that the record itself had when it was opened.
  */
 export function pmsIdCheck(url: string) {
-  /** Those that nobody had: when a save with one of them got no answer, the record itself may have it by now. */
+  /** Ids that no record had. When one is taken after a save that got no answer, it is this record that has it. */
   const free = new Set<string>()
   return async ({ pmsId, lineId }: Identified, opened?: string) => {
     if (!pmsId || pmsId === opened || free.has(pmsId)) return false

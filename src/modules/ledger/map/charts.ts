@@ -32,7 +32,7 @@ interface Bar {
 /** Bars bent around a figure, over a pale one that is full; a later bar lies above an earlier one. */
 function polarBars({ start, span, width, ground, title }: Shape, bars: Bar[]): EChartsCoreOption {
   const all = [{ value: 100, color: ground, name: undefined }, ...bars.map(paint)]
-  // bars of one coordinate system would share its width
+  // each bar gets a coordinate system of its own: in a common one they would share the width
   const each = <T>(make: (polarIndex: number) => T) => all.map((_bar, index) => make(index))
   return {
     title: {

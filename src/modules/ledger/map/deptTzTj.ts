@@ -23,7 +23,7 @@ export function deptTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     panel: figures,
     scope: () => ({ officeId: officeId() }),
     patrols: () => ({ tjtype: '7', officeId: officeId() }),
-    without: { xunshiRate: '0%', yearxssum: '0' },
+    ofStation: { xunshiRate: '0%', yearxssum: '0' },
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 

@@ -24,7 +24,7 @@ const noNotes = { wts: unknown as number | typeof unknown, wtlist: [] as Problem
 export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...selection })
   const lineId = () => item.lineIds ?? ''
-  /** Answers the line for a screen that opens from here, and remembers it for the lists of patrol rates. */
+  /** Called when another screen opens from here: remembers the line for the lists of patrol rates, and returns it. */
   function goingInto() {
     context.xsTjLineId = lineId()
     return lineId()
@@ -64,7 +64,7 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   const wtData = figures.part(noNotes)
   async function getWtjlData() {
     wtData.value = noNotes
-    const counts = period.asOfNow()
+    const isSamePeriod = period.asOfNow()
     const params = {
       lineId: lineId(),
       userId: context.user.id,
@@ -75,7 +75,7 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     }
     const what = { method: 'get', url: '/dsjTzTj/getScribblingsByLineOrTower', params, timeout: 15_000 } as const
     const answer = await figures.current(http<{ count: number; list?: ProblemNote[] } | undefined>(what))
-    if (!counts()) return
+    if (!isSamePeriod()) return
     if (!ok(answer, '0')) return refused(answer)
     wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
   }

@@ -32,7 +32,7 @@ interface Station {
 }
 export interface Found {
   id: string
-  /** Its name stands in the member of its kind. */
+  /** Its name: of a station, a line and a tower each in a member of its own. */
   name?: string
   lineName?: string
   towerName?: string
@@ -46,7 +46,7 @@ const modes = {
 type Kind = keyof typeof modes
 const kindOf = (type = ''): Kind => (type === 'line' || type === 'tower' ? type : 'office')
 
-/** From this zoom on towers and names are shown; nearer the ground they would cover each other. */
+/** From this zoom on towers and names are shown; from farther away they would cover each other. */
 export const need_name_zoom = 15
 /** The colours in which the grid's own charts draw the voltage grades. */
 const gradeColors: Record<string, string> = {
@@ -84,8 +84,9 @@ const short = (name = '') => (name.length > 10 ? `…${name.slice(-9)}` : name)
  * in its search becomes the panel's subject, and `reload` fills the panel anew.
  */
 export function mapLineDetail(item: Selection, reload: () => unknown) {
-  const kind = kindOf(item.type)
-  const { viewType } = modes[kind]
+  /** What the screen is about. The map shows objects of the other kinds too. */
+  const ownKind = kindOf(item.type)
+  const { viewType } = modes[ownKind]
   const map = createMap({
     tapped(graphic, at, layer) {
       map.info = undefined
@@ -93,12 +94,12 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
       const touched = layer.id as Kind
       const { id, name = '' } = graphic
       highlight(touched, graphic)
-      const subject = touched === kind && item[modes[kind].ids] === id
-      const links = subject ? [] : [{ text: '查看统计>>>', go: () => openStatistics(touched, id) }]
+      const isSubject = touched === ownKind && item[modes[ownKind].ids] === id
+      const links = isSubject ? [] : [{ text: '查看统计>>>', go: () => openStatistics(touched, id) }]
       map.info = { at: 'at' in graphic ? graphic.at : at, title: name, links }
     },
     rested({ zoomed }) {
-      if (zoomed && kind !== 'office') layers.tower.show(map.zoom >= need_name_zoom)
+      if (zoomed && ownKind !== 'office') layers.tower.show(map.zoom >= need_name_zoom)
     },
   })
   const layers = {
@@ -145,7 +146,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
 
   /** An object of the screen's own kind becomes its subject, another one opens its own screen. */
   function openStatistics(touched: Kind, id: string) {
-    if (touched === kind) return dinwei(id)
+    if (touched === ownKind) return dinwei(id)
     const { ids, state } = modes[touched]
     goto(state, { item: { type: touched, [ids]: id } })
   }
@@ -169,9 +170,9 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   /** Adds the objects of a selection to the map and shows the first of them. */
   const initData = (selection: Selection) =>
     busy('开始加载，请稍等！', 60_000, async () => {
-      const { ids } = modes[kind]
+      const { ids } = modes[ownKind]
       const params = { userId: context.user.id, [ids]: selection[ids] }
-      const url = kind === 'office' ? '/bas/findStation2' : '/bas/findLineByIds'
+      const url = ownKind === 'office' ? '/bas/findStation2' : '/bas/findLineByIds'
       const objects = asList(await httpBare<(LineRecord | Station)[]>({ method: 'get', url, params }))
       if (!objects.length) return toast('未找到对应的信息！', 'middle')
       for (const object of objects) {
@@ -179,8 +180,8 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
         else layers.office.put(mark('office', object.id, object.name, object.lng, object.lat))
       }
       // a line is seen first without its towers
-      if (kind === 'line') layers.tower.show(false)
-      highLightedLocation(kind, selection[ids]?.split(',')[0])
+      if (ownKind === 'line') layers.tower.show(false)
+      highLightedLocation(ownKind, selection[ids]?.split(',')[0])
     })
   const loading = loadOnce(() => initData(item))
 
@@ -205,11 +206,12 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   /** Makes a search result the subject of map and panel. */
   function dinwei(id: string) {
     map.info = undefined
-    const { ids } = modes[kind]
-    if (kind !== 'office' && !layers[kind].items.has(id)) void initData({ [ids]: id })
+    const { ids } = modes[ownKind]
+    // a line or tower that is drawn already leaves the map where it is
+    if (ownKind !== 'office' && !layers[ownKind].items.has(id)) void initData({ [ids]: id })
     item[ids] = id
     void reload()
-    if (kind === 'office') highLightedLocation(kind, id)
+    if (ownKind === 'office') highLightedLocation(ownKind, id)
     inputSearch.value = ''
   }
 

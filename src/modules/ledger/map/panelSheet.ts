@@ -1,7 +1,7 @@
 import { ref, watchSyncEffect } from 'vue'
 import type { FieldMap } from '@/kit/map/map'
 
-/** What the search above takes of the map. */
+/** How much of the map the search field above it covers. */
 const search = 68
 const collapsed = 70
 /** The heights of the panel over a map: its head alone, half, and nearly the whole screen. */

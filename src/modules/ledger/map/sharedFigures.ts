@@ -30,9 +30,11 @@ type Patrols = Record<keyof typeof noRates, string> & { xunshiRate?: string; yea
 const percent = (rate?: string) => `${parseFloat(rate ?? '') || 0}%`
 
 interface Closure {
-  /** Not closed, in all, and the share that is closed in percent. */
+  /** How many are not closed. */
   wbhsum: number | string
+  /** How many there are in all. */
   allsum: number | string
+  /** The share that is closed, in percent. */
   ybhv: number | typeof unknown
 }
 const unknownClosure: Closure = { wbhsum: unknown, allsum: unknown, ybhv: unknown }
@@ -47,17 +49,17 @@ interface Subject {
   scope: () => { lineId?: string; officeId?: string }
   /** What the patrol statistics are asked with. */
   patrols: () => Params
-  /** What else stands in the patrol figures of a station while the server has none. */
-  without?: Pick<Patrols, 'xunshiRate' | 'yearxssum'>
+  /** The patrol figures that only a station has, as they stand until the server gives them. */
+  ofStation?: Pick<Patrols, 'xunshiRate' | 'yearxssum'>
   /** Told when the user opens what lies behind a figure. */
   goingInto?: () => unknown
 }
 /** The figures that the panels of a line and of a station have in common. */
-export function sharedFigures({ period, panel, scope, patrols, without, goingInto }: Subject) {
+export function sharedFigures({ period, panel, scope, patrols, ofStation, goingInto }: Subject) {
   const { current, part } = panel
   const { range } = period
   const figures = reactive({
-    xsData: part<Patrols>({ ...noRates, ...without }),
+    xsData: part<Patrols>({ ...noRates, ...ofStation }),
     yhData: part(unknownClosure),
     qxData: part(unknownClosure),
     jcData: part(unmeasured),
@@ -67,19 +69,19 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
     const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
     const answer = await current(httpBare<{ list?: Partial<Patrols>[] } | undefined>(what))
     const first = asList(answer?.list)[0]
-    const xsData: Patrols = { ...noRates, ...(first ?? without) }
+    const xsData: Patrols = { ...noRates, ...(first ?? ofStation) }
     for (const { key } of rates) xsData[key] = percent(xsData[key])
-    xsData.xunshiRate = without && percent(xsData.xunshiRate)
+    xsData.xunshiRate = ofStation && percent(xsData.xunshiRate)
     figures.xsData = xsData
   }
-  // those of an earlier period are gone before the new ones are asked for: these may not come
   async function getYhQxData() {
+    // the figures of the earlier period go at once: the new ones may not come
     Object.assign(figures, { yhData: unknownClosure, qxData: unknownClosure })
-    const counts = period.asOfNow()
+    const isSamePeriod = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
     const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
-    if (!counts()) return
+    if (!isSamePeriod()) return
     if (!ok(answer, '0')) return refused(answer)
     Object.assign(figures, { yhData: nothingFound, qxData: nothingFound })
     for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
@@ -88,11 +90,11 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
   }
   async function getJcTjData() {
     figures.jcData = unmeasured
-    const counts = period.asOfNow()
+    const isSamePeriod = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const
     const answer = await current(http<Partial<Record<keyof Measured, string | number>> | undefined>(what))
-    if (!counts()) return
+    if (!isSamePeriod()) return
     if (!ok(answer, '0')) return refused(answer)
     const { jcrwwcl = 0, jchgl = 0, jcSumNum = 0 } = answer.t ?? {}
     figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }

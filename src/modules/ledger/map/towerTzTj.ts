@@ -141,7 +141,9 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     dangerRecordMoreData: () => goto('dangerRecordListYJ', { dangerRecord_search: { towerId: towerId() } }),
     async daohang() {
       const { latitudeGps: wdgps, longitudeGps: jdgps, towerName = '' } = tower.value
-      let place = await placeOf(Number(wdgps) && Number(jdgps) ? { wdgps, jdgps } : tower.value)
+      const hasOwnPlace = Number(wdgps) && Number(jdgps)
+      let place = await placeOf(hasOwnPlace ? { wdgps, jdgps } : tower.value)
+      // a tower without a place in the ledger may still have one on the map
       const drawn = detail.map.layers.get('tower')?.items.get(towerId())
       if (!place.wdgps && drawn && 'at' in drawn) place = { wdgps: drawn.at[1], jdgps: drawn.at[0] }
       if (!place.wdgps) return showToastTop('杆塔没有坐标，无法导航')

@@ -19,7 +19,7 @@ export interface Drawing {
 const extension = ({ filePath }: Drawing) => /\.[^.]*$/.exec(filePath)?.[0].toUpperCase() ?? ''
 const isPicture = (row: Drawing) => ['.BMP', '.PNG', '.JPG', '.JPEG'].includes(extension(row))
 const isDocument = (row: Drawing) => /^\.(PDF|DOCX?|XLSX?)$/.test(extension(row))
-/** By its ending the file is opened, and not every name has one. */
+/** The file's name with its ending, by which the phone opens it: the server may leave that out. */
 function nameOf(row: Drawing) {
   const [ending] = /\.[^./]*$/.exec(row.filePath) ?? ['']
   const name = row.fileName || row.filePath.split('/').pop()!

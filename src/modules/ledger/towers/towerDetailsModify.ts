@@ -17,8 +17,9 @@ import { type LedgerTower as Tower, towerSections } from './towerFields'
 /** The main server wraps the tower; the cloud's answer is the tower itself. */
 type TowerData = Tower & { bCTower?: Tower; lineList?: Line[] }
 
-/** What a save sends; the server decodes some of it once more than the form does. */
+/** The members that a save sends encoded once more, as the server decodes them twice. */
 const encoded = 'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
+/** The other members that a save sends. */
 const plain =
   'lineId pylonMaterial nominalHeight pylonHeight spanLength orders status towerProp towerLandform inspectcycle ' +
   'inspectcyclemajor inspectcycleshudi inspectcyclemajorshudi inspectcyclequnzhong inspectcyclemajorqunzhong towerType ' +
@@ -53,7 +54,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     if (line === lineId) returnTo('towerModify', { item: line })
     else switchTo('towerModify', { item: line })
   }
-  // a lock is set at once, and is nothing to be saved
+  // the lock is changed at once, not with the save
   guardUnsaved(() => ({ ...tower, lockStatus: '' }), state)
 
   const identity: Field<Tower>[] = [
@@ -118,7 +119,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       } finally {
         if (!done) tower.lockStatus = before
       }
-      return notice(!done ? '操作失败！' : locks ? '锁定成功！' : '解锁成功！')
+      if (!done) return notice('操作失败！')
+      return notice(locks ? '锁定成功！' : '解锁成功！')
     }),
   }
 }

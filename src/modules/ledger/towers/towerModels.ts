@@ -8,7 +8,7 @@ interface Entry {
   id: string
   name: string
 }
-/** The catalogue of tower types is as large as its projects: it is entered step by step. */
+/** The catalogue of tower models is too large for one list: it is asked for by project, section and type. */
 const steps = [
   { url: '/towerTaiZhang/getBasTowerProject', title: '选择杆塔工程', success: '0' },
   { url: '/towerTaiZhang/getBasTowerTypeBids', title: '选择杆塔工程标段', success: '0' },
@@ -19,7 +19,7 @@ async function entries({ url, success }: (typeof steps)[number], params: Params,
   return answer.t && (!success || ok(answer, success)) ? asList(answer.t) : undefined
 }
 
-/** The models of a tower's form. A record holds the id alone: `names` are those that the form has come to know. */
+/** The models of a tower's form. A record has only the id of its model: `names` are those that have been looked up. */
 export function towerModels(formParams: Params) {
   const names = shallowRef<DictItem[]>([])
   const remember = ({ id, name }: Entry) => void (names.value = [{ value: id, label: name }, ...names.value])
@@ -46,7 +46,7 @@ export function towerModels(formParams: Params) {
       remember(chosen!)
       return { pylonModelId: chosen!.id }
     },
-    /** No request names a single model, so the catalogue is gone through. When that fails, the id stands for it. */
+    /** No request names a single model, so the catalogue is searched. Where that fails, the form shows the id. */
     async findName(id?: string) {
       if (!id || names.value.some(({ value }) => value === id)) return
       const found = await search(id, formParams).catch(() => undefined)

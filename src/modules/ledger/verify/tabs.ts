@@ -10,12 +10,13 @@ export const tabs = [
 ] as const
 export type Tab = (typeof tabs)[number][1]
 
-/** Whether the user may add towers; who may not has been told. */
+/** Whether the user may add towers. If not, he is told so. */
 export async function checkHasQuanXian() {
   if ((await httpBare({ method: 'get', url: '/bas/checkHasQuanXian' })) === 'Y') return true
   void alert('温馨提示', '您没有新增功能的权限')
   return false
 }
 export async function openTab(tab: Tab) {
-  if (tab !== 'ganTaXinZen' || (await loading(checkHasQuanXian))) await leave(() => switchTo(tab))
+  if (tab === 'ganTaXinZen' && !(await loading(checkHasQuanXian))) return
+  await leave(() => switchTo(tab))
 }

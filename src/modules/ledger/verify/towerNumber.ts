@@ -7,8 +7,9 @@ export const checkIsAllNumber = (towerNo: string) => /^(?=.*\d)\d*[+-]?\d*$/.tes
 /** Numbers have three digits in a tower's name. */
 export const padded = (towerNo: string) => towerNo.padStart(3, '0')
 
-/** A number on its line; on a new line the line has no id yet. */
+/** A tower's number on its line. */
 export interface Numbered {
+  /** The id of the line; empty for a new one. */
   id: string
   towerNo: string
 }
@@ -20,11 +21,11 @@ export async function isTaken({ id: lineId, towerNo }: Numbered) {
 interface Check {
   /** The tower as it is typed now. */
   tower: () => Numbered
-  /** A tower whose save got no answer may have arrived, and the number is its own. */
+  /** Whether the tower was sent without an answer: it may have arrived, and the number is its own. */
   isSent: (tower: Numbered) => boolean
   accepted: () => void
 }
-/** Makes the check of a new tower's number: well formed, and free on its line. It answers whether the tower can have it. */
+/** Returns a function that checks whether a new tower can have its number: well formed, and free on its line. */
 export function numberCheck({ tower, isSent, accepted }: Check) {
   const here = stillHere()
   async function check(): Promise<boolean> {

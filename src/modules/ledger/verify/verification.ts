@@ -44,10 +44,10 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     /** Takes the next fix; once all are there it submits. */
     getDingWei: () => (check.fixes.left ? check.fixes.take() : submit()),
   })
-  // who leaves begins anew the next time: the draft is for an app that was closed, or a session that ended meanwhile
+  // only an app that was closed, or a session that ended, leaves a draft: who goes back begins anew the next time
   onScopeDispose(() => {
     if (!context.user.id) return
-    // without an answer the tower may count as verified, and then its photo goes up
+    // the answer got lost, and the tower may count as verified: its photo still goes up, and is not thrown away
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })
@@ -58,14 +58,14 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     wait: '',
     lookUp: repeatable,
     async send() {
-      // an earlier try without an answer may have verified the tower
-      const underway = check.photo?.posted
+      // an earlier try got no answer, and may have verified the tower
+      const mayBeVerified = check.photo?.posted
       const done = await saveCoordinates(tower, check.fixes.mean!, () => {
-        // the app may be closed before the answer comes, and nobody verifies a tower twice
+        // the photo goes to the outbox before the request does: the app may be closed before the answer comes
         photos.keepAll()
         return written()
       })
-      if (!done && !underway) photos.holdBack()
+      if (!done && !mayBeVerified) photos.holdBack()
       return done
     },
     id: () => tower.id,
@@ -82,7 +82,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   /** The photo stays on the phone until the server has it. */
   async function uploadFile() {
     const waiting = await photos.send()
-    // on a weak signal he is at the next tower by now, and would take it for verified
+    // on a weak signal the user may be at the next tower by now, and would take that one for verified
     if (here()) await (waiting ? alert('图片上传', photos.why()) : alert(title, '杆塔校验成功'))
   }
   return check

@@ -7,8 +7,9 @@ export interface BriefingForm {
   id: string
   rwdId: string
   lineName: string
-  /** The control cards that it covers, and the id of the one by which the crew was briefed. */
+  /** The control cards that it covers. */
   cards: CardNumber[]
+  /** The control card by which the crew was briefed. */
   kzkId: string
   divisions: Division[]
   safeFlag: string

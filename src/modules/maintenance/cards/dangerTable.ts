@@ -14,16 +14,19 @@ const takenOf = (point: DangerPoint) =>
 export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>) {
   const points = reactive<DangerPoint[]>([])
   const ticked = reactive(new Set<string>())
-  /** What the user has ticked or unticked. It goes over a table that is loaded again, where the others' ticks stay. */
+  /**
+   * What the user has ticked (true) or unticked, by id: when the table is loaded again, this goes over what it says.
+   */
   const taps = new Map<string, boolean>()
   const tick = (id: string, on: boolean) => (on ? ticked.add(id) : ticked.delete(id))
   const allIds = () => points.flatMap(point => [point.id, ...measuresOf(point).map(measure => measure.id)])
+  /** The ticked ones, in the order of the table. */
   const ids = () => allIds().filter(id => ticked.has(id))
-  /** The ids that the server has as ticked. */
+  /** Those that are ticked on the server, as one text. */
   let stored = ''
   async function load() {
     const danger = (await getZykzkDanger(params)).t?.danger
-    // an answer without the table is none: the page offers to ask again
+    // thrown, so that the page offers to load it again
     if (!danger) throw new RequestFailed('getZykzkDanger', 200)
     points.splice(0, points.length, ...danger)
     ticked.clear()
@@ -51,16 +54,23 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
   const filled = () => points.some(point => takenOf(point).length)
 
   const changed = () => String(ids()) !== stored
-  /** The group leader ticks first; from then on it is for the others to complete. */
+  /** The group leader ticks first. After that he cannot change the table any more: the others complete it. */
   function locked() {
     if (!roles.state.ready) return true
-    return filled() ? roles.has('xzfzr') && !roles.has('yjzjsy') && !roles.has('gzrwdfzr') : !roles.has('xzfzr')
+    const isGroupLeader = roles.has('xzfzr')
+    if (!filled()) return !isGroupLeader
+    const hasOtherRole = roles.has('yjzjsy') || roles.has('gzrwdfzr')
+    return isGroupLeader && !hasOtherRole
   }
-  /** Right before the save: false when the table is not the user's to tick any more. */
+  /**
+   * Loads the table again, right before the save. False when a colleague has filled it since, so that the user may not
+   * tick any more: his ticks are dropped, and he has to look at the table first.
+   */
   async function refresh() {
     const wasOpen = !locked()
     await load()
-    if (!wasOpen || !locked() || !changed()) return true
+    const isLockedSince = wasOpen && locked()
+    if (!isLockedSince || !changed()) return true
     taps.clear()
     await load()
     return false

@@ -5,12 +5,13 @@ import type { Time } from '../sheet'
 
 export const askCards = <T>(url: string, params: Params) => http<T>({ method: 'post', url, params, timeout: 5000 })
 
-/** The steps of a card, which may be done in any order: it stands at the first that is not. */
+/** The steps of a card, which may be done in any order: it waits for the first that is not done. */
 export function cardSteps(steps: (Pick<PaperStep, 'name' | 'who' | 'mine'> & { done: unknown })[]) {
-  const now = steps.find(step => !step.done)
+  const next = steps.find(step => !step.done)
   return steps.map((step): PaperStep => {
     const { name, who, mine, done } = step
-    return { name, who, mine: mine && step === now, state: done ? 'done' : step === now ? 'now' : 'later' }
+    if (step === next) return { name, who, mine, state: 'now' }
+    return { name, who, mine: false, state: done ? 'done' : 'later' }
   })
 }
 

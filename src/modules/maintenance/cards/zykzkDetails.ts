@@ -52,20 +52,20 @@ const acceptanceRow = (row: Partial<Acceptance>): Acceptance => ({
   acceptanceStaff: row.acceptanceStaff ?? '',
   acceptanceRecord: row.acceptanceRecord ?? '',
 })
-const after = (last?: string) => String((Number(last) || 0) + 1)
+const numberAfter = (last?: string) => String((Number(last) || 0) + 1)
 
 /** One work control card: its danger points, its key steps, its acceptance; and its audit. */
 export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   const userId = context.user.id
   const roles = heldRoles(rolesOf)
-  const asked = { idValue: id, workTaskId: rwdId, userId }
-  const dangers = dangerTable(asked, roles)
+  const cardIds = { idValue: id, workTaskId: rwdId, userId }
+  const dangers = dangerTable(cardIds, roles)
   const data = shallowRef<ControlCardData>({})
   const form = reactive({ operations: [] as KeyOperation[], acceptances: [] as Acceptance[], remarks: '' })
 
-  /** Leaves the rows as the user has them. */
+  /** Reads the card. The rows in the form stay as the user has them. */
   async function loadData() {
-    const { t } = await getZykzkData(asked)
+    const { t } = await getZykzkData(cardIds)
     if (t) data.value = t
     return !!t
   }
@@ -83,11 +83,11 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   const isAccepted = () => !!data.value.jobcordAcceptanceList?.length
   const rows = {
     addOperation() {
-      const row = operationRow({ sort: after(form.operations.at(-1)?.sort) })
+      const row = operationRow({ sort: numberAfter(form.operations.at(-1)?.sort) })
       enterInto(form, { operations: [...form.operations, row] })
     },
     addAcceptance() {
-      const row = acceptanceRow({ jobNo: after(form.acceptances.at(-1)?.jobNo) })
+      const row = acceptanceRow({ jobNo: numberAfter(form.acceptances.at(-1)?.jobNo) })
       enterInto(form, { acceptances: [...form.acceptances, row] })
     },
     removeOperation: () => void enterInto(form, { operations: form.operations.slice(0, -1) }),
@@ -95,9 +95,15 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   }
 
   const notSaved = () => void toast('保存签名失败!', 'bottom')
-  /** The card as colleagues have left it, under what the user has entered. False when he has to look first. */
+  /**
+   * Right before the save: reads the card as colleagues have left it, and puts the user's entries over that. False when
+   * the card must not be sent, which he has been told.
+   */
   async function refresh() {
-    const load = async () => ((await loadData()) ? storedRows() : notSaved())
+    async function load() {
+      if (await loadData()) return storedRows()
+      notSaved()
+    }
     if (!(await renew(form, { load, fields: () => [] }))) return false
     if (await dangers.refresh()) return true
     toast('危险点已由他人确认，请核对后再保存', 'bottom')
@@ -122,7 +128,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     },
   })
   const save = once(async () => {
-    // without the table the save would take its ticks away
+    // sent without the danger points, the card would lose their ticks on the server
     if (!dangers.state.ready) return toast('危险点尚未加载，请重试后再保存', 'bottom')
     if (!(await saveCard())) return
     void alert('提示', '保存成功!')
@@ -136,7 +142,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     if (!unrefused(await loading(() => askCards('/jxWorkTask/checkSave', params)))) return
     toast(subType === '01' ? '通过' : '已驳回', 'bottom')
     form.remarks = ''
-    // the rows are not saved with it: the user is asked before he leaves them
+    // only the decision has been sent: `leave` asks the user about rows that are not saved
     await leave()
   })
 

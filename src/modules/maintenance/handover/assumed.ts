@@ -1,7 +1,7 @@
 import { http } from '@/core/http'
 import type { Time } from '../sheet'
 
-// What no real server is known to speak; docs/servers/ lists it.
+// A request and members that no real server is known to have; docs/servers/ lists them.
 
 /** Takes the log as the form got it, with `status` "0" to keep it or "1" to submit it. */
 export const saveJjbPlanLog = (json: object) =>

@@ -18,7 +18,7 @@ export interface LogFormParams {
   dutyDateStr?: string
 }
 
-/** What the form itself gives a new row. Any other member counts, also one of the server's that no field shows. */
+/** Members that the form itself sets in a new row: where no other has a value, the row is empty. */
 const preset = ['workType', 'status', 'workCompletion', 'schedulingType', 'schedulingDateStStr', 'schedulingDateEdStr']
 const isFilled = (row: object) =>
   Object.entries(row).some(([key, value]) => !preset.includes(key) && textOf(value).trim())
@@ -55,7 +55,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
       if (refusal) void alert('提示', refusal)
       return !refusal
     },
-    // there is one log a day
+    // there is one log a day: sent twice, it is only written over
     lookUp: repeatable,
   })
 

@@ -11,7 +11,8 @@ function isTablet() {
   const { clientWidth, clientHeight } = document.documentElement
   return clientWidth >= 520 && clientHeight >= 790
 }
-const submitted = (row: LogRow) => String(row.status) === '1'
+const isSubmitted = (row: LogRow) => String(row.status) === '1'
+const statusNames: Record<string, string> = { 0: '未提交', 1: '已提交' }
 
 function goToDetail(row: LogRow) {
   const item = { ...row, flag: true }
@@ -30,7 +31,7 @@ async function goToAdd() {
 
 async function jjbPlanLogReback(row: LogRow) {
   if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否' }))) return
-  if (!submitted(row)) return notice('不可重复撤回！')
+  if (!isSubmitted(row)) return notice('不可重复撤回！')
   const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
   const done = ok(await busy('撤回中...', 10_000, () => http(what)), '0')
   showToastTop(done ? '申请撤回日志成功!' : '申请撤回日志失败!')
@@ -52,13 +53,13 @@ export const jjbPlanLogSearchListCtrl = () =>
     renewsOnReturn: true,
     row: row => ({
       title: `${spokenTime(dutyDay(row))} 交接班日志`.trim(),
-      right: submitted(row) ? '已提交' : String(row.status) === '0' ? '未提交' : undefined,
-      tone: submitted(row) ? 'good' : 'warn',
+      right: statusNames[String(row.status)],
+      tone: isSubmitted(row) ? 'good' : 'warn',
       lines: [row.createName && `交班人：${row.createName}`],
     }),
     open: goToDetail,
     actions: row => [
-      submitted(row) && { label: '撤回', look: 'aside', run: () => jjbPlanLogReback(row), after: 'reload' },
+      isSubmitted(row) && { label: '撤回', look: 'aside', run: () => jjbPlanLogReback(row), after: 'reload' },
     ],
     buttons: () => [{ label: '新增', look: 'main', pale: !isTablet(), run: goToAdd }],
     back: goHome,

@@ -17,9 +17,9 @@ export interface LogSignatureParams {
   tablet: boolean
   item: {
     id?: string
-    /** It was opened from the list of logs, not from what waits for the user. */
+    /** Opened from the list of logs; without it, from the list of what waits for the user. */
     flag?: boolean
-    /** On a tablet, the page ends at the home. */
+    /** On a tablet: the page leads to the home in the end, not back. */
     tiaozhuanflag?: unknown
   }
 }
@@ -40,12 +40,12 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     })
   }
 
-  /** The picture that is on the server already: a further try only links it. */
+  /** The signature whose picture is on the server already: another try only links it to the log. */
   let stored: { base64Str: string; path?: string } | undefined
   async function storePicture(base64Str: string) {
     if (stored?.base64Str === base64Str) return stored
     const json = { base64Str, loginName: context.user.loginName }
-    // it takes its time on a weak signal
+    // a picture takes its time on a weak signal
     const sending = http<string>({ method: 'post', url: '/jjbPlanLog/signSave', json, timeout: 120_000, quiet: true })
     const picture = await sending.catch(() => undefined)
     if (!ok(picture, '0')) {
@@ -55,7 +55,9 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     stored = { base64Str, path: picture!.t }
     return stored
   }
-  /** First the picture, then its link to the log and the user. Answers what the server says to him, if anything. */
+  /**
+   * Stores the picture, then links it to the log and the user. Returns the server's message to him, which may be empty.
+   */
   const saveSign = saving({
     wait: '提交中,请稍候...',
     async send(base64Str: string) {
@@ -90,7 +92,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     image,
     saveSignature,
     steps: computed(() => logSteps(planLog.value, !item.flag)),
-    /** One that is not submitted yet is only read. */
+    /** A log that is not submitted yet can only be read. */
     signable: computed(() => state.ready && !(item.flag && String(planLog.value.status) === '0')),
     /** The lists that have rows, and each row as facts. */
     sections: computed(() =>

@@ -8,7 +8,7 @@ export interface Work {
   workTime?: string
   workContent?: string
   remarks?: string
-  /** In place of those three, of special work. */
+  /** Special work has this text in place of those three members. */
   workSpecial?: string
   /** "0" is not completed. */
   workCompletion?: string
@@ -68,11 +68,12 @@ const get = <T>(name: string, params?: Params) => http<T>({ method: 'get', url: 
 export const jjbAppForm = (dutyDateStr: string, id: string) => get<Log>('jjbAppForm', { dutyDateStr, id })
 export const findPlanLogDetail = (id?: string) => get<Log>('findPlanLogDetail', { id })
 export const savePlanLogSig = (params: Params) => get<string>('savePlanLogSig', params)
-/** `params` is the duty date of the new log. */
+/** In its answer, `params` is the duty date of the new log. */
 export const checkAdd = () =>
   httpBare<{ status?: string; flag?: string; params?: string }>({ method: 'get', url: '/jjbPlanLog/checkAdd' })
 
-// The server decodes the search texts of the three pickers twice. Where it refuses, they have nothing to offer.
+// For the three pickers: the server decodes their search texts twice, so they are encoded here once more. When it
+// refuses, the picker has nothing to offer.
 
 export async function chooseLSWork(dutyDateStr: string | undefined, search: string) {
   const params = { dutyDateStr, workContent: encodeURI(search) }

@@ -17,56 +17,56 @@ const carried = {
 } as const
 type DayList = keyof typeof carried
 
-/** A log with its ticks as the form holds them: anything but "0" is completed. */
+/** The log as its form holds it: work of the day is completed, "1", unless the server says "0". */
 export function withTicks(log: Log): Log {
   const ticked = (row: Work) => ({ ...row, workCompletion: String(row.workCompletion) === '0' ? '0' : '1' })
   const lists = (Object.keys(carried) as DayList[]).map(key => [key, asList(log[key]).map(ticked)])
   return { ...log, ...Object.fromEntries(lists) }
 }
 
-const isOpen = (row: Work) => row.workCompletion === '0'
-/** What of a day's work goes over to the next day. */
+const isUnfinished = (row: Work) => row.workCompletion === '0'
+/** What the copy for the next day takes over from a day's work. */
 const textsOf = (from: DayList, { workTime, workContent, remarks, workSpecial }: Work): Work =>
   from === 'workInfo03List' ? { workSpecial } : { workTime, workContent, remarks }
-const says = (row: Work, texts: Work) =>
+const hasTexts = (row: Work, texts: Work) =>
   (Object.keys(texts) as (keyof Work)[]).every(key => (row[key] ?? '') === (texts[key] ?? ''))
-const isCopy = (row: Work, texts: Work) => row.status === '1' && says(row, texts)
+const isCopy = (row: Work, texts: Work) => row.status === '1' && hasTexts(row, texts)
 
 /**
- * Unfinished work is copied into the next day's list, once, and counts as entered there. Only the copy of routine work is
- * taken out again when the work is ticked after all.
+ * The user has changed whether work of the day is completed. Unfinished work is copied into the next day's list. When
+ * it is completed after all, the copy of routine work is taken out again; any other copy stays.
  */
 function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
   const { to, workType } = carried[from]
   const texts = textsOf(from, row)
   const next = asList(log[to])
-  if (isOpen(row) && !next.some(other => isCopy(other, texts)))
-    enterInto(log, { [to]: [...next, { ...texts, status: '1', workType }] })
-  if (!isOpen(row) && from === 'workInfo01List') enterInto(log, { [to]: next.filter(other => !isCopy(other, texts)) })
+  if (isUnfinished(row)) {
+    const isCopied = next.some(other => isCopy(other, texts))
+    if (!isCopied) enterInto(log, { [to]: [...next, { ...texts, status: '1', workType }] })
+  } else if (from === 'workInfo01List') {
+    enterInto(log, { [to]: next.filter(other => !isCopy(other, texts)) })
+  }
 }
 
-/**
- * Work that is marked unfinished is copied into the next day's list at once. What is typed into it afterwards goes into
- * the copy too, until the user edits that one.
- */
+/** What the user types into unfinished work goes into its copy for the next day too, until he edits the copy itself. */
 export function keepCopies(log: () => Log) {
   for (const from of Object.keys(carried) as DayList[]) {
     const { to, workType } = carried[from]
-    const written = () =>
+    const unfinishedWork = () =>
       asList(log()[from])
-        .filter(isOpen)
+        .filter(isUnfinished)
         .map(row => ({ row, texts: textsOf(from, row) }))
     watch(
-      written,
+      unfinishedWork,
       (now, before) => {
         for (const { row, texts } of now) {
-          const former = before.find(work => work.row === row)?.texts
-          if (!former || says(texts, former)) continue
+          const formerTexts = before.find(work => work.row === row)?.texts
+          if (!formerTexts || hasTexts(texts, formerTexts)) continue
           const nextDay = asList(log()[to])
-          const copies = nextDay.filter(copy => isCopy(copy, former))
-          const sameRows = now.filter(work => work.row !== row && says(work.row, former))
-          // two rows with the same text share one copy: the other row keeps it, and this one gets its own
-          if (copies.length > sameRows.length) Object.assign(copies.at(-1)!, texts)
+          const copies = nextDay.filter(copy => isCopy(copy, formerTexts))
+          const rowsWithFormerTexts = now.filter(work => work.row !== row && hasTexts(work.row, formerTexts))
+          // two rows with the same texts had one copy together: the other row keeps it, and this one gets its own
+          if (copies.length > rowsWithFormerTexts.length) Object.assign(copies.at(-1)!, texts)
           else if (copies.length) enterInto(log(), { [to]: [...nextDay, { ...texts, status: '1', workType }] })
         }
       },
@@ -75,7 +75,7 @@ export function keepCopies(log: () => Log) {
   }
 }
 
-/** Takes temporary work from the duty tasks of the day, or of the next. */
+/** Lets the user choose temporary work among the duty tasks of the day (1) or of the next (2). */
 async function addLSWork(log: Log, day: 1 | 2) {
   const tasks = await pickMany({
     title: '选择临时工作',
@@ -148,6 +148,7 @@ export function sectionsOf(log: () => Log) {
     changed: row => pushChangeByWorkInfo(log(), from, row),
   })
   const fresh = (workType: string) => (): Work => ({ workType, status: '0', workCompletion: '1' })
+  /** None of its rows can be taken away. */
   const routine = { label: '常规工作', least: Infinity }
   const section = (title: string, list: Parameters<typeof repeated<Log>>[0]) => ({ title, field: repeated<Log>(list) })
   return [

@@ -11,13 +11,13 @@ import type { ControlRecord } from './requests'
 export const wording = ({ fields }: Kind, record: ControlRecord) =>
   JSON.stringify(fields.map(({ key, date }) => (date ? timeText(record[key] as Time) : textOf(record[key]).trim())))
 
-/** The records of that kind that its sheet has, and that are not signed yet: a new one is always among them. */
+/** The unsigned records of one kind on a task sheet. A new record that has arrived is always among them. */
 export async function unsigned({ pageType }: Kind, rwdId: string): Promise<Rows<ControlRecord>> {
   const texts = listIn(await getWwcZywb(rwdId))
   if ('refused' in texts) return texts
   return { rows: texts.rows.flatMap(text => (text.pageType === pageType && text.id ? [{ id: text.id }] : [])) }
 }
-/** Those of them that read like the record that was sent; `sent` is its wording. */
+/** Those unsigned records that say the same as the one that was sent; `sent` is the `wording` of that one. */
 export async function unsignedLike(kind: Kind, rwdId: string, sent: string): Promise<Rows<ControlRecord>> {
   const open = await unsigned(kind, rwdId)
   if ('refused' in open) return open

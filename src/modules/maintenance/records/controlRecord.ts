@@ -28,18 +28,23 @@ export interface RecordParams {
 export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParams) {
   const kind = kinds[name]
   const here = stillHere()
-  /** The form of a new record, which is signed on a screen of its own afterwards. */
-  const adds = use === 'fill' && !!kind.done
-  /** A new record is known by its id alone from its first save on. */
+  const isSignedElsewhere = !!kind.savedText
+  /** This screen only fills the record: once saved, it is signed on another one. */
+  const onlyFills = use === 'fill' && isSignedElsewhere
+  /** What the record is loaded by: a new one by its task sheet, and by its own id once it is saved. */
   const item = shallowRef(opened)
   const loaded = shallowRef<ControlRecord>({})
 
-  const leads = () => (kind.done ? loaded.value.editFlag === true : loaded.value.rwd?.groupLeder === context.user.id)
-  /** Anybody of the crew may write a new record down for the leader, who then signs it. */
-  const editable = computed(() => adds || (use === 'fill' && leads() && !!loaded.value.editFlag))
+  /** Whether the user leads the group. */
+  function leads() {
+    const { editFlag, rwd } = loaded.value
+    return isSignedElsewhere ? editFlag === true : rwd?.groupLeder === context.user.id
+  }
+  /** Anybody of the crew may fill a record that its leader signs on another screen. */
+  const editable = computed(() => onlyFills || (use === 'fill' && leads() && !!loaded.value.editFlag))
 
   // ---- the form
-  /** What of the loaded record can be entered, with the id that its photos are filed under. */
+  /** The loaded record as the form takes it: its fields, its photos, and the id that these are filed under. */
   function entries(): ControlRecord {
     const { id, workAttachmentPhotos } = loaded.value
     const values = kind.fields.map(({ key, date }) => [
@@ -51,19 +56,19 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
   const draft = recordDraft<EnteredRecord>({
     fresh: entries,
-    photos: () => recordPhotos({ under, filed: addPhoto }),
+    photos: () => recordPhotos({ under: photosUnder, filed: addPhoto }),
   })
   const record = computed((): EnteredRecord => (editable.value ? draft.form : entries()))
 
-  function under(): { rwdId?: string; aqId?: string; photoCode?: string } {
+  function photosUnder(): { rwdId?: string; aqId?: string; photoCode?: string } {
     return { rwdId: loaded.value.rwd?.id ?? loaded.value.rwdId, aqId: draft.form.id, photoCode: kind.photos?.photoCode }
   }
   function addPhoto(code: string, photo: RecordPhoto): void {
-    // a new record is given another id at each opening: this one has photos by now
+    // a new record gets another id at each opening: the draft keeps the one under which the photos are filed
     const { id, addedPhotos } = draft.form
     enterInto(draft.form, { id, addedPhotos: { ...addedPhotos, [code]: [...asList(addedPhotos?.[code]), photo] } })
   }
-  /** Only off the form: the next save sends those that are left. */
+  /** Takes a photo off the form. The server hears of it with the next save, which sends those that are left. */
   async function removePhoto({ id }: RecordPhoto) {
     if (!(await confirm('删除图片', '确认删除？', { ok: '确认' }))) return
     enterInto(draft.form, { removedPhotos: [...asList(draft.form.removedPhotos), id] })
@@ -78,7 +83,9 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (use === 'fill' && !leads()) notTheLeader()
     await forgetArrived()
   })
-  /** A draft whose save did arrive, though its answer got lost, is thrown away: the next record would begin with it. */
+  /**
+   * Throws the draft away when its record has arrived though the answer got lost: the next record would begin with it.
+   */
   async function forgetArrived() {
     await draft.ready()
     if (draft.photos.photos.length || !(await saveOnce.hasArrived())) return
@@ -87,8 +94,8 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   onShown(() => void state.again())
 
-  /** The user's roles, in words. Who leads a sheet with a single task leads its group too. */
-  const roles = adds ? heldRoles(rolesOf) : undefined
+  const roles = onlyFills ? heldRoles(rolesOf) : undefined
+  /** The user's roles, in words. On a sheet with a single task the work leader is the group leader too. */
   const roleNames = computed(() => {
     const single = !loaded.value.groupList
     const isYjzjsy = roles?.has('yjzjsy')
@@ -98,7 +105,10 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   })
 
   // ---- its save
-  /** Answers the id under which the server has the record. `arrived` is one that is there after a lost answer. */
+  /**
+   * Sends the record, and returns its id on the server. After a lost answer, `arrived` is the record that is there
+   * already: it is written over.
+   */
   async function write(arrived?: ControlRecord) {
     if (item.value.id && !(await renew(draft.form, { load: reload, fields: () => kind.fields }))) return
     const sent = { ...withPhotos(record.value), id: arrived?.id ?? record.value.id }
@@ -108,14 +118,17 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (!id) void alert('保存失败', '服务器未返回记录编号，请在记录列表中查看')
     return id
   }
-  /** What colleagues have changed in a stored record stays. */
+  /** The stored record as colleagues have left it. */
   async function reload() {
     const now = await kind.toFill(item.value)
     if (!now?.editFlag) return void alert('保存失败', now ? '该记录已签名，不能再修改' : '未取得该记录，请稍后再试')
     loaded.value = now
     return entries()
   }
-  /** A new record is on its sheet until all have signed it; some are given their id before they are filled. */
+  /**
+   * A new record is looked up among the unsigned ones of its sheet: by its id where it had one before it was filled,
+   * else by its texts.
+   */
   function lookUp(): LookUp<[], ControlRecord> {
     const { id, rwdId } = item.value
     if (id || !rwdId) return repeatable
@@ -129,21 +142,21 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   const saveOnce = draft.saving({
     send: () => write(),
-    // from its first save on it is a stored one
+    // read at each save: after the first one the record is a stored one
     get lookUp() {
       return lookUp()
     },
     change: (arrived: ControlRecord) => write(arrived),
     answer: (arrived: ControlRecord) => arrived.id ?? false,
   })
-  /** Answers the record's id; nothing when the server has not got it, and the user knows why. */
+  /** Saves the photos and the record. Returns its id; nothing when it is not saved, which the user has been told. */
   async function send() {
     const { photos } = draft
     if (photos.photos.length && (await busy('正在上传,请稍候...', 600_000, () => photos.send())))
       return void alert('上传图片', photos.why())
     const gap = editable.value && firstGap(kind, withPhotos(record.value))
     if (gap) return void alert(...gap)
-    // it is looked for under the id with which it goes out
+    // noted as entered, so that the draft keeps it: after a lost answer the record is looked up by this id
     if (draft.form.id) enterInto(draft.form, { id: draft.form.id })
     const id = await saveOnce()
     if (typeof id !== 'string') return
@@ -156,8 +169,8 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   const save = once(async () => {
     const id = editable.value && (await send())
     if (!id) return
-    if (kind.done) {
-      void alert('详情', kind.done)
+    if (kind.savedText) {
+      void alert('详情', kind.savedText)
       return switchTo(kind.signedOn, { item: { id } })
     }
     toast('保存成功', 'bottom')
@@ -165,14 +178,17 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   })
 
   // ---- its signatures
-  const unsaved = (title: string) => void alert(title, '请先保存后签名!')
+  const askToSave = (title: string) => void alert(title, '请先保存后签名!')
   const signing = recordSigning({
     kind,
     record: () => loaded.value,
     leads,
-    /** Signed where it is filled, it is saved first. */
-    before: async warning =>
-      use === 'sign' || ((await confirm('提示', `签名前将保存表单信息${warning}`)) && !!(await send())),
+    async before(warning) {
+      if (use === 'sign') return true
+      // a record that is signed where it is filled is saved first
+      const isWanted = await confirm('提示', `签名前将保存表单信息${warning}`)
+      return isWanted && !!(await send())
+    },
   })
 
   return {
@@ -187,11 +203,17 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     save,
     removePhoto,
     /** Whether the signatures are offered at all. */
-    signs: computed(() => use !== 'read' && (leads() || !!kind.done)),
+    signs: computed(() => use !== 'read' && (leads() || isSignedElsewhere)),
     steps: computed(() =>
-      recordSteps(kind, loaded.value, !adds && !!item.value.id, use !== 'read' && (leads() || editable.value)),
+      recordSteps(kind, loaded.value, {
+        isSaved: !onlyFills && !!item.value.id,
+        mine: use !== 'read' && (leads() || editable.value),
+      }),
     ),
     ...signing,
-    ...(adds && { leaderSign: async () => unsaved('负责人签名'), groupSign: async () => unsaved('小组成员签名') }),
+    ...(onlyFills && {
+      leaderSign: async () => askToSave('负责人签名'),
+      groupSign: async () => askToSave('小组成员签名'),
+    }),
   }
 }

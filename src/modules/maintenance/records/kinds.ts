@@ -25,16 +25,18 @@ export interface Kind {
     /** A photo can be taken off the record again. */
     removable?: boolean
   }
-  /** The record to be filled, and the one to be signed; nothing when the server has none. */
+  /** Asks for the record that is to be filled; nothing when the server has none. */
   toFill(item: RecordItem): Promise<ControlRecord | undefined>
+  /** Asks for the record that is to be signed. */
   toSign(item: RecordItem): Promise<ControlRecord | undefined>
-  /** Sends what was entered, given the record as it came. */
+  /** Sends what was entered; `loaded` is the record as the server gave it. */
   save(entered: ControlRecord, loaded: ControlRecord, item: RecordItem): Promise<Answer<{ id?: string }>>
   saved(answer: Answer<{ id?: string }>): boolean
-  /** The alert after a save; a kind without one is signed on the screen on which it is filled. */
-  done?: string
-  /** Its code among the unfinished records of a sheet, and that of its signatures. */
+  /** The alert after a save. A kind without one is signed on the same screen on which it is filled. */
+  savedText?: string
+  /** Its code in the list of a sheet's unfinished records. */
   pageType: string
+  /** The code of its signatures. */
   signType: string
   signedOn: RecordState
   signatures: 'groupSignList' | 'operatorSignList'
@@ -73,12 +75,16 @@ const lightning: Kind = {
 }
 
 interface Accessory extends Omit<Kind, 'toFill' | 'toSign' | 'save' | 'saved' | 'signatures'> {
-  /** `workDeviceInstall` asks for a new record's task data, `workDeviceInstallRecordSelectOne` for a stored record. */
+  /**
+   * Its two requests: `workDeviceInstall` asks for the task data of a new record, `workDeviceInstallRecordSelectOne`
+   * for a stored record.
+   */
   name: string
   saveUrl: string
-  /** The task data is the new record itself, with its id; else it only says who may fill and sign. */
+  /** The task data is the new record itself, with its id. Otherwise it only says who may fill and sign the record. */
   prepared?: boolean
 }
+/** Members that are not sent back. */
 const serversOwn = ['leader', 'operator', 'workTaskList', 'createDate', 'updateDate']
 
 function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
@@ -88,12 +94,15 @@ function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
     async toFill({ id, rwdId }) {
       const task = (await post(name, { id: prepared ? '' : undefined, leaderId: context.user.id, rwdId })).t
       if (!task) return
-      const record = id ? (await post(`${name}RecordSelectOne`, { id })).t : prepared ? task : {}
+      const newRecord = prepared ? task : {}
+      const record = id ? (await post(`${name}RecordSelectOne`, { id })).t : newRecord
       return record ? { ...record, editFlag: task.editFlag, groupList: task.groupList } : undefined
     },
     toSign: async ({ id }) => (await post(`${name}RecordSelectOne`, { leaderId: context.user.id, id })).t ?? undefined,
     save(entered, loaded, item) {
-      const record = { ...((prepared || item.id) && loaded), ...entered }
+      // `loaded` may be mere task data, which is no part of the record
+      const isTaskData = !prepared && !item.id
+      const record = { ...(!isTaskData && loaded), ...entered }
       const dropped = [...times, ...serversOwn]
       return postRecord(saveUrl, {
         ...Object.fromEntries(Object.entries(record).filter(([key]) => !dropped.includes(key))),
@@ -122,7 +131,7 @@ const removal: Kind = accessory({
     time('demolitionDate', '拆除时间'),
     checkDate,
   ],
-  done: '设施拆除成功',
+  savedText: '设施拆除成功',
   pageType: '09',
   signType: '05',
   signedOn: 'workDeviceDemolitionOneXiangqing',
@@ -142,7 +151,7 @@ const installation: Kind = accessory({
       { code: '10', label: '安装后照片', lacking: ['请选择设备安装后照片', '请选择上传安装后照片'] },
     ],
   },
-  done: '设施安装成功',
+  savedText: '设施安装成功',
   pageType: '10',
   signType: '06',
   signedOn: 'workDeviceInstallOneXiangqing',
@@ -159,7 +168,7 @@ const xRay: Kind = accessory({
     time('scanDate', '扫描时间'),
     checkDate,
   ],
-  done: '扫描记录保存成功',
+  savedText: '扫描记录保存成功',
   pageType: '08',
   signType: '07',
   signedOn: 'lineXRayScanningOneXiangqing',

@@ -8,13 +8,15 @@ import { toMember, type To } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
 import { type ControlRecord, type EnteredRecord, post, type RecordPhoto } from './requests'
 
-/** The photos of one group: the server's, with those that the user has added, and without those that he has taken off. */
+/**
+ * The photos of one group: the server's, with those that the user has added, and without those that he has taken off.
+ */
 export function photosIn({ workAttachmentPhotos, addedPhotos, removedPhotos }: EnteredRecord, code: string) {
   const stored = asList(workAttachmentPhotos?.[code])
   const added = asList(addedPhotos?.[code]).filter(({ id }) => !stored.some(photo => photo.id === id))
   return [...stored, ...added].filter(({ id }) => !removedPhotos?.includes(id))
 }
-/** The record as the server takes it, with its photos as the form shows them. */
+/** The record as it is sent, with its photos as the form shows them. */
 export function withPhotos(entered: EnteredRecord): ControlRecord {
   const { addedPhotos, removedPhotos: _, ...record } = entered
   if (!record.workAttachmentPhotos && !addedPhotos) return record
@@ -23,9 +25,9 @@ export function withPhotos(entered: EnteredRecord): ControlRecord {
 }
 
 interface Filing {
-  /** The sheet, the record, and the code of its kind. */
+  /** What the photos are filed under: the sheet, the record, and the code of its kind. */
   under(): { rwdId?: string; aqId?: string; photoCode?: string }
-  /** The photo belongs to the record now, in that group. */
+  /** Called when the photo belongs to the record, in that group. */
   filed(group: string, photo: RecordPhoto): void
 }
 
@@ -38,7 +40,7 @@ export function recordPhotos({ under, filed }: Filing) {
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
     const send = () => post<RecordPhoto>('savePhotoData', params).catch(() => undefined)
-    // it covers the screen: whoever left the form now would find the photo there again, and file it twice
+    // covers the screen: who left the form now would find the photo there again, and file it twice
     const answer = await busy('正在上传,请稍候...', 5000, send)
     if (!ok(answer, '0') || !answer?.t) return false
     if (list.photos.includes(photo)) filed(photo.group!, answer.t)
@@ -52,8 +54,9 @@ export function recordPhotos({ under, filed }: Filing) {
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
     async function uploadAndFile(photo: Photo) {
       if (!photo.path && !(await upload.added(photo))) return false
-      // without its path the form has ended meanwhile: the draft keeps the photo
-      return !photo.path || savePhotoData(photo)
+      // the form was closed before the photo had arrived: the draft keeps it
+      if (!photo.path) return true
+      return savePhotoData(photo)
     }
     function added(photo: Photo) {
       const underway = filing.get(photo) ?? uploadAndFile(photo).finally(() => filing.delete(photo))

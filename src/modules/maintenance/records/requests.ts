@@ -19,8 +19,9 @@ export interface ControlRecord extends AssumedRecordMembers {
   editFlag?: boolean
   /** None on a sheet with a single task. */
   groupList?: Member[]
-  /** The members' signatures: of a lightning protection record, and of the others. */
+  /** The members' signatures on a lightning protection record. */
   groupSignList?: { name: string }[]
+  /** The members' signatures on any other record. */
   operatorSignList?: { name: string }[]
   /** By the code of their group. */
   workAttachmentPhotos?: Record<string, RecordPhoto[] | undefined>
@@ -39,9 +40,9 @@ export interface ControlRecord extends AssumedRecordMembers {
 }
 /** A record as its form holds it. Colleagues file photos too, so that the form keeps only what the user has changed. */
 export interface EnteredRecord extends ControlRecord {
-  /** Those that he has filed, by the code of their group. */
+  /** The photos that he has added, by the code of their group. */
   addedPhotos?: Record<string, RecordPhoto[] | undefined>
-  /** The ids of those that he has taken off. */
+  /** The ids of the photos that he has taken off. */
   removedPhotos?: string[]
 }
 export interface RecordItem {

@@ -13,23 +13,24 @@ function pendingMembers({ signatures }: Kind, record: ControlRecord) {
   const signed = asList(record[signatures]).map(({ name }) => name)
   return asList(record.groupList).filter(({ personName }) => !signed.includes(personName))
 }
-const leaderSigned = (kind: Kind, record: ControlRecord) =>
-  record.leaderSignList
-    ? record.leaderSignList.length > 0
-    : pendingMembers(kind, record).length < asList(record.groupList).length
+/** The leader signs first: where the server does not list his signature, that of a member stands for it. */
+function leaderSigned(kind: Kind, record: ControlRecord) {
+  if (record.leaderSignList) return record.leaderSignList.length > 0
+  return pendingMembers(kind, record).length < asList(record.groupList).length
+}
 
-/** `mine` where the user fills and signs it. */
-export function recordSteps(kind: Kind, record: ControlRecord, saved: boolean, mine: boolean) {
+/** `mine`: the user fills the record and signs it as the leader. */
+export function recordSteps(kind: Kind, record: ControlRecord, { isSaved, mine }: { isSaved: boolean; mine: boolean }) {
   const pending = pendingMembers(kind, record)
   const members = asList(record.groupList)
-  const done = [saved, leaderSigned(kind, record), ...members.map(member => !pending.includes(member))]
+  const done = [isSaved, leaderSigned(kind, record), ...members.map(member => !pending.includes(member))]
   const steps = [
     { name: '填写记录' },
     { name: '负责人签名', who: record.leaderSignList?.[0]?.name },
     ...members.map(member => ({ name: '签名', who: member.personName })),
   ]
   const at = done.includes(false) ? done.indexOf(false) : steps.length
-  // members may sign before their leader: each step shows whether it is done itself
+  // a member may have signed before the leader all the same: each step shows whether it is done itself
   return stepsAt(steps, at, mine && at < 2).map((step, place) =>
     done[place] ? { ...step, state: 'done' as const } : step,
   )
@@ -37,7 +38,7 @@ export function recordSteps(kind: Kind, record: ControlRecord, saved: boolean, m
 
 export const notTheLeader = () => void alert('提示', '此处应由小组负责人操作,请致电联系!')
 
-interface Signed {
+interface Signing {
   kind: Kind
   record: () => ControlRecord
   /** The user leads the group. */
@@ -46,7 +47,7 @@ interface Signed {
   before?: (warning: string) => Promise<boolean>
 }
 /** The group leader signs a stored record, and then his members do, on the same phone. */
-export function recordSigning({ kind, record, leads, before }: Signed) {
+export function recordSigning({ kind, record, leads, before }: Signing) {
   async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>, warning = '') {
     if (before && !(await before(warning))) return
     const { id = '', rwdId } = record()

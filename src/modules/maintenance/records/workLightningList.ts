@@ -9,7 +9,9 @@ import { timeText } from '../sheet'
 import type { ControlRecord } from './requests'
 
 export function workLightningListCtrl({ item }: { item: { rwdId: string } }) {
-  /** The user leads the sheet's group. Only a row tells that; without any, "新增" is offered, and its form tells. */
+  /**
+   * Whether the user leads the sheet's group. Unknown while there is no row: "新增" then leads to a form that tells him.
+   */
   const editFlag = ref<boolean>()
   return listScreen<ControlRecord>({
     title: '防雷设施安装管控记录列表',

@@ -23,14 +23,14 @@ export interface SignRequest {
   callbackParams: { item: { id: string } }
 }
 export interface WorkSignParams {
-  /** With a message, the id of the record that it names. */
+  /** From a message: the id of the record that it names. */
   item: SignRequest | string
   messageId?: string
 }
 
 const titles = { '01': '负责人签名', '02': '施工人员签名' }
 
-/** The signatures that the record has in the place that is being signed. */
+/** The signatures that the record already has: its leader's, or its members', as `signRole` says. */
 async function signaturesOf({ workId, signType, signRole }: SignRequest): Promise<Rows<{ name: string }>> {
   const kind = Object.values(kinds).find(({ signType: type }) => type === signType)
   const record = await kind?.toSign({ id: workId })
@@ -41,7 +41,9 @@ function noAnswer(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
 }
 
-/** The signature of a control record's leader, those of its members one after the other, or one that a message asks for. */
+/**
+ * The signature of a control record's leader, those of its members one after the other, or one that a message asks for.
+ */
 export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
   const request = messageId ? undefined : (item as SignRequest)
   const name = ref(request?.name)
@@ -59,6 +61,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
     wait: '签名提交中,请稍候...',
     about: () => name.value,
     async send(base64Str: string) {
+      // "woekId" is how the server spells it
       const { rwdId, workId: woekId, signType, signRole } = request ?? {}
       const json = request
         ? { rwdId, woekId, signType, signRole, name: name.value, base64Str }

@@ -40,12 +40,12 @@ function storing(
     },
   }
 }
-/**
- * How it is found out whether a signature has arrived whose answer got lost. Briefings, control cards and the leader's place
- * on a line card take the same one again. A ticket would refuse it, and those on the tower would stand there twice.
- */
+/** How it is found out whether a signature whose answer got lost has arrived. */
 function lookUpOf(item: JxglParams['item']): Look | undefined {
-  if ('ticketId' in item || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
+  // the user is asked: a second time a ticket would refuse the signature, and a line card list the signer twice
+  const isTicket = 'ticketId' in item
+  if (isTicket || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
+  // on a briefing or a control card it only replaces itself
   if (item.pushType !== 'workSign') return repeatable
   const { id, workStatus, currentUserName: personName = context.user.empName } = item
   return byId(async () => {
@@ -54,14 +54,11 @@ function lookUpOf(item: JxglParams['item']): Look | undefined {
   })
 }
 
-const captionOf = (item: JxglParams['item']) =>
-  'ticketId' in item
-    ? [
-        item.ticketCode,
-        item.lineName,
-        ticketSigns.find(({ signPersonType }) => signPersonType === item.signPersonType)?.content,
-      ]
-    : [item.label, item.content]
+function captionOf(item: JxglParams['item']) {
+  if (!('ticketId' in item)) return [item.label, item.content]
+  const signature = ticketSigns.find(({ signPersonType }) => signPersonType === item.signPersonType)
+  return [item.ticketCode, item.lineName, signature?.content]
+}
 
 /** Where sheets, their cards and work tickets are signed. */
 export const JxglCtrl = ({ item, signType }: JxglParams): Signing => ({

@@ -38,14 +38,16 @@ async function listOf<R>(url: string, params: Params, timeout?: number) {
   return ok(answer, '0') ? asList(answer.t) : []
 }
 /**
- * The rows of all sources. One that fails has told the user, and the others are shown all the same. Only when there is no
- * row at all the list fails with it: it must not pass for empty.
+ * The rows of all sources. When a request fails, the user has been told, and the rows of the others are shown. Only
+ * when there are none the list fails too: it must not look empty.
  */
 async function gathered(sources: Promise<Message[]>[]) {
   const results = await Promise.allSettled(sources)
   const rows = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
   for (const result of results) {
-    if (result.status === 'rejected' && !(rows.length && result.reason instanceof RequestFailed)) throw result.reason
+    if (result.status === 'fulfilled') continue
+    const hasBeenTold = result.reason instanceof RequestFailed
+    if (!rows.length || !hasBeenTold) throw result.reason
   }
   return rows
 }
@@ -72,7 +74,8 @@ async function messageCardSignList(roles: string[]) {
   const edits = roles.includes('yjzjsy')
   if (!reviews && !edits) return []
   const both = reviews && edits
-  const condSql = cardSelections[both ? 'either' : reviews ? 'review' : 'editor'](currentUserId)
+  const one = reviews ? 'review' : 'editor'
+  const condSql = cardSelections[both ? 'either' : one](currentUserId)
   if (!condSql) {
     toast('用户编号异常，无法获取待签名的控制卡', 'bottom')
     return []
@@ -90,12 +93,12 @@ const lineSigns = [
   { currentSignType: '01', content: '塔上人员签名' },
   { currentSignType: '02', content: '小组负责人签名' },
 ]
-/** Briefings and line cards come with the place that is to be signed. */
-async function placesToSign(url: string, pushType: 'safeSign' | 'lineSign') {
-  type Place = { id: string; lineName?: string; currentSignType?: string }
+/** The briefings or line cards that wait for the user's signature. `currentSignType` says which of their signatures. */
+async function recordsToSign(url: string, pushType: 'safeSign' | 'lineSign') {
+  type ToSign = { id: string; lineName?: string; currentSignType?: string }
   const signs = pushType === 'safeSign' ? briefingSigns : lineSigns
-  const places = await listOf<Place>(url, { currentId: context.user.id }, 5000)
-  return places.map(({ id, lineName, currentSignType }) => {
+  const records = await listOf<ToSign>(url, { currentId: context.user.id }, 5000)
+  return records.map(({ id, lineName, currentSignType }) => {
     const content = signs.find(sign => sign.currentSignType === currentSignType)?.content ?? ''
     return rowOf({ id, pushType, currentSignType, content }, lineName)
   })
@@ -107,8 +110,8 @@ async function getSignPost() {
   return gathered([
     messageWorkSignList(roles),
     messageCardSignList(roles),
-    placesToSign('/jxgl/getSafeSignList', 'safeSign'),
-    placesToSign('/jxgl/getLineSignList', 'lineSign'),
+    recordsToSign('/jxgl/getSafeSignList', 'safeSign'),
+    recordsToSign('/jxgl/getLineSignList', 'lineSign'),
   ])
 }
 
@@ -150,7 +153,7 @@ export const MessageCtrl = () =>
       if (request) signRecord(request)
       if (ticketMess) gotoDetail('jxgl', ticketMess)
     },
-    // these two steps also want a choice, which is made on the sheet
+    // the permit ("030") and the end ("080") of the work also ask for a choice, which is made on the sheet
     actions: ({ request }) => [
       (request?.workStatus === '030' || request?.workStatus === '080') && {
         label: request.workStatus === '030' ? '选择许可方式' : '选择终结方式',

@@ -14,7 +14,7 @@ export interface SignRequest {
   /** Which of the record's signatures it is. */
   currentSignType?: string
 }
-/** The same of a work ticket. */
+/** One signature that a work ticket waits for. */
 export interface TicketMess {
   ticketId: string
   lineName?: string

@@ -34,6 +34,7 @@ export function completion(sheet: () => SheetDetail) {
   const roles = heldRoles(rolesOf)
   const state = reactive<{ entry?: Entry; texts?: WorkText[] }>({})
   const unsaved = guardUnsaved(() => state.entry)
+  /** The sheet stands at the work itself, and waits for its end. */
   const working = () => beyond(sheet(), '070') === 0
   const tell = (text: string) => alert('温馨提示', text)
 
@@ -45,8 +46,10 @@ export function completion(sheet: () => SheetDetail) {
   function openEntry({ finishTime, wRemarks }: SheetDetail) {
     if (state.entry) return
     state.entry = { finishTime: timeText(finishTime), wRemarks: wRemarks ?? '' }
+    // the user has not entered anything yet
     unsaved.saved()
   }
+  /** The user wants to end the work: shows what he can do for that, or tells him whom to call. */
   const request = once(async () => {
     const detail = sheet()
     const textsFinished = detail.kzkIsYanShou && detail.aqjdIsFinish && detail.xlsbkIsFinish
@@ -62,7 +65,7 @@ export function completion(sheet: () => SheetDetail) {
 
   const saveEnd = saving({
     send: (entered: Params) => saveGzrwdList(sheet().id, entered),
-    // the step is the work leader's alone
+    // only the sheet's work leader can have taken this step
     lookUp: stepTaken({
       from: () => sheet().workStatus,
       async now() {

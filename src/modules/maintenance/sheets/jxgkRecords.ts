@@ -16,14 +16,14 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
     sheet.value = await getGzrwdDetail(rwdId)
     return !!sheet.value
   })
-  /** For the tiles behind which nothing may be changed any more on a sheet that has ended: they wait for the sheet. */
+  /** Whether the sheet has ended, so that its records can only be read. Waits until the sheet is loaded. */
   async function ended() {
     if (!state.ready) await loading(state.again)
     return hasEnded(sheet.value)
   }
   const wires = { userId: context.user.id, rwdId }
 
-  // a tile begins a new record; one that was saved and not signed yet is opened from this list, and not written anew
+  // the tiles begin new records; this list opens those that are saved and not signed yet
   const texts = shallowRef<WorkText[]>([])
   const textsState = loadOnce(async () => {
     const answer = await getWwcZywb(rwdId)

@@ -56,10 +56,12 @@ export function JxGzrwdCtrl() {
     renewsOnReturn: true,
     row(sheet) {
       const steps = paperSteps(sheet)
+      const isUsersTurn = steps.some(step => step.mine)
+      const openTone = isUsersTurn ? 'warn' : undefined
       return {
         title: sheet.equipName || sheet.workMode,
         right: whoseTurn(steps),
-        tone: hasEnded(sheet) ? 'good' : steps.some(step => step.mine) ? 'warn' : undefined,
+        tone: hasEnded(sheet) ? 'good' : openTone,
         lines: [
           !!sheet.planStartDate && `计划开始：${spokenTime(timeText(sheet.planStartDate))}`,
           [!!sheet.equipName && sheet.workMode, sheet.unintName].filter(Boolean).join(' · '),
@@ -75,7 +77,7 @@ export function JxGzrwdCtrl() {
         due && { label: `去${due.name}`, look: 'main', run: () => openSheet(sheet) },
         (manages || leads(sheet, 'xzfzr')) && {
           label: ended ? '管控记录' : '开工',
-          // without its permit the work cannot begin
+          // stands out once the work has its permit, and can begin
           look: sheet.lSignDateXk && !due ? 'main' : undefined,
           run: () => startWork(sheet),
         },

@@ -65,7 +65,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (!t) return false
     sheet.value = t
     if (!t.picList) return
-    // those that have gone up are among the server's now
+    // photos that have gone up are in `picList` now
     photos.photos = photos.photos.filter(photo => !photo.sent)
     await photos.showStored(t.picList.map(picture => ({ preview: addressOf(picture) })))
   }
@@ -77,8 +77,8 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
 
   // ---- permit mode and end type
   const chosen = reactive({ licenseMode: '', endType: '' })
-  const held = (key: Mode['key']) => chosen[key] || (current()[key] ?? '')
-  const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(held(key))]
+  const codeOf = (key: Mode['key']) => chosen[key] || (current()[key] ?? '')
+  const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(codeOf(key))]
   const chooseMode = once(async ({ key, step, title, texts }: Mode) => {
     const roles = await loading(getRwdRoleFlag)
     if (!roles) return
@@ -88,14 +88,17 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return
-    // the request stores both: the mode that was chosen hours ago goes with it
-    const both = { licenseMode: held('licenseMode'), endType: held('endType'), [key]: modeCodes[at] }
+    // the request writes both modes: the one that was chosen at the other step goes with it
+    const both = { licenseMode: codeOf('licenseMode'), endType: codeOf('endType'), [key]: modeCodes[at] }
     if (await loading(() => saveGzrwdList(id, both))) chosen[key] = modeCodes[at]
   })
 
   // ---- signatures
   const signatures = (step: Step) => asList(current().signList).filter(({ workStatus }) => workStatus === step.code)
-  /** Whether there is room for a signature: not after it was given, and for the user's own not before it is his turn. */
+  /**
+   * Whether a step has an empty place to sign: when the sheet stands there, and before that if somebody else has to
+   * sign, whom a tap then names.
+   */
   function hasPlace(step: Step) {
     const past = beyond(current(), step.code)
     return past === 0 || (past < 0 && !leads(current(), step.role))

@@ -6,12 +6,15 @@ import { type Sheet, type Time, timeText, type WorkText } from '../sheet'
 
 /** A sheet as its own screen gets it. */
 export interface SheetDetail extends Sheet, SheetPictures {
-  /** All its grounding wires are mounted, and all removed. */
+  /** All its grounding wires are mounted. */
   isguazai?: boolean
+  /** All its grounding wires are removed again. */
   ischaichu?: boolean
-  /** Its control card is accepted, its briefing and its line card are finished. */
+  /** Its control card is accepted. */
   kzkIsYanShou?: boolean
+  /** Its safety briefing is finished. */
   aqjdIsFinish?: boolean
+  /** Its line card is finished. */
   xlsbkIsFinish?: boolean
   licenseMode?: string
   endType?: string
@@ -19,13 +22,13 @@ export interface SheetDetail extends Sheet, SheetPictures {
   wRemarks?: string
 }
 
-/** This family is posted to, and reads its parameters from the address. */
+/** The requests under `/User/` are posts that have their parameters in the address. */
 export const fromUser = (name: `/User/${string}`, params: Params) =>
   ({ method: 'post', url: `${name}?${encodeParams(params)}` }) as const
 export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
   http<T>({ ...fromUser(name, params), timeout })
 
-/** Stores what was chosen or entered on a sheet; no status is known by which it would refuse. */
+/** Stores what was chosen or entered on a sheet. Nobody knows its statuses: only a refusal in words counts. */
 export async function saveGzrwdList(id: string, entered: Params) {
   const refusal = refusedInWords(
     await askUser('/User/saveGzrwdList', { id, currentUserId: context.user.id, ...entered }),

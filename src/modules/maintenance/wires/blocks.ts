@@ -32,7 +32,7 @@ export const blocks = {
   },
 } as const
 export type BlockCode = '2' | '3'
-/** Which of the two a record is at. */
+/** Whether a record is at its mount ("2") or its removal ("3"). */
 export const blockOf = (wire: Wire): BlockCode => (wire.mountStatus === '3' ? '3' : '2')
 
 /** How far a record has come on the server. */
@@ -51,27 +51,29 @@ export function wireGaps(wire: Wire): Check[] {
   const hint = mountHint(wire)
   if (hint) return [[true, hint]]
   const { verb, person, photo, content, reported, sign, time, noPhoto, noTime } = blocks[blockOf(wire)]
-  const mounting = wire.mountStatus === '2'
-  const grounding = !isSecurityLine(wire)
+  const isMount = wire.mountStatus === '2'
+  const isGroundingWire = !isSecurityLine(wire)
   return [
-    [mounting && !wire.groundwireLocation, '请先选择挂载杆塔！'],
-    [mounting && !wire.groundwireNo, grounding ? '请先选择接地线！' : '请先选择保安线！'],
-    [mounting && !String(wire.phase ?? ''), '请先选择极相！'],
+    [isMount && !wire.groundwireLocation, '请先选择挂载杆塔！'],
+    [isMount && !wire.groundwireNo, isGroundingWire ? '请先选择接地线！' : '请先选择保安线！'],
+    [isMount && !String(wire.phase ?? ''), '请先选择极相！'],
     [!wire[person], `请先填写${verb}（检查）人！`],
-    [grounding && !wire[photo], noPhoto],
-    [grounding && !wire[content], `请先填写${verb}（检查）汇报方式！`],
-    [grounding && !wire[reported], `请先填写${verb}（检查）汇报时间！`],
+    [isGroundingWire && !wire[photo], noPhoto],
+    [isGroundingWire && !wire[content], `请先填写${verb}（检查）汇报方式！`],
+    [isGroundingWire && !wire[reported], `请先填写${verb}（检查）汇报时间！`],
     [!wire[sign], '签名不能为空！'],
     [!wire[time], noTime],
   ]
 }
 
-/** How a record stands on the server. */
+/** The mount and the removal as steps; `mine`: the next one is the user's. */
 export function wireSteps(wire: Wire, mine = false): PaperStep[] {
-  const at = wire.ccSign ? 2 : wire.mountStatus === '3' || wire.azSign ? 1 : 0
+  const isMounted = wire.mountStatus === '3' || !!wire.azSign
+  const isRemoved = !!wire.ccSign
+  const stepsTaken = isRemoved ? 2 : Number(isMounted)
   const steps = [
     { name: '挂载', who: wire.installPerson },
     { name: '拆除', who: wire.demolitionPerson },
   ]
-  return stepsAt(steps, at, mine)
+  return stepsAt(steps, stepsTaken, mine)
 }

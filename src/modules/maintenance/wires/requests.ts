@@ -18,9 +18,11 @@ export interface Wire {
   actualGpsType?: string
   /** The device's code. */
   groundwireNo?: string
-  /** The ids of its towers, twice, and their names; joined by commas. */
+  /** The ids of its towers, joined by commas. */
   groundwireLocation?: string
+  /** The same ids. */
   towerId?: string
+  /** The names of its towers, joined by commas. */
   groundwireLocationName?: string
   lineId?: string
   lineName?: string
@@ -31,6 +33,7 @@ export interface Wire {
   phase?: string
   phaseName?: string
 
+  // the mount: who did it, how and when it was reported, its photo, its signature, its time
   installPerson?: string
   installContent?: string
   azDate?: Time
@@ -38,6 +41,7 @@ export interface Wire {
   azSign?: string
   insrallDate?: Time
 
+  // the removal: the same
   demolitionPerson?: string
   demolitionContent?: string
   ccDate?: Time
@@ -52,7 +56,7 @@ export interface Device {
   lineId?: string
   gpsType?: string
 }
-/** One time that a device was mounted, by its own packets. */
+/** A mount of a device and its removal, as the device has reported them. */
 export interface Cycle {
   mountTime?: Time
   disMountTime?: Time
@@ -102,16 +106,17 @@ export const getWorkJdxByTowerJdxRwd = (item: WireItem, wire: Wire) =>
 export const simulateSendGpsPacket = (json: { jdxCode?: string; mountStatus: 0 | 1 }) =>
   http<Wire>({ method: 'post', url: '/jxWorkTask/simulateSendGpsPacket', json, quiet: true })
 
+/** What a save sends: of the mount and the removal, only the one that is being filled. */
 export function saveFields(wire: Wire): Params {
-  const mounting = wire.mountStatus === '2'
-  const report = mounting
+  const isMount = wire.mountStatus === '2'
+  const report = isMount
     ? { azDate: timeText(wire.azDate), ...part(wire, 'picPath', 'installContent') }
     : { ccDate: timeText(wire.ccDate), ...part(wire, 'downPicPath', 'demolitionContent') }
   return {
     userId: context.user.id,
     ...part(wire, 'id', 'rwdId', 'jdxRecId', 'gpsType', 'mountStatus', 'opType', ...place, 'phase'),
     ...part(wire, 'installPerson', 'demolitionPerson', 'azSign', 'ccSign'),
-    ...(mounting ? { insrallDate: timeText(wire.insrallDate) } : { demolitionDate: timeText(wire.demolitionDate) }),
+    ...(isMount ? { insrallDate: timeText(wire.insrallDate) } : { demolitionDate: timeText(wire.demolitionDate) }),
     ...(!isSecurityLine(wire) && report),
   }
 }

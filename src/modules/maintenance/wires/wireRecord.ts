@@ -22,81 +22,90 @@ import {
 } from './requests'
 import { wirePhotos } from './wirePhotos'
 
+/**
+ * What the phone keeps: the record itself is read from the server at each opening, and the entries are laid over it.
+ */
 interface Entries {
-  /** The chosen device and its towers: by them the server's record is looked up, again after each load. */
+  /** The device that the user has chosen, with its towers: the server is asked for the record of these. */
   device?: Wire
-  /** What the user has entered, and whether for the mount or the removal. */
   entered: Wire
+  /** Whether `entered` is for the mount or for the removal. */
   block?: BlockCode
-  /** When the photo was taken that is on its way: without signal it may arrive days later. */
+  /** When the photo was taken that is still to be sent: without signal it may arrive days later. */
   photographed?: string
 }
-
 const noEntries = (): Entries => ({ entered: {}, device: undefined, block: undefined, photographed: undefined })
 
-/** The record of the wire form: what the server says of it, and laid over that what the user has entered. */
+/** The record of one wire, as `workJdxForm` shows and changes it. */
 export function wireRecord(item: WireItem) {
   const readOnly = item.isReadOnly === '0'
   const here = stillHere()
+  /** The record as the server has it. */
   const stored = shallowRef<Wire>({ gpsType: item.gpsType })
+  /** What the server offers to choose from. */
   const offered = shallowRef<WireForm>({})
-  /** By the code of the device, so that none is offered the times of another. */
+  /** When each device was mounted before, by its code: a late answer is not shown for another device. */
   const cycles = reactive<Record<string, Cycle[] | undefined>>({})
-  /** The server could not be asked about the device: nothing is saved until it has been. */
-  const unsure = shallowRef(false)
+  /** A request about the device got no answer: nothing is saved until one does. */
+  const lacksAnswer = shallowRef(false)
+
+  // ---- what the user enters
 
   const draft = recordDraft<Entries>({
     name: `workJdxForm_${item.id ?? `${item.rwdId}_${item.gpsType}`}`,
     fresh: noEntries,
     photos: () => wirePhotos({ taken: photoTaken, arrived: photoArrived }),
   })
+  /** The server's record with the user's entries over it. */
   const wire = computed((): Wire => ({ ...stored.value, ...(!readOnly && draft.form.entered) }))
   function enter(values: Wire): void {
     enterInto(draft.form, { block: blockOf(stored.value), entered: { ...draft.form.entered, ...values } })
   }
   function photoTaken(): void {
-    enter({})
-    enterInto(draft.form, { photographed: getNowFormatDate() })
+    enterInto(draft.form, { block: blockOf(stored.value), photographed: getNowFormatDate() })
   }
   function photoArrived(path: string): void {
     const { photo, time, opType } = blocks[blockOf(stored.value)]
-    const taken = draft.form.photographed ?? getNowFormatDate()
-    enter({ [photo]: path, ...(Number(stored.value.opType) === opType && { [time]: taken }) })
+    enter({ [photo]: path })
+    const isTimedByPhoto = Number(stored.value.opType) === opType
+    if (isTimedByPhoto) enter({ [time]: draft.form.photographed ?? getNowFormatDate() })
   }
+  /** Forgets all but the chosen device. */
   function forgetEntries() {
     void draft.photos.discard()
     const { device } = draft.form
     Object.assign(draft.form, { ...noEntries(), device })
-    // a save without an answer was about them
+    // saves that got no answer had sent these entries
     draft.attempts = []
   }
 
-  let opening = true
+  // ---- what the server has
+
+  let hasShown = false
   function show(record: Wire) {
-    opening = false
-    stored.value = {
-      rwdId: item.rwdId,
-      gpsType: item.gpsType,
-      ...record,
-      mountStatus: String(record.mountStatus ?? ''),
-    }
-    unsure.value = false
+    hasShown = true
+    const mountStatus = String(record.mountStatus ?? '')
+    stored.value = { rwdId: item.rwdId, gpsType: item.gpsType, ...record, mountStatus }
+    lacksAnswer.value = false
     if (readOnly) return
-    // the mount has been saved meanwhile: its photo and signature must not pass for the removal's
+    // the mount has been saved since the user entered this: its photo and signature are not those of the removal
     if (draft.form.block && draft.form.block !== blockOf(stored.value)) forgetEntries()
-    if (stored.value.mountStatus === '3') testRemoval()
+    if (mountStatus === '3') checkRemoval()
   }
-  /** A grounding wire whose device has not reported its removal takes the time of the photo. */
-  function testRemoval() {
+  /**
+   * Tells the user when the device has not reported its removal. That of a grounding wire is then timed by its photo,
+   * which `opType` 2 says; that of a security line is chosen from the device's history.
+   */
+  function checkRemoval() {
     if (!sendsPackets(stored.value) || stored.value.demolitionDate) return
     if (!wire.value.demolitionDate) toast('请检查设备是否拆除！', 'bottom')
     if (!isSecurityLine(item)) stored.value = { ...stored.value, opType: 2 }
   }
 
-  /** Waits for an answer about the device, and tells a refusal; nothing when none came. */
-  async function aboutDevice(ask: () => Promise<Answer<Wire>>) {
-    const answer = await loading(ask).catch(() => undefined)
-    if (!answer) unsure.value = true
+  /** Sends a request about the device, and tells the user when it is refused or gets no answer. */
+  async function askAboutDevice(request: () => Promise<Answer<Wire>>) {
+    const answer = await loading(request).catch(() => undefined)
+    if (!answer) lacksAnswer.value = true
     if (!ok(answer, '0')) toast(answer?.flag || '数据异常，安装或拆除！', 'bottom')
     return answer
   }
@@ -105,18 +114,11 @@ export function wireRecord(item: WireItem) {
     cycles[jdxCode] = ok(answer, '0') ? (answer.t ?? undefined) : []
     if (!ok(answer, '0')) toast('获取历史挂载失败！', 'bottom')
   }
-  async function lookUp(device: Wire) {
+  /** The server's record of a device on its towers. A refusal may bring one too. */
+  async function recordOf(device: Wire) {
     if (isSecurityLine(item)) void loadCycles(device.groundwireNo!)
-    return (await aboutDevice(() => getWorkJdxByTowerJdxRwd(item, device)))?.t
-  }
-
-  /** The draft is about a mount that is on the server by now: the form of a new record must not begin with it. */
-  const isMountedByNow = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
-
-  /** Whether a record carries the signature that was given for it here. */
-  const isOwn = (record: Wire, block: BlockCode) => {
-    const { sign } = blocks[block]
-    return !!record[sign] && record[sign] === draft.form.entered[sign]
+    const answer = await askAboutDevice(() => getWorkJdxByTowerJdxRwd(item, device))
+    return answer?.t
   }
 
   async function load() {
@@ -128,18 +130,36 @@ export function wireRecord(item: WireItem) {
     offered.value = answer.t
     const loaded = answer.t.workTaskListGroundwire ?? {}
     if (loaded.groundwireNo) cycles[loaded.groundwireNo] = answer.t.newestPacketHisList
-    const device = readOnly ? undefined : draft.form.device
-    const record = device ? await lookUp(device) : loaded
-    if (record && device && opening && isMountedByNow(record)) {
-      const outcome = isOwn(record, '2') ? '已保存' : '已由他人挂载，您的提交未被采用'
-      if (draft.isInDoubt()) toast(`上次的${device.groundwireNo}${outcome}`, 'bottom')
+    const { device } = draft.form
+    if (readOnly || !device) return show(loaded)
+
+    const record = await recordOf(device)
+    if (!record) {
+      lacksAnswer.value = true
+      // the form shows at least which device was chosen
+      if (!stored.value.groundwireNo) stored.value = { ...device, mountStatus: '' }
+      return
+    }
+    // in a form that is open already, the removal of this device comes next
+    if (!hasShown && isMountedMeanwhile(record)) {
+      if (draft.isInDoubt()) tellWhoMounted(record)
       await draft.discard()
       return show(loaded)
     }
-    if (record) return show(record)
-    // the server could not be asked about the device: what was entered stays until it can
-    unsure.value = true
-    if (!stored.value.groundwireNo) stored.value = { ...device, mountStatus: '' }
+    show(record)
+  }
+  /**
+   * The draft of a new record was for the mount of a device that is mounted by now. The form then begins empty, for the
+   * next device.
+   */
+  const isMountedMeanwhile = ({ mountStatus }: Wire) =>
+    !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
+  /** The save of that mount got no answer. If the server's record has the signature of the draft, it has arrived. */
+  function tellWhoMounted({ azSign }: Wire) {
+    const { device, entered } = draft.form
+    const isOwn = !!azSign && azSign === entered.azSign
+    const outcome = isOwn ? '已保存' : '已由他人挂载，您的提交未被采用'
+    toast(`上次的${device?.groundwireNo}${outcome}`, 'bottom')
   }
 
   return {
@@ -147,46 +167,57 @@ export function wireRecord(item: WireItem) {
     draft,
     stored,
     offered,
-    unsure,
+    lacksAnswer,
     wire,
     enter,
     load,
-    testRemoval,
-    /** Right before a stored record goes out: what a colleague has changed in it lies under the user's entries. */
+    checkRemoval,
+    /**
+     * Reads a stored record again right before it is sent, as colleagues may have changed it. Returns true when it can
+     * be sent; else the user has been told why not.
+     */
     async refresh() {
       if (!item.id) return true
       const answer = await workJdxForm(item)
       const now = ok(answer, '0') ? answer.t?.workTaskListGroundwire : undefined
       if (!now) return void alert(answer.flag || '保存失败', '')
+      if (stageOf(now) !== stageOf(stored.value)) {
+        return void alert('提示', '该记录已进入下一步，您的修改没有保存。')
+      }
+      // `checkRemoval` may have set it
       const { opType } = stored.value
-      const isNext = stageOf(now) !== stageOf(stored.value)
-      if (isNext) return void alert('提示', '该记录已进入下一步，您的修改没有保存。')
       stored.value = { ...stored.value, ...now, mountStatus: String(now.mountStatus ?? ''), opType }
       return true
     },
     cycles: () => cycles[wire.value.groundwireNo ?? ''],
+    /** The lines of the task sheet. */
     lines() {
       const { rwdLineIds, rwdLineNames } = offered.value.workTaskListGroundwire ?? {}
       const names = rwdLineNames?.split(',') ?? []
       const lines = asList(rwdLineIds?.split(',')).map((lineId, at) => ({ lineId, lineName: names[at] }))
       return lines.filter(line => line.lineId)
     },
-    /** The server's record of that device replaces the form's, and with it what was entered for another. */
+    /** The user has chosen a device: its record is shown, and what was entered for another one goes. */
     async useDevice(chosen: Wire) {
       const device = deviceOf({ ...wire.value, ...chosen })
-      const record = await lookUp(device)
+      const record = await recordOf(device)
       if (!record) return
       if (chosen.groundwireNo !== wire.value.groundwireNo) forgetEntries()
       enterInto(draft.form, { device })
       show(record)
     },
+    /** Sends the packet that the device should have sent: 1 for its mount, 0 for its removal. */
     async sendPacket(mountStatus: 0 | 1) {
-      const answer = await aboutDevice(() => simulateSendGpsPacket({ jdxCode: wire.value.groundwireNo, mountStatus }))
+      const answer = await askAboutDevice(() =>
+        simulateSendGpsPacket({ jdxCode: wire.value.groundwireNo, mountStatus }),
+      )
       if (!ok(answer, '0')) {
         if (answer?.t) show(answer.t)
         return
       }
-      const { [mountStatus ? 'insrallDate' : 'demolitionDate']: _, ...entered } = draft.form.entered
+      // the server now has the packet's time, which replaces one that the user had entered
+      const { time } = blocks[mountStatus ? '2' : '3']
+      const { [time]: _, ...entered } = draft.form.entered
       enterInto(draft.form, { entered })
       await loading(load)
     },

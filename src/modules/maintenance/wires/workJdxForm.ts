@@ -36,10 +36,12 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   const state = loadOnce(record.load)
   onShown(() => void loading(state.again))
 
+  /** Whether the mount ("2") or the removal ("3") is what can be filled in now. */
   const fills = (code: BlockCode) => !readOnly && wire.value.mountStatus === code
-  const fixed = () => readOnly || wire.value.mountStatus === '3'
+  /** Once the wire is mounted, its device and place can no longer be changed. */
+  const isPlaceFixed = () => readOnly || wire.value.mountStatus === '3'
 
-  // these enter what was chosen themselves, and answer nothing that a field would have to enter
+  // `choose` of a field returns what the field has to enter: nothing here, as these functions enter it themselves
   async function chooseDevice(): Promise<undefined> {
     const { jdxList } = offered.value
     if (!jdxList?.length) return say('未获取需要挂载的接地线！')
@@ -72,10 +74,16 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   }
 
   const head: Field<Wire>[] = [
-    { key: 'groundwireNo', label: `${title}编号`, choose: chooseDevice, readonly: fixed },
+    { key: 'groundwireNo', label: `${title}编号`, choose: chooseDevice, readonly: isPlaceFixed },
     { key: 'lineName', label: '线路', readonly: true, when: ({ lineName }) => !!lineName },
-    { key: 'groundwireLocationName', label: '挂载杆塔', choose: chooseTowers, readonly: () => fixed() || !security },
-    { key: 'phase', labelKey: 'phaseName', label: '极相', choose: choosePhase, readonly: fixed },
+    {
+      key: 'groundwireLocationName',
+      label: '挂载杆塔',
+      choose: chooseTowers,
+      // a grounding wire hangs on the tower of its device
+      readonly: () => isPlaceFixed() || !security,
+    },
+    { key: 'phase', labelKey: 'phaseName', label: '极相', choose: choosePhase, readonly: isPlaceFixed },
   ]
   function fieldsOf(code: BlockCode): Field<Wire>[] {
     const { verb, person, content, reported, time } = blocks[code]
@@ -84,7 +92,10 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       { ...entered(content), label: '汇报方式', type: 'area', placeholder: '汇报的时间、方式和接受汇报人姓名' },
       { ...entered(reported), label: '汇报时间', date: { kind: 'second' } },
     ]
-    /** The device reports it. Only the removal of one that sends no packets is timed by hand. */
+    /**
+     * A device reports itself when it was mounted and removed. Only the removal of one that sends no packets is timed
+     * by hand; for a security line an earlier report can be chosen.
+     */
     function howTimed(): Partial<Field<Wire>> {
       if (code === '3' && !sendsPackets(wire.value)) return { date: { kind: 'second' } }
       return security ? { choose: () => chooseCycle(code) } : { readonly: true }
@@ -96,7 +107,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     ]
   }
 
-  /** The record as the server has it, looked for on the towers with which it went out. */
+  /** The record as the server has it now. One without an id is found by the device and the towers that were sent. */
   async function storedNow(sent: Params): Promise<Wire | undefined> {
     const answer = item.id
       ? await workJdxForm(item)
@@ -143,7 +154,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     state,
     draft,
     wire,
-    /** The record as the fields show it: times come as numbers, too. */
+    /** The record as the fields show it, with its times as texts: some come as numbers. */
     shown: computed((): Wire => {
       const times = (['azDate', 'insrallDate', 'ccDate', 'demolitionDate'] as const).map(key => [
         key,
@@ -155,12 +166,13 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     head,
     fieldsOf,
     fills,
-    codes: computed((): BlockCode[] => (fixed() ? ['2', '3'] : ['2'])),
-    maySave: computed(() => !readOnly && item.receiveStatus !== '2' && !record.unsure.value),
+    /** What the page shows: the mount, and the removal once it can be filled in. */
+    codes: computed((): BlockCode[] => (isPlaceFixed() ? ['2', '3'] : ['2'])),
+    maySave: computed(() => !readOnly && item.receiveStatus !== '2' && !record.lacksAnswer.value),
     save,
     tapBlock(code: BlockCode) {
       if (readOnly) return
-      if (code === '3') record.testRemoval()
+      if (code === '3') record.checkRemoval()
       else say(mountHint(wire.value))
     },
     /** The packet that the server still waits for: 1 of the mount, 0 of the removal. */
@@ -169,6 +181,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       if (readOnly || !groundwireNo || !sendsPackets(stored.value)) return undefined
       if (mountStatus === '3') return demolitionDate ? undefined : 0
       if (!insrallDate) return 1
+      // it still hangs where it was mounted before: only once removed there can it be mounted here
       return mountStatus === '2' ? undefined : 0
     }),
     sendPacket: once(record.sendPacket),

@@ -23,11 +23,16 @@ export interface WireListItem {
   isReadOnly?: string
 }
 
-/** The next mount of that device relies on the record of its removal. */
+/** For a grounding wire that is removed: the next mount of the device relies on this record. */
 const keptRemoval: Action = {
   label: '删除',
   look: 'danger',
   run: () => alert('删除', '接地线已经拆除成功，不给删除！'),
+}
+
+function removalOf({ ccSign, demolitionDate }: Wire) {
+  if (ccSign) return '已拆除'
+  return demolitionDate ? '待填写拆除' : '未拆除'
 }
 
 /** The grounding wires or the security lines of one task sheet. Its group leader keeps them; others read. */
@@ -54,7 +59,7 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
     renewsOnReturn: true,
     row: wire => ({
       title: wire.groundwireNo,
-      right: wire.ccSign ? '已拆除' : wire.demolitionDate ? '待填写拆除' : '未拆除',
+      right: removalOf(wire),
       tone: wire.ccSign ? 'good' : 'warn',
       lines: [
         [wire.lineName, wire.groundwireLocationName, wire.phaseName].filter(Boolean).join(' '),
@@ -64,7 +69,7 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
     }),
     async open(wire) {
       await loading(roleKnown).catch(() => {})
-      // a removal time comes from the device; only its signature ends the record
+      // only the signature of the removal ends the record: its time comes from the device
       const isReadOnly = mayChange.value && !wire.ccSign ? '1' : '0'
       gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly })
     },

@@ -21,11 +21,14 @@ export const lists = {
   workSafetyList: safetyList,
 }
 export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber ?? safetyCardNumber
-/** The card of that number. Two that are begun at one time may be given the same: they are about other tasks. */
+/**
+ * The cards on the server with the number of the one that was sent. Two cards that are begun at the same time may get
+ * one number: then their tasks tell them apart.
+ */
 export async function cardsLike(state: keyof typeof lists, sent: Card): Promise<Rows<Card>> {
   const isSame = (card: Card) =>
     numberOf(card) === numberOf(sent) && (card.groupTaskId ?? sent.groupTaskId) === sent.groupTaskId
-  // without a number it cannot be told from others
+  // without a number the card cannot be told from others
   if (!numberOf(sent)) return { refused: '' }
   const cards = await latestPapers<Card>(lists[state], isSame, 'status')
   return 'refused' in cards ? cards : { rows: cards.rows.filter(isSame) }
@@ -42,8 +45,8 @@ export function trainingSteps(card: Card) {
 
 const isSeveral = (card: Card) => String(card.safetyType) === '2'
 /**
- * How many of its two signatures a card has. A single team hands its card in as "3". The card of several teams cannot be
- * saved unsigned, and stays "1". The work leader's signature makes both "2".
+ * How many of its two signatures a card has. A single team hands its card in as "3". The card of several teams cannot
+ * be saved unsigned, and stays "1". The work leader's signature makes both "2".
  */
 function safetyStep(card: Card) {
   const status = String(card.status ?? '1')
@@ -64,10 +67,14 @@ interface CardTexts {
   number?: string
   lines: (string | undefined)[]
 }
+function toneOf(steps: PaperStep[]) {
+  if (steps.some(step => step.mine)) return 'warn'
+  return steps.at(-1)!.state === 'done' ? 'good' : undefined
+}
 const look = (steps: PaperStep[], { work, number, lines }: CardTexts): RowLook => ({
   title: work || number,
   right: whoseTurn(steps),
-  tone: steps.some(step => step.mine) ? 'warn' : steps.at(-1)!.state === 'done' ? 'good' : undefined,
+  tone: toneOf(steps),
   lines: [...lines, work && number],
 })
 const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'] } as const
@@ -105,7 +112,7 @@ export const workSafetyListCtrl = () =>
       return look(safetySteps(card), { work, number, lines: [`${team} · ${spokenTime(writeDate)}`] })
     },
     open: card => gotoDetail(safetyState(card), card),
-    // the teams may change theirs until the work leader has signed it
+    // a card of several teams can be changed until the work leader has signed it
     actions: card => [
       isSeveral(card) &&
         isOpen(card) && { label: '修改', look: 'aside', run: () => gotoDetail('workSafetyMoreForm', card) },

@@ -30,14 +30,14 @@ const common = {
   ],
 } satisfies Partial<CardKind>
 
-/** What a card's form does in its own way. `fill` puts the people of the chosen task into the card. */
+/** How a safety card gets its number and its task. `fill` puts the people of the chosen task into the card. */
 function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people: TaskPeople) => void) {
   let number: string | undefined
   async function askNumber() {
     number ??= (await cloudRead<Card>('workSafetyCardNo', {}, 'status'))?.safetyCardNumber
     return number !== undefined
   }
-  /** The number is needed only with a task, whose choice asks again. */
+  /** The form opens without a number too: the choice of a task needs it, and asks again. */
   async function begin() {
     await askNumber().catch(() => false)
     return true
@@ -47,7 +47,7 @@ function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people
     enterInto(card, { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime })
     enterInto(card, { workName: task.lineName, workTicketNumber: task.ticketCode, workTeam: task.taskTeamName })
     enterInto(card, { status: '1', safetyCardNumber: `${task.ticketCode}${number}` })
-    // the people of the former task go also when those of this one do not come
+    // the people of the former task go, even if those of this one cannot be loaded
     if (isOther) fill(card, {})
     const crew = await people.load(task.proInfoId)
     if (crew) fill(card, crew)
@@ -120,7 +120,7 @@ function severalTeams(card: () => Card): CardKind {
   }
 }
 
-/** The card as its form has made it, and the work leader's signature, which alone is posted. */
+/** The detail of a card: shows what its form has made, and sends the work leader's signature alone. */
 const detailOf =
   (kindOf: (card: () => Card) => CardKind) =>
   (card: () => Card): CardKind => ({

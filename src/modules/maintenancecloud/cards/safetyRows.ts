@@ -9,7 +9,7 @@ import { cloudPage, cloudRead } from '../cloud'
 import type { Card, Division, Measure, Person, Risk, RiskList, TaskPeople, Team } from './card'
 import { rowQuestion } from './cardScreen'
 
-/** The people and teams of the card's task, which its rows are given to. */
+/** The people and teams of the card's task: its rows name those who are responsible. */
 export function taskPeople(card: () => Card) {
   let loaded: { groupTaskId?: string; answer?: TaskPeople } = {}
   async function load(proInfoId?: string) {
@@ -19,7 +19,7 @@ export function taskPeople(card: () => Card) {
     loaded = { groupTaskId, answer }
     return answer
   }
-  /** Those of a stored card have not been asked for yet. Without an answer its leader can still be named. */
+  /** Asks for them where the card is a stored one. Without an answer its leader alone can be chosen. */
   async function current() {
     if (loaded.answer && loaded.groupTaskId === card().groupTaskId) return loaded.answer
     return loading(() => load()).catch(() => undefined)
@@ -41,7 +41,7 @@ export const asWorkers = (people: Person[]) => ({
   workUserIds: people.map(person => person.userId).join(','),
   workUserNames: people.map(person => person.userName).join(','),
 })
-const taskFirst = () => showToastTop('请先选择工作任务!')
+const askForTask = () => showToastTop('请先选择工作任务!')
 
 function pickMeasures(jxType: string | undefined, rows: Risk[]) {
   async function pages(pageNum: number, name: string) {
@@ -98,7 +98,7 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
       ...(!namesTeams && { personChargeId: card().teamLeader, personChargeName: card().teamLeaderName }),
     })
     async function add() {
-      if (!card().teamLeader) return taskFirst()
+      if (!card().teamLeader) return askForTask()
       const rows = asList(card()[key])
       const ticked = await pickMeasures(card().jxType, rows)
       const risks = ticked?.map(measure => rows.find(row => row.safetyId === measure.id) ?? rowOf(measure))
@@ -133,11 +133,11 @@ export function contentRows(task: Task) {
 
 /** The division among several teams: a row for each, with one worker and its times. */
 export function teamRows(card: () => Card, task: Task) {
-  /** The teams that had a row when the last one was added; after a removal all are offered again. */
+  /** The teams that a new row does not offer, as they have rows already. After a removal all are offered again. */
   let taken: (string | undefined)[] = []
   function add() {
     const { teamLeader: workUserIds, teamLeaderName: workUserNames, personnelDivisionList } = card()
-    if (!workUserIds) return taskFirst()
+    if (!workUserIds) return askForTask()
     const rows = asList(personnelDivisionList)
     taken = [...(rows.length ? taken : []), ...rows.map(row => row.workTeamNames)]
     enterInto(card(), { personnelDivisionList: [...rows, { workUserIds, workUserNames }] })
@@ -158,7 +158,7 @@ export function teamRows(card: () => Card, task: Task) {
     fields: [
       { key: 'workTeamNames', label: '班组', choose: chooseTeam },
       { key: 'workUserIds', labelKey: 'workUserNames', label: '作业人员', choose: chooseWorker },
-      // a stored row may have its times only in the form in which they were sent
+      // a stored row may have only `startTimeStr` and `endTimeStr`
       {
         key: 'startTime',
         labelKey: 'startTimeStr',

@@ -13,7 +13,7 @@ import {
   stageOf,
 } from './record'
 import { recordTaskDetail } from './requests'
-import { named } from './sections'
+import { withEndNames } from './sections'
 import { towerName } from './towers'
 
 const stretch = ({ startTowerName, endTowerName }: Section) => `${startTowerName || '—'}至${endTowerName || '—'}`
@@ -41,7 +41,7 @@ export function jxRecordDetailCtrl(item: DayRecord) {
       ['开工地点', record.locateAddress],
       ['登检杆塔', listed(record.towerList, towerName)],
       ['登检人员', record.towerCheckUser],
-      ['走线区段', listed(record.sectionList, section => stretch(named(section)))],
+      ['走线区段', listed(record.sectionList, section => stretch(withEndNames(section)))],
       ['走线人员', record.sectionCheckUser],
       ['消除缺陷', listed(record.defectRecordList, row => [row.towerNo, row.defectContent].join(' '))],
       ['消缺人员', record.defectXcUser],

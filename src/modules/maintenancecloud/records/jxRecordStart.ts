@@ -27,7 +27,7 @@ import {
   type WireRecord,
 } from './record'
 import { jdxRecordList, recordOn, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
-import { named, sectionFields } from './sections'
+import { sectionFields, withEndNames } from './sections'
 import { endsOf, enterRows, joinStored, takenFrom } from './storedRows'
 import { isAmong } from './towers'
 import { wireFacts } from './wires'
@@ -52,7 +52,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
 
   async function loadDetail() {
     Object.assign(stored, filledLists(await recordTaskDetail(item), 'sectionList', 'towerList', 'defectRecordList'))
-    stored.sectionList &&= stored.sectionList.map(named)
+    if (stored.sectionList) stored.sectionList = stored.sectionList.map(withEndNames)
   }
   /** The whole crew is named wherever the record names nobody yet. */
   async function loadCrew(into: DayRecord) {
@@ -61,20 +61,23 @@ export function jxRecordStartCtrl(item: DayRecord) {
     into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
     for (const key of personFields) into[key] ??= namesOf(crew)
   }
-  /** Lays what the user has entered over the record as it is known now. */
+  /** Begins with the stored record, and puts over it what the user has entered at earlier visits. */
   function open() {
     draft.open(draftName('jxRecord', item))
     joinStored(record(), stored)
   }
   /** The detail or the crew could not be loaded when the form was opened. */
   let incomplete = false
-  // the crew writes on also where there is no signal
+  // opens without signal too, so that the crew can go on with its draft
   const state = loadOnce(async () => {
     const results = await Promise.allSettled([loadDetail(), loadCrew(stored)])
     incomplete = results.some(({ status }) => status === 'rejected')
     open()
   })
-  /** A finished day takes nothing more: it must not go without its crew, and what the cloud has of it already. */
+  /**
+   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. Nothing can be
+   * added to a day once it is finished.
+   */
   async function complete() {
     if (!incomplete) return
     await loading(() => Promise.all([loadDetail(), loadCrew(stored)]))
@@ -82,6 +85,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     open()
   }
 
+  /** With `false` the user may confirm that it is nobody. */
   async function pickCrew(least?: false) {
     if (!record().workTeamUserList?.length) await loading(() => loadCrew(record()))
     const rows = asList(record().workTeamUserList)
@@ -96,6 +100,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     },
   })
 
+  /** The towers that were climbed today, or with `plan` those of the next day's plan. */
   const towersKey = (plan: boolean) => (plan ? 'planTowerList' : 'towerList')
   const towers = {
     of: (plan: boolean) => asList(record()[towersKey(plan)]),
@@ -161,14 +166,16 @@ export function jxRecordStartCtrl(item: DayRecord) {
     ],
   } satisfies Record<string, Field<DayRecord>[]>
 
-  /** The report is given this very record: into its summaries it enters the towers of the defects that it has saved. */
+  /**
+   * Opens the report of a new defect. It is given the form itself, and enters the defect's tower into the summaries.
+   */
   function reportDefect(eliminated: boolean) {
     const defectStatus = eliminated ? '3' : leftOpen
     const about = { foundWay: '4', defectStatus, dangerType: '1', jxRecordId: item.id } as const
     goto('defectReport', { item: Object.assign(draft.entered, about) })
   }
 
-  /** The record as it is posted; nothing when the picture of a defect cannot be read, which the user has been told. */
+  /** The record as it is sent; nothing when the picture of a defect cannot be read, which the user has been told. */
   async function finishedRecord(): Promise<DayRecord | undefined> {
     const defectRecordList = await defects.asSent()
     if (!defectRecordList) return undefined
@@ -187,7 +194,9 @@ export function jxRecordStartCtrl(item: DayRecord) {
       from: () => 'started',
       async now() {
         const ended = await recordOn('ended', item)
-        return ended && { record: ended.record ?? item, at: ended.record ? stageOf(ended.record) : 'started' }
+        if (!ended) return undefined
+        const { record: stored } = ended
+        return stored ? { record: stored, at: stageOf(stored) } : { record: item, at: 'started' }
       },
       leave: () => returnTo('jxRecordTask'),
     }),

@@ -17,10 +17,11 @@ declare module '@/core/context' {
 
 const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
 
-/** For a request that may fail: the user has been told, and the row goes on. */
+/** For `catch`: the user has been told that the request failed, and the row is shown as it was. */
 function noAnswer(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
 }
+/** What a record gets when its day begins: its name, the place, and the weather. */
 async function begunNow(record: DayRecord): Promise<Partial<DayRecord>> {
   const at = await getPosition()
   const place = { longitude: at.lontitude, latitude: at.latitude, locateAddress: at.addr }
@@ -37,7 +38,7 @@ async function start(record: DayRecord) {
     Object.assign(record, begun)
     return
   }
-  // the day may have begun all the same: its row then offers what comes next
+  // the answer may have got lost: a record that the server has as begun is shown so
   const underway = await loading(() => recordOn('underway', record)).catch(noAnswer)
   Object.assign(record, underway?.record)
 }
@@ -62,13 +63,16 @@ function actions(record: DayRecord): Actions {
   return [...work, { label: '取消记录', look: 'danger', confirm: question, run: () => cancel(record), after: 'reload' }]
 }
 
-const row = (record: DayRecord): RowLook => ({
-  title: record.recordName || nameOf(record),
-  ...(stageOf(record) === 'waiting' && isToday(record)
-    ? { right: '今日可开工', tone: 'good' }
-    : stageLooks[stageOf(record)]),
-  lines: [record.jxDeptName, [record.weather, record.temperature, record.wind].join(' ').trim(), record.locateAddress],
-})
+function row(record: DayRecord): RowLook {
+  const stage = stageOf(record)
+  const canStart = stage === 'waiting' && isToday(record)
+  const weather = [record.weather, record.temperature, record.wind].join(' ').trim()
+  return {
+    title: record.recordName || nameOf(record),
+    ...(canStart ? { right: '今日可开工', tone: 'good' } : stageLooks[stage]),
+    lines: [record.jxDeptName, weather, record.locateAddress],
+  }
+}
 
 export const jxRecordTaskCtrl = () =>
   paperList<DayRecord>({

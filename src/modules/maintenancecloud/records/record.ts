@@ -169,13 +169,16 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** Those of the named lists that have rows in the detail; an empty one replaces nothing. */
+/** The lists of these names that have rows in the detail: one that is empty there does not replace what is known. */
 export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
   const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
   return Object.fromEntries(filled.map(name => [name, detail![name]]))
 }
 
-/** A finished record takes nothing more, so the question names the drafts that would stay behind; `sent` goes with it. */
+/**
+ * Asks before a record is finished. Nothing can be added to it afterwards, so the question names the drafts that would
+ * stay behind. `sent` is the one that goes with it.
+ */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
   const names = left.map(draft => `“${drafts[draft]}”`).join('')

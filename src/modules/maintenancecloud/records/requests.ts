@@ -33,7 +33,9 @@ export const saveRecordTask = (record: Partial<DayRecord>, deed: string) =>
 export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }) =>
   cloudSave('saveRecording', body, { ...posting, deed: '保存' })
 
-/** The record, if it is on the tab of those that are under way, or have ended; nothing when the cloud does not say. */
+/**
+ * Looks for the record on one tab of the list: without `record` it is not there. Nothing when the cloud refuses to say.
+ */
 export async function recordOn(tab: 'underway' | 'ended', { id }: DayRecord) {
   const params = { kvdUserId: context.user.id, appRecordStatus: tab === 'ended' ? '3' : '2', pageSize: 10 }
   const isIt = (record: DayRecord) => record.id === id

@@ -8,16 +8,19 @@ import { recordSectionList, zxJcTowerList } from './requests'
 import { endsOf, enterRows } from './storedRows'
 import { byOrder, towerName } from './towers'
 
-/** The towers at which a further section can end: those that the walked ones have not used up. All, if none is left. */
+/** The towers at which another section can end: those from which something is left to walk. All, if there are none. */
 export function freeTowers(towers: LineTower[], sections: readonly Section[]) {
   const walked = sections
     .filter(section => String(section.sectionStatus) === '1')
     .map(({ startTowerNo, endTowerNo }) => [Number(startTowerNo), Number(endTowerNo)])
   const free = towers.filter(({ orderNum }, at) => {
     const order = Number(orderNum)
-    const starts = walked.some(([start]) => start === order)
-    const inside = walked.some(([start, end]) => start < order && order < end)
-    return !inside && !(starts && (at === 0 || walked.some(([, end]) => end === order)))
+    const isInside = walked.some(([start, end]) => start < order && order < end)
+    const isStart = walked.some(([start]) => start === order)
+    const isEnd = walked.some(([, end]) => end === order)
+    const isFirstOfLine = at === 0
+    const isWalkedOnBothSides = isInside || (isStart && (isEnd || isFirstOfLine))
+    return !isWalkedOnBothSides
   })
   return free.length ? free : towers
 }
@@ -28,8 +31,8 @@ export function spansBetween(towers: readonly LineTower[], ...ends: unknown[]) {
   return towers.filter(({ orderNum }) => from <= Number(orderNum) && Number(orderNum) <= to).length - 1
 }
 
-/** The stored ends are order numbers without names. */
-export const named = (section: Section): Section => ({
+/** A stored section with the names of its ends: the server has only their order numbers. */
+export const withEndNames = (section: Section): Section => ({
   ...section,
   startTowerName: section.startTowerName || byOrder(section.startTowerNo),
   endTowerName: section.endTowerName || byOrder(section.endTowerNo),
@@ -55,9 +58,9 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
     const line = await zxJcTowerList(record())
     towers = asList(line)
     const stored = line && (await recordSectionList(record()))
-    if (stored) walked = stored.map(named)
+    if (stored) walked = stored.map(withEndNames)
   }
-  /** Those of this day join the form, each once: one that the user has deleted does not come back. */
+  /** Adds those of this day to the form, each once: a section that the user has deleted does not come back. */
   function takeOwn() {
     const today = asList(record().sectionList)
     const known = [...today.map(endsOf), ...asList(record().takenSections)]
@@ -80,16 +83,17 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
   }
 
   async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
-    // a row that was begun at an earlier visit
+    // the row was added at an earlier visit
     if (!towers.length) await loading(load)
     const today = plan ? asList(record().sectionList).map(section => ({ ...section, sectionStatus: '1' })) : []
-    // those of this day can still be shortened
+    // the stored sections of this day do not count: they can still be shortened
     const others = walked.filter(section => section.recordId !== record().id)
     const rows = end === 'start' ? towers : freeTowers(towers, [...others, ...today])
     const tower = await pickOne({ title: '区段选择', rows, label: towerName, placeholder: '输入杆塔号查找' })
     if (!tower) return
     const { startTowerNo: from, endTowerNo: to } = { ...row, ...asEnd(end, tower) }
-    if ((from ?? '') === '' || (to ?? '') === '') return asEnd(end, tower)
+    const isHalf = [from, to].some(place => (place ?? '') === '')
+    if (isHalf) return asEnd(end, tower)
     if (Number(from) !== Number(to)) return { ...asEnd(end, tower), towerNums: spansBetween(towers, from, to) }
     showToastTop('所选区段不合规')
     return { ...asEnd('start'), ...asEnd('end'), towerNums: undefined }

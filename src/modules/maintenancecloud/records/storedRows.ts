@@ -2,12 +2,12 @@ import { asList } from '@/core/locals'
 import { enterInto } from '@/kit/form/entries'
 import type { DayRecord, DefectRow, EnteredRecord, LineTower, Section } from './record'
 
-/** How a section is known, which has no id. */
+/** What a section is known by, as it has no id. */
 export const endsOf = ({ startTowerId, endTowerId }: Section) => `${startTowerId} ${endTowerId}`
 
 /**
- * The lists of which the cloud may have rows already. A row is known by its `idOf`, and under `taken` the form remembers
- * those that it has taken over from the cloud, also when the user has deleted them since.
+ * The lists of which the cloud may have rows already. A row is known by its `idOf`, and under `taken` the form
+ * remembers those that it has taken over from the cloud, also when the user has deleted them since.
  */
 const lists = {
   sectionList: { idOf: row => endsOf(row), taken: 'takenSections' },

@@ -5,7 +5,7 @@ import { ticks } from '@/kit/ticks/ticks'
 import type { DayRecord, LineTower } from './record'
 import { recordCheckTower } from './requests'
 
-/** What a tower is called of which only the place along the line is known. */
+/** Names a tower by its place along the line: "12#". */
 export const byOrder = (order?: string | number | null) => ((order ?? '') === '' ? '' : `${order}#`)
 export const towerName = ({ towerNo, orderNum }: LineTower) => towerNo ?? byOrder(orderNum)
 export const isAmong = (towers: readonly LineTower[] | undefined, { towerId }: LineTower) =>

@@ -12,7 +12,10 @@ export interface WeatherAnswer {
   win_speed?: string
 }
 
-/** The weather at a place, as a record holds it. Without the service or a place's name there is none, and no complaint. */
+/**
+ * The weather at a place, as a record holds it. Where it cannot be had the record goes without, and the user is told
+ * nothing.
+ */
 export async function weatherAt({ district, city }: Position): Promise<Partial<DayRecord>> {
   const { weather: service } = await installation()
   // the service knows places without their 区 or 市

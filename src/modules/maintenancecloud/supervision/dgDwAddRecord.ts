@@ -46,14 +46,15 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     if (!succeeded(answer)) return false
     Object.assign(card, { dgwProjectList: asList(answer.DTS), jdkNumber: answer.jdkNumber })
     for (const item of items()) Object.assign(item, { workTicket: '0', checked: false })
-    // a list that comes after the switch was turned on has not been passed by it
+    // the switch "全部合格" was turned on before the list came: it has ticked nothing
     if (card.checkedAll && items().length) judge(false)
     judged.value = false
   })
   function judge(checkedAll: boolean) {
     judged.value = true
     for (const item of items()) item.checkResult = item.checked ? '1' : '0'
-    const checkResult = checkedAll ? '1' : items().some(item => item.checked) ? '2' : '0'
+    const someOrNone = items().some(item => item.checked) ? '2' : '0'
+    const checkResult = checkedAll ? '1' : someOrNone
     Object.assign(card, { checkedAll, checkResult, checkResultName: results[checkResult] })
   }
 
@@ -79,9 +80,9 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     name: `dgDwAddRecord_${type.dictValue}`,
     state: checklist,
     now: () => (isBegun() ? { card, judged: judged.value, usedNumber: usedNumber.value } : undefined),
-    // with its number, its time and its place: it is the card of that visit
+    // the card comes back with the number, the time and the place of the earlier visit
     takeUp(before) {
-      // who has chosen a task or signed before the checklist came is writing another card
+      // the user has chosen a task or signed while the checklist was on its way: he is writing another card
       if (isBegun()) return
       Object.assign(card, before.card)
       judged.value = before.judged
@@ -106,7 +107,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
         const isPast = (row: Card) => row.jdkNumber === jdkNumber || (row.checkDateStr ?? day) < day
         return carrying(await latestPapers(cardList, isPast), { jdkNumber, dwCheckUserName })
       },
-      // the position may be found later
+      // without the place, which may be found only after the first try
       () => withoutPictures<Card>({ ...card, longitude: '', latitude: '', workingPlace: '' }),
     ),
     note: () => card.jdkNumber,
@@ -118,6 +119,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     if (!card.groupTaskId) return showToastTop('请选择工作任务!')
     if (!card.dwCheckUserSign) return showToastTop(unsigned)
     let saved = await save()
+    // an earlier card has arrived under this number: the one in the form is the next, and needs a number of its own
     if (!saved && hasUsedNumber()) {
       card.jdkNumber = (await loading(askChecklist)).jdkNumber
       saved = await save()

@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, back } from '@/core/screens'
-import { stepTaken as stepLookUp } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -19,7 +19,10 @@ interface Signed {
   image: string
   time: string
 }
-/** A paper with what has been entered on the phone. That goes with the screen, but not with an app that the phone ends. */
+/**
+ * A paper, and what has been entered for it on the phone. The entries are gone once the user leaves the screen, but
+ * they outlast an app that the phone has ended.
+ */
 export interface Audited<P> {
   paper: P
   /** By the paper's member that the signature will fill. */
@@ -31,7 +34,7 @@ export interface AuditStep<P> {
   name: string
   /** The paper's status while it waits for this step. */
   status: string
-  /** Whose it is: his name or role, and his id where the paper has it. */
+  /** Who has to take it: his name or role, and his id where the paper has it. */
   whose: (paper: P) => readonly [who: string, id?: string]
   /** The signatures that are taken in it. */
   slots?: readonly (keyof P)[]
@@ -40,29 +43,33 @@ export interface AuditStep<P> {
   fields?: readonly Field<Record<string, string>>[]
   /** What it lacks before it can be saved. */
   gap?: (now: Audited<P>) => string | false | undefined
-  /** Asks the cloud whether it may be; false when not, and the user has been told. */
+  /** Asks the cloud whether the step may be taken; false when not, which the user has been told. */
   may?: (paper: P) => Promise<boolean>
-  /** What its save sends, beside the members that every save has. */
+  /** What its save sends besides the `head` of the kind. */
   body?: (now: Audited<P>) => object
-  /** Runs in place of that save; answers true when the step is done. */
+  /** For a step with a save of its own. It tells the user how that went, and returns true when the step is taken. */
   run?: (paper: P) => Promise<boolean>
 }
 /** A kind of paper that is moved on by signatures. */
 export interface AuditKind<P> {
+  /** The request that reads the paper. */
   detail: string
+  /** The request that saves a step. */
   save: string
-  /** While it runs, and when it has ended. */
+  /** The page's title: as long as the paper has steps to take, and when it has ended. */
   titles: readonly [string, string]
   statusOf: (paper: P) => string
+  /** The status of a paper that has ended. */
   ended: string
-  /** Its signatures: what each is called, and what its page is. */
+  /** Its signatures: what each is called, and the title of the page on which it is given. */
   slots: Partial<Record<keyof P, readonly [label: string, title: string]>>
-  /** The crew signs after this one, and is told so. */
+  /** The signature that has to be there before the crew signs, and what the crew is told without it. */
   leader: readonly [slot: keyof P, refusal: string]
   steps: readonly AuditStep<P>[]
   /** The steps that are offered at a status that none of them names. */
   otherwise?: (status: string) => readonly AuditStep<P>[]
   facts: (paper: P) => (readonly [string, unknown])[]
+  /** What the fields of the steps begin with. */
   fresh: (paper: P) => Record<string, string>
   /** What every save sends. */
   head: (paper: P) => object
@@ -89,14 +96,15 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     name: `${kind.detail}_${id}`,
     state,
     now() {
+      // the signatures that the cloud has are not entered here
       const stored = picturesIn(paper.value)
       const members = entered.members.filter(({ sign64Url }) => sign64Url && !stored.includes(sign64Url))
       return { step: status.value, ...entered, members }
     },
     takeUp({ step, signs, members, form }) {
-      // what was signed for one step is no word for the next
+      // a signature counts for its own step only
       if (step !== status.value) return
-      // one whose picture could not be read is given again
+      // a signature whose picture could not be read has to be given again
       const readable = Object.entries(signs).filter(([, signed]) => (signed as Signed).image)
       Object.assign(entered.signs, Object.fromEntries(readable))
       Object.assign(entered.form, form)
@@ -108,8 +116,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
   const ended = computed(() => status.value === kind.ended)
   const offered = computed(() => {
-    const named = kind.steps.filter(step => step.status === status.value)
-    return named.length || ended.value ? named : (kind.otherwise?.(status.value) ?? [])
+    const due = kind.steps.filter(step => step.status === status.value)
+    if (due.length || ended.value) return due
+    return kind.otherwise?.(status.value) ?? []
   })
   const steps = computed((): PaperStep[] => {
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
@@ -118,7 +127,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return stepsAt(named, at, isMe(userId, who))
   })
 
-  /** What the step has a field for is not said twice. */
+  /** What the paper says, without what a field of the step shows already. */
   const facts = computed(() => {
     const asked = offered.value.flatMap(step => step.fields ?? []).map(field => field.label)
     return paper.value ? kind.facts(paper.value).filter(([label]) => !asked.includes(label)) : []
@@ -131,7 +140,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       const signed = entered.signs[key]
       const stored = paper.value?.[key] as string | null | undefined
       const image = signed?.image ?? (onCloud(stored ?? '') || undefined)
-      return open || image ? { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed } : []
+      if (!open && !image) return []
+      return { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed }
     }),
   )
   async function take(title: string): Promise<Signed | undefined> {
@@ -139,7 +149,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return image ? { image, time: getNowFormatDate() } : undefined
   }
   async function signUser(key: keyof P) {
-    entered.signs[key] = (await take(kind.slots[key]![1])) ?? entered.signs[key]
+    const signed = await take(kind.slots[key]![1])
+    if (signed) entered.signs[key] = signed
   }
   async function signMember(member: MemberRow) {
     const [leader, refusal] = kind.leader
@@ -151,13 +162,14 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const saveSign = saving({
     wait: '正在提交,请稍后...',
     about: () => status.value,
+    // the entries are an argument: by its arguments `saving` knows whether something was entered since an earlier try
     async send(step: AuditStep<P>, signedAndTyped: typeof entered) {
       const now = { ...signedAndTyped, paper: paper.value! }
       if (step.may && !(await step.may(now.paper))) return
       const body = { ...kind.head(now.paper), ...step.body?.(now) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
     },
-    lookUp: stepLookUp({
+    lookUp: stepTaken({
       from: () => status.value,
       async now() {
         const stored = await cloudRead<P>(kind.detail, { id })
@@ -166,7 +178,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       },
       leave: back,
     }),
-    /** What has been entered since belongs to the next step: the paper is shown as it stands, and the entries stay. */
+    /**
+     * An earlier try has arrived, and something was entered since. That belongs to the next step: the paper is shown as
+     * it is now, and the entries stay.
+     */
     async change(stored: P) {
       paper.value = stored
       void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
@@ -177,7 +192,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const now = { ...entered, paper: paper.value! }
     const gap = step.gap?.(now)
     if (gap) return showToastTop(gap)
-    if (!(await (step.run ? step.run(now.paper) : saveSign(step, entered)))) return
+    const isTaken = await (step.run ? step.run(now.paper) : saveSign(step, entered))
+    if (!isTaken) return
     if (!step.run) showToastTop('保存成功!')
     back()
   })

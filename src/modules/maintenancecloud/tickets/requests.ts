@@ -1,6 +1,6 @@
 import type { Shown } from '../assumed'
 
-/** One of a crew; he signs on the phone of whoever has the paper open. */
+/** A member of a crew. He signs on the phone of whoever has the paper open. */
 export interface MemberRow {
   id: string
   userName?: string

@@ -7,7 +7,7 @@ import type { GroupTask } from './requests'
 
 declare module '@/core/context' {
   interface Context {
-    /** The next sheet begins with what was chosen on the last. */
+    /** What was chosen on the last sheet: the next one begins with the same. */
     groupPermitMode?: string
     groupFinishWay?: string
   }
@@ -115,7 +115,7 @@ export const sheetKind: AuditKind<GroupTask> = {
   },
   leader: ['teamLeaderSign', leaderUnsigned],
   steps,
-  // a cloud with other codes for the last two must not leave the sheet stuck
+  // the codes of the last two steps are assumed: at any other status both are offered, so that no sheet gets stuck
   otherwise: () => steps.slice(-2),
   facts: sheet => [
     ['线路', sheet.lineName],

@@ -15,9 +15,9 @@ declare module '@/core/context' {
     finishWay?: string
   }
 }
-type Now = Audited<Ticket>
 type Fields = readonly Field<Record<string, string>>[]
 
+/** What keeps a ticket from being ended, by the `RT_F` of the answer. */
 const unfinished: Record<string, string> = { 1: '小组任务单暂未终结!', 2: '接地线还未安装拆除!' }
 async function checkOneTicketFinish({ id }: Ticket) {
   const answer = await cloudAsk<string>('checkOneTicketFinish', { id })
@@ -48,7 +48,8 @@ interface Extra {
   fields?: Fields
   constant?: object
 }
-function extraBody({ fields = [], constant }: Extra, { form }: Now) {
+function extraBody({ fields = [], constant }: Extra, { form }: Audited<Ticket>) {
+  // an empty time is not sent
   const values = fields.map(({ key, date }) => [key, date ? form[key] || undefined : form[key]])
   return { ...Object.fromEntries(values), ...constant }
 }
@@ -57,6 +58,7 @@ const permitter = (ticket: Ticket) => [ticket.permitUserName ?? '许可人', tic
 const unsigned = '暂未进行签名!'
 const leaderUnsigned = '工作负责人暂未进行签名!'
 
+/** The steps of a ticket: those that all kinds have, with what one kind adds to them. */
 function stepsOf(extras: {
   accept?: Extra
   permit: Extra
@@ -69,9 +71,11 @@ function stepsOf(extras: {
     slots: ['kpWorkLeaderSign'],
     members: true,
     fields: accept.fields,
-    gap(now) {
-      if (!now.paper.kpWorkLeaderSign) return !now.signs.kpWorkLeaderSign && leaderUnsigned
-      return now.members.length > 0 && !signedMembers(now).length && '暂未发现签名记录!'
+    gap({ paper, signs, members }) {
+      if (!paper.kpWorkLeaderSign) return !signs.kpWorkLeaderSign && leaderUnsigned
+      // the leader's signature has been sent before: now his crew signs
+      const isUnsigned = members.length > 0 && !signedMembers({ members }).length
+      return isUnsigned && '暂未发现签名记录!'
     },
     body: now => ({
       workLeader: now.paper.workLeader,
@@ -164,8 +168,10 @@ export const kinds = {
       end: {
         ...ofSecondKind,
         fields: [...workTimes, remarks],
-        gap: ({ form }) =>
-          !form.actualStartTimeStr ? '请选择工作开始时间!' : !form.actualEndTimeStr && '请选择工作结束时间!',
+        gap({ form }) {
+          if (!form.actualStartTimeStr) return '请选择工作开始时间!'
+          return !form.actualEndTimeStr && '请选择工作结束时间!'
+        },
       },
     }),
   },
@@ -181,8 +187,10 @@ export const kinds = {
   },
 } as const
 type JxType = keyof typeof kinds
-export const jxTypeOf = ({ jxType }: Pick<Ticket, 'jxType'>): JxType =>
-  String(jxType) === '3' ? '3' : String(jxType) === '2' ? '2' : '1'
+export function jxTypeOf({ jxType }: Pick<Ticket, 'jxType'>): JxType {
+  const type = String(jxType)
+  return type === '2' || type === '3' ? type : '1'
+}
 
 const minute = (time?: string | number | null) => (time ? getNowFormatDate(time).slice(0, 16) : '')
 export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
@@ -198,7 +206,7 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
   },
   leader: ['kpWorkLeaderSign', leaderUnsigned],
   steps: kinds[jxType].steps,
-  // a ticket of the second kind ends in one step
+  // the second kind has no end permit: a ticket that waits for one is offered its end again
   otherwise: status => (jxType === '3' && status === '5' ? kinds[jxType].steps.slice(-1) : []),
   facts: ticket => [
     ['线路', ticket.lineName],
@@ -233,7 +241,7 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
 type Listed = Pick<Ticket, 'id' | 'jxType'>
 export const ticketAuditCtrl = ({ item, jxType }: { item: Listed; jxType: JxType }) =>
   audit(ticketKind(jxType), item.id)
-/** The same paper, opened by its issuer: its first step is his. */
+/** A ticket as its issuer opens it: the first step is his. */
 export function GzpqfCtrl({ item }: { item: Listed }) {
   const kind = ticketKind(jxTypeOf(item))
   const [first, ...others] = kind.steps

@@ -4,15 +4,15 @@ import { type QuestionType, typeOf, type TypeWord } from './questions'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** Under the user's id: the question that he saw last, when he practises in order or one type. */
+    /** The question that the user saw last, by his id: of the practice in order, and of that of each type. */
     [key: `${string}_${'shunxu' | TypeWord}`]: { no: number | string }
   }
 }
 
-/** "0" in order, "1" at random, "3" the marked ones; any other is the practice of one type. */
+/** The practice of one type is none of these. */
 export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序练习', 1: '随机练习', 3: '我的收藏' }
 
-/** Where the phone keeps how far the user is. A practice at random, or of the marked questions, begins anew each time. */
+/** Where the phone keeps how far the user is. A practice at random, or of his favourites, begins anew each time. */
 function progressKey(mode: string, type?: QuestionType) {
   const { id } = context.user
   if (mode === '0') return `${id}_shunxu` as const

@@ -12,7 +12,9 @@ interface Applying<R> extends SaveRules {
   request: () => Request
   lookUp: LookUp<[], R>
 }
-/** Saves an application. It closes the form when that is done, or when it has been decided meanwhile. */
+/**
+ * Returns the function that saves an application, and then closes its form: also when it has been decided meanwhile.
+ */
 export function applying<R>(
   draft: Pick<ReturnType<typeof recordDraft>, 'saving'>,
   { request, lookUp, refusals = decidedMeanwhile }: Applying<R>,

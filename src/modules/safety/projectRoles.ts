@@ -20,7 +20,8 @@ export const hasRole = (role: keyof typeof roles) => storedRoles().some(({ ennam
 
 /**
  * The condition for a list of what the user may see: all of the company, by his role what belongs to his department, or
- * his own. `own` is the list's parameter for the owner. Without any of the roles he is told so, and there is no condition.
+ * his own. `own` is the list's parameter for the owner. Without any of the roles he is told so, and there is no
+ * condition.
  */
 export function projectScope(own: string): Params | undefined {
   if (hasRole('gcgl')) return {}

@@ -64,8 +64,8 @@ export const jobFamily: Family = {
 }
 
 /**
- * The checklist of a job type. Where the user has left a record of that type half done, the answer has its `id` too, and
- * the `lastNode` to go on with.
+ * The checklist of a job type. Where the user has left a record of that type half done, the answer has its `id` too,
+ * and the `lastNode` to go on with.
  */
 export const getChecklist = async ({ checklist }: Family, type: string) =>
   (await http<Partial<SafetyRecord> | undefined>({ ...checklist, params: { type } })).t

@@ -16,7 +16,9 @@ interface NewRecord extends Omit<HeaderOptions, 'edition' | 'fillNodes'> {
   title: string
   /** What is said when the server has not taken a node. */
   refused?: string
-  /** The safety measures that the supervisor can read; empty where none are laid down. Without it there is no button. */
+  /**
+   * The safety measures that the supervisor can read; empty where none are laid down. Without it there is no button.
+   */
   measures?: string
 }
 /** A new record: its header, and then the checklist node by node. */

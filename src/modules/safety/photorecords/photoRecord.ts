@@ -51,7 +51,9 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
-  /** The user has begun the record on an earlier visit, but since then it was finished from the list, or deleted there. */
+  /**
+   * The user has begun the record on an earlier visit, but since then it was finished from the list, or deleted there.
+   */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)

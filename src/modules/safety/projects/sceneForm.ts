@@ -36,7 +36,9 @@ const blank = () =>
     userName: '',
   }) as unknown as SceneValues
 
-/** The form of a stored scene, or of a new one for a project. Its photos are "kg" (before the work) or "sg" (after it). */
+/**
+ * The form of a stored scene, or of a new one for a project. Its photos are "kg" (before the work) or "sg" (after it).
+ */
 function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }): PartsScreen<SceneValues> {
   const name = id ? `safetyScene_${id}` : `safetyScene_of_${projectId}`
   const here = shallowRef<Position>()

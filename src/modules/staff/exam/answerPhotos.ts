@@ -37,8 +37,8 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
         fields: photo => ({ type: 'exam_paper', id, index: slotNumber(photo) }),
       })(all)
       async function removed(photo: Photo) {
-        // the server tells photos apart by their slots alone: one that is still on its way could replace the next photo of its
-        // slot, so it has to arrive first
+        // the server tells photos apart by their slots alone: one that is still on its way could replace the next photo
+        // of its slot, so it has to arrive first
         if (entryOf(photo.file)?.state === 'sending') await loading(() => sendWaiting(id))
         const entry = entryOf(photo.file)
         if (!entry) return removePic(photo)

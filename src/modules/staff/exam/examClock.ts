@@ -10,8 +10,8 @@ export function limitText(paper: Limit) {
   return isTimed(paper) ? `限时${limitTime}${Number(limitTime) ? '分钟' : ''}` : '不限时'
 }
 /**
- * When a timed paper ends, in milliseconds: by the seconds that are left, if the server has said so, else by the minutes
- * that the whole paper may take. Nothing when neither is known.
+ * When a timed paper ends, in milliseconds: by the seconds that are left, if the server has said so, else by the
+ * minutes that the whole paper may take. Nothing when neither is known.
  */
 export function endOf({ limitTime }: Limit, secondsLeft: number | string) {
   if (secondsLeft !== '' && !Number.isNaN(Number(secondsLeft))) return Date.now() + Number(secondsLeft) * 1000
@@ -26,8 +26,8 @@ const reminders = [
 ] as const
 
 /**
- * The time left for a paper. The phone halts the client while the camera or a call is in front: so each tick reckons anew
- * how long it is until the deadline.
+ * The time left for a paper. The phone halts the client while the camera or a call is in front: so each tick reckons
+ * anew how long it is until the deadline.
  */
 export function examClock(timeUp: () => unknown) {
   const clock = reactive({ times: '99:99', longtime: 0, color: '#fff' })

@@ -57,7 +57,9 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     else toast('考试时间已到，试卷已提交', 'bottom')
   }
 
-  /** Asks whether the paper goes without an answer that the server has not taken. If the time ends meanwhile, it goes. */
+  /**
+   * Asks whether the paper goes without an answer that the server has not taken. If the time ends meanwhile, it goes.
+   */
   async function goesWithout(reason: string, cancel: string) {
     const wasOver = paper.over
     const agreed = await confirm(title, reason, { ok: '仍然交卷', cancel, signal: dialogs.signal })
@@ -107,7 +109,9 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     },
     kept,
   )
-  /** Once the paper is handed in, the server takes no more photos: the user is told of those that are left, and they go. */
+  /**
+   * Once the paper is handed in, the server takes no more photos: the user is told of those that are left, and they go.
+   */
   async function dropPhotos() {
     const left = paper.questions.flatMap(({ id }) => waitingFor(id))
     if (!left.length) return

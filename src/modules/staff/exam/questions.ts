@@ -3,7 +3,9 @@ import type { Items } from '@/kit/form/dictionaries'
 /** "1" one letter, "2" several, "3" true or false; all others are answered in words. */
 export type QuestionType = string | number
 
-/** The types that can be practised. By `word` the phone keeps the user's progress, and the server counts his favourites. */
+/**
+ * The types that can be practised. By `word` the phone keeps the user's progress, and the server counts his favourites.
+ */
 export const questionTypes = [
   { type: '1', word: 'danxuan', label: '单选题' },
   { type: '2', word: 'duoxuan', label: '多选题' },

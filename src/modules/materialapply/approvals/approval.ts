@@ -61,6 +61,8 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
   guardUnsaved(() => form)
   // a paper whose status cannot be read has 0, and can still be decided
   const status = statusOf(item)
+  const isLast = status === kind.last
+  const isNextToLast = status === kind.last - 1
   const ended = status > kind.last || [item.sFlag, item.sflag].includes('02')
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
@@ -68,7 +70,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
       key: 'approverIds',
       labelKey: 'approverNames',
       label: '上级审批人',
-      placeholder: status === kind.last - 1 ? '不选则审批到此结束' : '请选择',
+      placeholder: isNextToLast ? '不选则审批到此结束' : '请选择',
       when: ({ result }) => result === '01' && status < kind.last,
       choose: kind.oneAbove ? chooseSuperior : chooseSuperiors,
     },
@@ -105,7 +107,8 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     if (!result) return alert(kind.alerts ?? '提示', '请填写审批意见！')
     if (!remark.trim() && !kind.remarkOptional) return alert(kind.alerts ?? '提示', '请填写审批备注！')
     const approvers = result === '01' ? form.approverIds : ''
-    const ends = result === '02' || status === kind.last || (status === kind.last - 1 && !approvers)
+    // the next to last approver may choose nobody, and so has the last word himself
+    const ends = result === '02' || isLast || (isNextToLast && !approvers)
     const json = {
       approver: context.user.id,
       approveRemark: remark,

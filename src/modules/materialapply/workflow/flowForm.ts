@@ -89,6 +89,7 @@ async function getSjld() {
   const groups = payloadOf(await http<{ userList?: Approver[] }[]>(storeQuery('/Material/findSjshPeo')))
   return asList(groups?.[0]?.userList).map(({ id, name }) => ({ value: id, label: name }))
 }
+/** Fills in the dates that are missing. */
 function addWlDate(application: Application) {
   application.applyTime = dayOrToday(application.applyTime)
   application.planReturnTime = dayOrToday(application.planReturnTime || application.applyTime)

@@ -31,14 +31,14 @@ export interface Chosen {
 }
 
 /**
- * The user's holding of the material that he has scanned. All belts of one model have the same id: whether the scanned
- * one is his, or a colleague's, the binding of its label (`mcrId`) tells.
+ * The user's holding of the material that he has scanned. All belts of one model have the same id: the binding of its
+ * label (`mcrId`) tells whether the scanned belt is his or a colleague's.
  */
 function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: string) {
   const isScanned = (held: HeldMaterial) => !held.mcrId || String(held.mcrId) === String(mcrId)
   return onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
 }
-/** Why the use of a scanned material cannot be registered. */
+/** Why the use of a scanned material cannot be registered. Nothing when it can. */
 export function useRefusal(material: HeldMaterial) {
   if (material.useFlag === '01') return flowState(material).moved === 'in' ? '该物资已入库' : undefined
   return String(material.haveSub) === '1' ? undefined : '该物资暂不可用'

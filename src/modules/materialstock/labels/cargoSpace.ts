@@ -35,13 +35,16 @@ const newSpaceItem = { label: '新建货位', value: '' }
 /** A status other than "0" is a refusal; in an answer without a status, only words are. */
 const isRefusal = (answer: Answer) => ((answer.status ?? '') === '' ? refusedInWords(answer) : !ok(answer, '0'))
 
+/** What is remembered of a cargo space that was sent. A new one has no id. */
+interface SentSpace extends Pick<CargoSpace, 'bRow' | 'bColumn'> {
+  id?: string
+  /** The id of its area. */
+  mwaId: string
+}
 /** Whether this is the cargo space that was sent: a stored one has the same id, a new one the same position. */
-function isSent(
-  space: CargoSpace,
-  { id, mwaId, ...sent }: Pick<Partial<CargoSpace>, 'id' | 'bRow' | 'bColumn'> & { mwaId: string },
-) {
+function isSent(space: CargoSpace, { id, mwaId, bRow, bColumn }: SentSpace) {
   if (id) return space.id === id
-  const isAtPosition = Number(space.bRow) === Number(sent.bRow) && Number(space.bColumn) === Number(sent.bColumn)
+  const isAtPosition = Number(space.bRow) === Number(bRow) && Number(space.bColumn) === Number(bColumn)
   return isAtPosition && String(space.bShelves?.bWarehouseArea?.id) === mwaId
 }
 
@@ -64,7 +67,7 @@ export function cargoSpaceCtrl() {
   })
   /** True while nothing can be saved. */
   const saveCheck = () => state.judging || !place.msId
-  /** Only a new cargo space can be filled in. */
+  /** False when the user has chosen to make a new cargo space: only that can be filled in. */
   const readonly = () => saveCheck() || !lists.spaceId || !!place.spaceId
   guardUnsaved(() => (readonly() ? {} : state.Onedata))
   void cascade.loadAreas()

@@ -61,6 +61,7 @@ async function showWanted(state: { record?: MaterialRecord }, answer: Promise<Ma
   state.record ??= wanted
 }
 
+/** Issues one item, which the user scans. */
 export function materialCkCtrl({ item: line }: Opened) {
   const undamaged = { isDamaged: '02', isDamagedRemark: '' }
   const state = outboundState({ ...undamaged })
@@ -98,6 +99,7 @@ export function materialCkCtrl({ item: line }: Opened) {
   })
 }
 
+/** Issues any number of items out of the cargo space that the user scans. */
 export function cargoCkCtrl({ item: line }: Opened) {
   const state = outboundState({ ckNum: '1' })
   const loadWanted = () => showWanted(state, getMaterialInfo({ id: line.materialId }))
@@ -134,6 +136,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
   })
 }
 
+/** Issues sub-materials of the item that the user scans. */
 export function subCkCtrl({ item: line }: Opened) {
   const state = outboundState()
   void showWanted(state, getWanted(line, { sType: '02' }, stillHere()))

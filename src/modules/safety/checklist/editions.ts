@@ -11,6 +11,7 @@ import { companyFamily, type Family, jobFamily, type SafetyRecord } from './requ
 
 /** Which supervision records a screen belongs to: there are three editions. */
 export interface Edition {
+  /** The addresses of its other requests. */
   family: Family
   /** The request for the list of its records. */
   records: { url: string; params: Params }

@@ -17,7 +17,7 @@ interface NewRecord extends Omit<HeaderOptions, 'edition' | 'fillNodes'> {
   /** What is said when the server has not taken a node. */
   refused?: string
   /**
-   * The safety measures that the supervisor can read; empty where none are laid down. Without it there is no button.
+   * The safety measures for the button "管控措施"; empty where none are laid down. Other screens have no such button.
    */
   measures?: string
 }

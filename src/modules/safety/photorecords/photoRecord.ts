@@ -51,9 +51,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
-  /**
-   * The user has begun the record on an earlier visit, but since then it was finished from the list, or deleted there.
-   */
+  /** Begins a new record where the one of an earlier visit was finished, or deleted, from the list meanwhile. */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)

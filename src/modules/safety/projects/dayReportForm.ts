@@ -30,7 +30,7 @@ interface Form {
   begun?: string
 }
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
-/** These members of a stored report go back as they came. */
+/** A correction sends these members of the stored report back as they came. */
 const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
 const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 
@@ -117,7 +117,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
   function record() {
     const { form } = draft
-    const beginAndEnd: Partial<Record<(typeof placeAndTime)[number], unknown>> = {
+    const newPlaceAndTime = {
       startLngGps: begunAt()?.lontitude,
       startLatGps: begunAt()?.latitude,
       startDTimeStr: form.begun,
@@ -126,7 +126,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     return {
       id,
       ...sentMembers(loaded, owners, []),
-      ...sentMembers(id ? loaded : beginAndEnd, placeAndTime, []),
+      ...(id ? sentMembers(loaded, placeAndTime, []) : newPlaceAndTime),
       ...sentMembers(form, [], texts),
       startFiles: photos.paths('jc'),
       endFiles: photos.paths('lc'),

@@ -12,8 +12,9 @@ import { type ClockIn, dutyEnd, getShortName, judgeClock, type UpDown } from './
 import { clockedDay } from './clockedDay'
 import { recentPosition } from './recentPosition'
 
-/** Both in seconds. */
+/** The page asks the server anew after so many seconds. */
 const refreshTime = 7
+/** So many seconds have to pass between two clock-ins. */
 const reDakaTime = 15
 const tell = (text: string) => alert('考勤打卡', text)
 
@@ -62,7 +63,7 @@ export function attendanceCtrl() {
     const refresh = ++latest
     refreshing = true
     try {
-      // a failure of the refresh every few seconds disturbs nobody; who taps 重试 is told that his session has ended
+      // a refresh that comes by itself fails quietly; who taps 重试 is told that his session has ended
       const data = await clockData(allContent.dakaDateStr, { quiet: !forced })
       if (refresh !== latest) return
       if ('refused' in data) {

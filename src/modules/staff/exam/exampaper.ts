@@ -51,8 +51,9 @@ export function ExampaperCtrl(item: PaperItem) {
   }
   const state = loadOnce(initPaper)
 
-  /** The photos of each question that the user has opened, by its id. They are made in the scope of the whole paper. */
+  /** The photos of each question that the user has opened, by its id. */
   const photos = new Map<string, PhotoListOf>()
+  // a `computed` calls `photosOf`: without this scope, nothing would end the lists together with the screen
   const scope = effectScope()
   function photosOf(opened: PaperQuestion) {
     const list = photos.get(opened.id) ?? scope.run(() => answerPhotos(opened, () => !paper.over))!
@@ -76,7 +77,7 @@ export function ExampaperCtrl(item: PaperItem) {
     sendMeanwhile()
   }
   let toldRefusal: string | undefined
-  /** Sends the answers while the user goes on. He is told a refusal, but only once, and of no lost connection. */
+  /** Sends the answers while the user goes on. He is told of a refusal, once, but not of a lost connection. */
   function sendMeanwhile() {
     function tellOnce(refusal?: string) {
       if (refusal && refusal !== toldRefusal) void alert(title, refusal)

@@ -82,7 +82,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   async function photosArrived() {
     const withPhotos = paper.questions.filter(({ id }) => waitingFor(id).length)
     for (const { id } of withPhotos) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
-    // when the time is up, the server takes some photos no more: the paper goes without them
+    // when the time is up, a photo that the server refuses does not hold the paper back
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const heldBackBy = withPhotos.find(({ id }) => waitingFor(id).some(holdsBack))
     if (!heldBackBy) return true
@@ -109,9 +109,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     },
     kept,
   )
-  /**
-   * Once the paper is handed in, the server takes no more photos: the user is told of those that are left, and they go.
-   */
+  /** The server takes no more photos for a paper that is handed in. The user is told how many it lacks, and they go. */
   async function dropPhotos() {
     const left = paper.questions.flatMap(({ id }) => waitingFor(id))
     if (!left.length) return

@@ -32,7 +32,9 @@ const opinionMembers = ['infoFlowRemark', 'infoFlowImagePath'] as const
 export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const row: Partial<OpenedLeave> = item || {}
   const apply = reactive<Leave>({})
-  /** What the server sends beside the application: its history and files, and whom and what one can choose. */
+  /**
+   * What the server sends beside the application: its history and files, and the types and approvers to choose from.
+   */
   const more = reactive<Omit<LeaveForm, 'olvuApply'>>({})
 
   // ---- what the user may do
@@ -46,7 +48,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   /** The user is the applicant, and the application is new or has come back to him. */
   const isApplying = computed(() => !!apply.isShowApplyPeraion && (!apply.applyState || cameBack(apply)))
 
-  // ---- what he enters, kept on the phone until his step is taken
+  // ---- what the user enters: it lies on the phone until he has taken his step
 
   const fields = leaveFields(() => more.applyTypeList, locked)
   const added = photoList({
@@ -56,7 +58,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   /** The application itself: `begunLeave.ts` keeps what is typed into it. */
   const draft = reactive({
     resumed: false,
-    /** Begins another application. Pictures that the server has stay with this one. */
+    /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
       dropBegun()
       await added.discard()
@@ -70,7 +72,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const opinion = recordDraft({ fresh: () => membersOf(apply, opinionMembers) })
   function openOpinion() {
     opinion.open(`leaveStep_${row.taskId ?? apply.taskId ?? apply.id}`)
-    // the step is over: what the phone still had goes
+    // the step has been taken: what was left on the phone goes
     if (isHandled()) opinion.beginNext()
     // what the server has for this step replaces what was left on the phone
     for (const member of opinionMembers) if (apply[member]) opinion.form[member] = apply[member]

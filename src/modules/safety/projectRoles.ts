@@ -19,9 +19,8 @@ const roles = { gcgl: '工程管理', xcgl: '现场监督', xcsb: '每日上报'
 export const hasRole = (role: keyof typeof roles) => storedRoles().some(({ enname }) => enname === role)
 
 /**
- * The condition for a list of what the user may see: all of the company, by his role what belongs to his department, or
- * his own. `own` is the list's parameter for the owner. Without any of the roles he is told so, and there is no
- * condition.
+ * The condition for a list of what the user may see by his role: everything, what belongs to his department, or his own
+ * (`own` is the list's parameter for the owner). Nothing when he has none of the roles, which he has been told.
  */
 export function projectScope(own: string): Params | undefined {
   if (hasRole('gcgl')) return {}

@@ -5,6 +5,9 @@ import { materialSave, type SaveRules } from '@/domain/material/answers'
 import type { LookUp } from '@/kit/draft/lookUps'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 
+/**
+ * For `SaveRules.refusals`: with the status "2" somebody has decided the application meanwhile, and the form closes.
+ */
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
 interface Applying<R> extends SaveRules {

@@ -4,12 +4,14 @@ import { type QuestionType, typeOf, type TypeWord } from './questions'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** The question that the user saw last, by his id: of the practice in order, and of that of each type. */
+    /**
+     * The question that a user (by his id) has seen last: in the practice of all questions, and in that of each type.
+     */
     [key: `${string}_${'shunxu' | TypeWord}`]: { no: number | string }
   }
 }
 
-/** The practice of one type is none of these. */
+/** The titles of a practice by its mode. "2", the practice of one type, has none here. */
 export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序练习', 1: '随机练习', 3: '我的收藏' }
 
 /** Where the phone keeps how far the user is. A practice at random, or of his favourites, begins anew each time. */

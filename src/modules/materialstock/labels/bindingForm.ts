@@ -70,7 +70,7 @@ export function bindingForm(batch: boolean) {
     materialChange,
   )
 
-  /** A material without sub-materials does not get any by this form. */
+  /** Takes back the answer 是 for a material that has no sub-materials. */
   function isSub2() {
     if (pageData.isSub === 'false' || !state.Onedata || Number(state.Onedata.materialNum) > 1) return
     void alert('提示', '该物资不含子物资')

@@ -110,8 +110,8 @@ export function projectForm(id?: string) {
     { key: 'sceneAddress', label: '现场地址' },
   ]
 
-  /** Tells the user what is wrong with the progress, and corrects it. */
-  function isPercentValid() {
+  /** False when the progress is wrong: the user is told, and it is corrected. */
+  function checkPercent() {
     const text = String(form.percent).trim()
     const percent = Number(text)
     const checks = [
@@ -124,7 +124,7 @@ export function projectForm(id?: string) {
     return false
   }
   const fields = [...first, progress, ...kinds, ...optional]
-  const isValid = () => passes(gaps(first, form), 'notice') && isPercentValid() && passes(gaps(kinds, form), 'notice')
+  const isValid = () => passes(gaps(first, form), 'notice') && checkPercent() && passes(gaps(kinds, form), 'notice')
 
   const toList = () => returnTo('olvuJobProjectList')
   /** Writes the form over the stored project with that id, or without an id into a new one. */

@@ -32,6 +32,7 @@ export function foldersCtrl(params: AreaParams) {
     above: undefined as string | undefined,
     allDataType: [] as AssumedFolder[],
   })
+  /** Decided once: a screen that was opened at the top keeps the button in all folders that it shows. */
   const isShowUploads = area.manages && !at.folder
 
   /** The ids of the files in the shown folder; nothing until they are loaded. */

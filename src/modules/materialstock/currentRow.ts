@@ -3,8 +3,9 @@ import { RequestFailed } from '@/core/http'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
 /**
- * The tapped row as the server has it now, known again by `keys`. Where 3 of 5 dampers have just been issued, a list that
- * is not renewed yet still offers all 5. Nothing when the row cannot be had: the user has been told.
+ * The tapped row as the server has it now, found again by its `keys`. Example: 3 of 5 dampers have just been issued,
+ * and the list, which is still being renewed, offers all 5. Nothing when the row cannot be had, which the user has been
+ * told.
  */
 export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...keys: (keyof R)[]) {
   if (!list.loading && !list.failed) return shown

@@ -5,14 +5,15 @@ import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 
 interface Options {
-  /** What the server files them under. */
+  /** The server's name for photos of this kind of form. */
   type: string
-  /** The most that a part may have, and the alert when the user wants to take one more. */
+  /** So many photos may a part have. */
   max: number
+  /** The alert when the user wants to take one more. */
   full: readonly [title: string, text: string]
 }
 
-/** The photos that a record has already; it names those of each part in one text. */
+/** A stored record's photos for `showStored`. The record names those of each part in one text, joined by commas. */
 export const storedPhotos = (parts: Record<string, string | undefined>) =>
   Object.entries(parts).flatMap(([group, files]) =>
     (files ?? '')
@@ -36,12 +37,18 @@ export function partPhotos({ type, max, full }: Options) {
   }
   return {
     all,
-    /** Those of one part. */
+    /** The photos of one part. */
     of(part: string) {
       const own: PhotoListOf = photoGroup(all, part, () => mayAdd(own))
       return own
     },
-    /** The paths of those of one part, as the record names them. */
-    paths: (part: string) => all.photos.flatMap(({ group, path }) => (group === part && path) || []).join(','),
+    /** The paths of one part's photos, as the record names them. */
+    paths(part: string) {
+      const own = all.photos.filter(({ group }) => group === part)
+      return own
+        .map(({ path }) => path)
+        .filter(Boolean)
+        .join(',')
+    },
   }
 }

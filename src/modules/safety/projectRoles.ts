@@ -3,23 +3,24 @@ import { alert } from '@/core/feedback'
 import { storedRoles } from '@/core/helpers'
 import type { Params } from '@/core/http'
 
-/** What a project hands to the records and daily reports of its scene. */
+/** A scene of a project, as its supervision records and daily reports need it. */
 export interface SceneRef {
   /** The scene's own id; the servers call it `scanId`. */
   id: string
-  /** The project's. */
+  /** The project's id. */
   dutyId: string
   /** Decides which checklist the scene is supervised by. */
   jobType?: string
   controlMeasures?: string
 }
 
+/** The roles that the servers know, and what they allow. */
 const roles = { gcgl: '工程管理', xcgl: '现场监督', xcsb: '每日上报' }
 export const hasRole = (role: keyof typeof roles) => storedRoles().some(({ enname }) => enname === role)
 
 /**
- * The condition that narrows a list to what the user may see: everything of the company, what his work team has, or his
- * own, which the list knows under the member `own`. Without any of the roles he is told so, and nothing may be asked.
+ * The condition for a list of what the user may see by his role: everything, what belongs to his department, or his own
+ * (`own` is the list's parameter for the owner). Nothing when he has none of the roles, which he has been told.
  */
 export function projectScope(own: string): Params | undefined {
   if (hasRole('gcgl')) return {}

@@ -9,7 +9,7 @@ import { signSaved, unsignedRepairs, unsignedScraps } from './signSaved'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tabs of the user's own applications for repair, and for scrap. */
+    /** The tabs that were opened last in the lists of the user's applications for repair, and for scrap. */
     wxglTab?: string
     bfglTab?: string
   }
@@ -17,14 +17,14 @@ declare module '@/core/context' {
 
 interface OwnPapers {
   kept: 'wxglTab' | 'bfglTab'
-  /** What one of them is called. */
+  /** What one of these applications is called. */
   what: string
   unsigned: typeof unsignedRepairs
   /** What is searched: see `searchIn`. */
   asTyped: (keyof Paper)[]
   anyCase: (keyof Paper)[]
 }
-/** The user's own applications, and on a second tab those that he has still to sign. */
+/** The user's own applications; on a second tab those that he still has to sign. */
 const signedOrNot = ({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) =>
   ({
     tabs: {

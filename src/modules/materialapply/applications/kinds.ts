@@ -14,12 +14,12 @@ const byClock = (prefix: string) => async () => prefix + format(new Date(), 'yyy
 export const entry = () => (isStorekeeper() ? { operateType: '02', status: '03' } : { operateType: '01', status: '01' })
 export const noHead = { 2: '所选物资暂无归口部门负责人！' }
 
-/** `wxsqPageType` "1" when the repair index has opened it. */
+/** An application for repair. `wxsqPageType` is "1" when the list "维修管理" has opened it. */
 export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
   application({
     name: 'wxsq',
     title: '维修申请',
-    scans: '扫描货位',
+    scanButton: '扫描货位',
     async linesOf(cId, lines) {
       const answer = await http<Line[]>(listRequest('getWzJcListByHw', { cId }))
       if (!ok(answer, '0')) return refuse(ok(answer, '-1') ? systemError : '该货位没有可申请的物资！')
@@ -47,13 +47,13 @@ const notInspected: Record<string, string | undefined> = {
   '-1': systemError,
   '-5': '子物资不允许检测申请！',
 }
-/** With `item` it repeats that application, for the lines `wzList`. */
+/** An application for inspection. With `item` it repeats that one, for its lines `wzList`. */
 export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] }) =>
   application({
     name: `jcsq${item?.id ?? ''}`,
     title: '检测申请',
-    scans: '扫描物资',
-    begins: { lines: wzList },
+    scanButton: '扫描物资',
+    repeats: wzList,
     async linesOf(cId, lines) {
       if (lines.some(line => line.cId === cId)) return refuse('该物资已存在！')
       const answer = await http<Line | undefined>(listRequest('getWzMessage', { cId }))

@@ -15,7 +15,7 @@ export interface Decided {
   approveRemark?: string
   approveTimeStr?: string
 }
-/** The items of an application and its decisions so far. Only those of an inspection can be asked for. */
+/** The items of an application, and the decisions on it. The server tells the decisions only of an inspection. */
 export function contentOf(paper: Paper, inspection?: boolean) {
   const content = shallowRef({
     lines: asList(paper.materialWxInfoList ?? paper.materialBfInfoList),
@@ -39,20 +39,20 @@ export function contentOf(paper: Paper, inspection?: boolean) {
   return { content, state }
 }
 
+/** An item of an earlier application, as it stands today. */
 interface Earlier extends Line {
   useFlag?: string
   checkFlag?: string
   mcmFlag?: string
   mcdFlag?: string | number
 }
-/** Begins a new inspection of those items of an earlier one that can be had. */
+/** Begins a new application for inspection with the items of an earlier one. Those that are not in store stay out. */
 export const applyAgain = once(async (item: Paper) => {
   const answer = await loading(() => http<Earlier[]>(listRequest('getWzJcBysIdList', { sId: item.id }, 5000)))
   if (!ok(answer, '0')) return alert('提示', ok(answer, '-1') ? systemError : '暂未获取申请信息！')
   const lines = asList(answer.t)
-  if (lines.every(line => line.useFlag === '06' && line.checkFlag === '01')) {
-    return goto('jcsq', { item, wzList: lines })
-  }
+  const isAvailable = ({ useFlag, checkFlag }: Earlier) => useFlag === '06' && checkFlag === '01'
+  if (lines.every(isAvailable)) return goto('jcsq', { item, wzList: lines })
   const wzList = lines.filter(line => ['010', '020', '030'].includes(line.mcmFlag ?? '') && Number(line.mcdFlag) === 1)
   const lacking = wzList.length ? `有${lines.length - wzList.length}个物资` : '所有物资都'
   if (await confirm('提示信息', `该申请单${lacking}未入库或暂不可用，确认继续申请？`)) goto('jcsq', { item, wzList })

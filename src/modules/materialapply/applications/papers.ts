@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 
-/** An item on an application, as the server has given it; it goes back whole. */
+/** An item on an application, as the server has sent it. All its members are sent back. */
 export interface Line {
   materialName?: string
   specification?: string
@@ -11,7 +11,7 @@ export interface Line {
   mdName?: string
   /** The label that was scanned: the item's own, or its cargo space's. */
   cId?: string
-  /** The binding of label and item, under whichever name. */
+  /** The binding of label and item. Each request has its own name for it. */
   mcId?: string
   mcid?: string
   mcrId?: string
@@ -26,7 +26,7 @@ export function withBothIds<L extends Line>(line: L): L {
   return { ...line, mcId: id, mcid: line.mcid ?? id }
 }
 
-/** An application for repair, inspection or scrap. Those of scrap spell their number and status with a capital. */
+/** An application for repair, inspection or scrap. Those for scrap spell `mCode` and `sStatus` with a capital. */
 export interface Paper {
   id: string
   mcode?: string
@@ -37,8 +37,9 @@ export interface Paper {
   sstatus?: string
   sStatus?: string
   sStatusStr?: string
-  /** The last decision, and "02" when the approval has ended. */
+  /** The last decision; see `results`. */
   sResult?: string
+  /** "02" when the approval has ended. */
   sFlag?: string
   sflag?: string
   /** What its state is called. */
@@ -52,15 +53,13 @@ export const results = [
   { value: '01', label: '同意' },
   { value: '02', label: '不同意' },
 ]
-/**
- * What its state is called, and its tone. Only scrap is known to name it; of the others, the last decision says most.
- */
+/** The state of an application, with its tone. Where the server does not name it, the last decision stands for it. */
 function stateOf({ rootName, sResult, sFlag }: Paper) {
   const decision = results.find(result => result.value === sResult)?.label ?? sResult
-  // an application that has ended may have been turned down, so it is not green
+  // an application whose approval has ended may have been turned down: it is not green
   return { text: rootName || decision, tone: sFlag === '01' ? ('warn' as const) : undefined }
 }
-/** What an application is about: its items, its reason, or else who asks for what. */
+/** "绝缘子 等3件"; without items the application's reason, or "李伟的维修申请", where `what` is 维修申请. */
 export function subjectOf(
   { applicantName = '', remark }: Pick<Paper, 'applicantName' | 'remark'>,
   what: string,

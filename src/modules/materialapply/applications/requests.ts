@@ -5,12 +5,12 @@ import type { Paper } from './papers'
 
 export const listRequest = (name: string, params?: Record<string, string | undefined>, timeout = 10_000) =>
   ({ method: 'get', url: `/Material/${name}`, params, timeout }) as const
-/** The server may take long over a save, and one that is cut off leaves the user in doubt. */
+/** A save may take the server long. Given up too early, it would leave the user in doubt: so it has a whole minute. */
 export const saveRequest = (name: string, json: object) =>
   ({ method: 'post', url: `/Material/${name}`, json, timeout: 60_000 }) as const
 
 export const ofUser = () => ({ applicant: context.user.id })
-/** A list of scrap: it comes in pages, and a refusal stands in the list without an alert. */
+/** A page of a list of scrap applications. When the server refuses it, the list says so, without an alert. */
 export const scrapPage = (pageNo: number, name: string, size: number) =>
   serverPage<Paper>(pageNo, {
     ...listRequest(name, ofUser(), 5000),

@@ -12,7 +12,7 @@ import { saveRequest, scrapPage } from './requests'
 
 declare module '@/core/context' {
   interface Context {
-    /** The number of the scrap application that is being written; it is fetched once for each. */
+    /** The number that the next scrap application gets. */
     bfCode?: string
   }
 }
@@ -23,7 +23,7 @@ const notScrapped: Record<string, string | undefined> = {
   '04': '该物资检测中，暂不可申请报废！',
   '05': '该物资已使用，暂不可申请报废！',
 }
-/** Why the item with that label cannot be scrapped; nothing when it can. */
+/** Why the item with that label cannot be scrapped. Nothing when it can. */
 async function scrapRefusal(cId: string) {
   try {
     const answer = await http<MaterialRecord | undefined>({
@@ -39,6 +39,7 @@ async function scrapRefusal(cId: string) {
     throw failure
   }
 }
+/** The lines that a scanned label adds to those of the form. */
 async function scrapLines(mdId: string, lines: readonly Line[]) {
   const refusal = await scrapRefusal(mdId)
   if (refusal) return refuse(refusal)
@@ -46,15 +47,15 @@ async function scrapLines(mdId: string, lines: readonly Line[]) {
   if (!ok(answer, '0')) return refuse(answer.flag || systemError)
   const added: Line[] = []
   for (const line of asList(answer.t)) {
-    const known = [...lines, ...added]
+    const linesBefore = [...lines, ...added]
     // the lines of the first scan are not compared with each other
-    const refusal = lines.length ? refusalBeside(known, line) : undefined
-    if (refusal) refuse(refusal)
-    else added.push({ ...line, indexNum: (known.at(-1)?.indexNum ?? 0) + 1 })
+    const lineRefusal = lines.length ? refusalBeside(linesBefore, line) : undefined
+    if (lineRefusal) refuse(lineRefusal)
+    else added.push({ ...line, indexNum: (linesBefore.at(-1)?.indexNum ?? 0) + 1 })
   }
   return added
 }
-/** Why an item cannot be scrapped together with those of the application. */
+/** Why an item cannot be scrapped together with the lines of the application. Nothing when it can. */
 function refusalBeside(lines: readonly Line[], { materialTypeObject, mcrId }: Line) {
   if (materialTypeObject?.deptIds !== lines[0].materialTypeObject?.deptIds) {
     return '该物资报废申请，最多只能包含一种归口部门物资！'
@@ -67,16 +68,20 @@ async function quantityRefusal({ mcrId, subZwzamount }: Line) {
   const answer = await http<{ message?: string } | undefined>(request)
   if (!ok(answer, '0')) return answer.t?.message || systemError
 }
+/** Fetches the number of the next application, unless the context has one of today. */
 async function getMaxNum() {
-  const day = `BF${format(new Date(), 'yyyyMMdd')}`
-  // a colleague may have the number of an earlier day by now
-  const isOfToday = () => context.bfCode?.startsWith(day)
-  if (isOfToday()) return context.bfCode
+  const prefix = `BF${format(new Date(), 'yyyyMMdd')}`
+  const hasTodays = () => context.bfCode?.startsWith(prefix)
+  if (hasTodays()) return context.bfCode
   const { t } = await http<{ scrapNum?: string | number } | undefined>(storeQuery('/Material/getMaxNum'))
-  if (!isOfToday()) context.bfCode = t?.scrapNum == null ? undefined : day + t.scrapNum
+  const isKnown = t?.scrapNum !== undefined
+  // another call may have fetched it meanwhile
+  if (!hasTodays()) context.bfCode = isKnown ? prefix + t.scrapNum : undefined
   return context.bfCode
 }
-/** An application keeps the number that it was given: the server may have it, also when its answer got lost. */
+/**
+ * The number for one application. The next one fetches its own: the server may have this one, also without an answer.
+ */
 async function takeNumber() {
   const number = await getMaxNum()
   context.bfCode = undefined
@@ -87,12 +92,12 @@ export function BfsqCtrl() {
   const screen = application({
     name: 'bfsq',
     title: '报废申请',
-    scans: '扫描物资',
+    scanButton: '扫描物资',
     linesOf: scrapLines,
     remarkTitle: '备注信息明细',
     empty: '报废物资不可为空！',
     signs: { goFlag: '1', name: '报废申请' },
-    // the line is there from the beginning: a number that came late would push down the buttons
+    // a dash until the number has come: a line that came late would push down the buttons
     shownNumber: () => context.bfCode ?? '—',
     number: takeNumber,
     latest: () => scrapPage(1, 'bfglIndexList', 50),
@@ -112,7 +117,7 @@ export function BfsqCtrl() {
       returnTo('bfshlb2')
     },
   })
-  // a resumed draft has its number already
+  // a draft that comes back may have its number already
   if (!screen.draft.form.mcode) void getMaxNum()
   return screen
 }

@@ -1,14 +1,14 @@
 import type { Search } from '@/kit/list/listTable'
 
 interface Searched<R> {
-  /** Members that must hold the text as it was typed. */
+  /** A row is found when one of these members contains the text as it was typed. */
   asTyped?: (keyof R)[]
-  /** Members in which capitals and small letters are the same. */
+  /** The same, but capitals and small letters do not matter. */
   anyCase?: (keyof R)[]
-  /** What else finds a row. */
+  /** Another way in which a row is found. */
   also?: (row: R, text: string) => boolean
 }
-/** A search among the rows that are there. */
+/** A search among the loaded rows. */
 export function searchIn<R>({ asTyped = [], anyCase = [], also }: Searched<R>) {
   const textIn = (row: R, key: keyof R) => String(row[key] ?? '')
   const finds = (row: R, text: string) =>
@@ -17,7 +17,7 @@ export function searchIn<R>({ asTyped = [], anyCase = [], also }: Searched<R>) {
     !!also?.(row, text)
   return { placeholder: '搜索', finds } satisfies Search<R>
 }
-/** For tabs that are searched in different members. */
+/** A search that is another one on each tab. */
 export const searchByTab = <R>(searches: Record<string, Search<R>>): Search<R> => ({
   placeholder: '搜索',
   finds: (row, text, tab) => searches[tab].finds!(row, text, tab),

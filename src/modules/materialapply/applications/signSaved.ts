@@ -11,11 +11,12 @@ import { listRequest, ofUser, saveRequest, scrapPage } from './requests'
 
 /** Saved applications that still wait for their applicant's signature. */
 interface Unsigned {
-  /** The pad on which they are signed, and its title. */
+  /** The screen on which they are signed. */
   state: 'jcsqSign' | 'bfglSign'
   title: string
+  /** A page of their list. */
   page: (pageNo: number) => Promise<Page<Paper> | Refusal>
-  /** The request that takes the signature. */
+  /** The name of the request that saves the signature. */
   save: string
 }
 export const unsignedRepairs: Unsigned = {
@@ -31,7 +32,7 @@ export const unsignedScraps: Unsigned = {
   save: 'saveWzBfSignaturePicApp',
 }
 
-/** The signature under a saved application, which then leaves the list of those that wait for it. */
+/** Signs a saved application. It then leaves the list of the unsigned ones, by which a lost answer is looked up. */
 export function savedSigning({ title, page, save }: Unsigned, id: string) {
   const sign = saving({
     wait: '签名提交中,请稍候...',

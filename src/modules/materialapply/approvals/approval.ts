@@ -15,10 +15,11 @@ import { saveRequest } from '../applications/requests'
 import { toDecide } from './requests'
 import { chooseSuperior, chooseSuperiors, type Superiors } from './superiors'
 
-// The older approval: each approver sends the status that follows, and chooses who decides after him.
+// The older way of approval, without the server's workflow: each approver chooses who decides after him, and the phone
+// sends the status that the paper then has.
 
 interface Decision extends Superiors {
-  /** "01" passes it, "02" ends it. */
+  /** "01" agrees, "02" turns the paper down. */
   result: string
   remark: string
 }
@@ -38,18 +39,18 @@ interface ApprovalKind {
   signs: SignFor
   inspection?: boolean
   remarkOptional?: boolean
-  /** The last status at which it is decided. */
+  /** The status at which the last approver decides. */
   last: number
-  /** Only one person above can be chosen, who then goes out as a bare id. */
+  /** Only one person can be chosen to decide next, and is sent as a bare id. */
   oneAbove?: boolean
   save: string
-  /** The list on which the paper stands. */
+  /** The pages of the list that the paper stands in. */
   listed: (pageNo: number) => Promise<Page<Paper> | Refusal>
-  /** What is sent; each kind spells the members in its own way. */
+  /** The members that are sent, as this kind of paper spells them. */
   body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
 }
 
-/** How far a paper has come; 0 where its status cannot be read. */
+/** The status of a paper as a number; 0 where it cannot be read. */
 const statusOf = ({ sStatusStr, sstatus, sStatus }: Paper) =>
   [sStatusStr, sstatus, sStatus].map(Number).find(status => status >= 1) ?? 0
 
@@ -58,23 +59,25 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
   const signed: Signed = reactive(signedBefore)
   guardUnsaved(() => form)
-  // without a status that can be read, it stays open to a decision
-  const at = statusOf(item)
-  const ended = at > kind.last || [item.sFlag, item.sflag].includes('02')
+  // a paper whose status cannot be read has 0, and can still be decided
+  const status = statusOf(item)
+  const isLast = status === kind.last
+  const isNextToLast = status === kind.last - 1
+  const ended = status > kind.last || [item.sFlag, item.sflag].includes('02')
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
     {
       key: 'approverIds',
       labelKey: 'approverNames',
       label: '上级审批人',
-      placeholder: at === kind.last - 1 ? '不选则审批到此结束' : '请选择',
-      when: ({ result }) => result === '01' && at < kind.last,
+      placeholder: isNextToLast ? '不选则审批到此结束' : '请选择',
+      when: ({ result }) => result === '01' && status < kind.last,
       choose: kind.oneAbove ? chooseSuperior : chooseSuperiors,
     },
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
 
-  /** The paper as its list has it by now; nothing where the list does not say. */
+  /** The paper as its list has it now; nothing where it is not found there. */
   async function paperNow() {
     const list = await allPages(kind.listed, paper => paper.id === item.id)
     return 'rows' in list ? list.rows.find(paper => paper.id === item.id) : undefined
@@ -82,14 +85,14 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
   const send = saving({
     async send(json: object) {
       const paper = await paperNow()
-      if (!paper || statusOf(paper) === at) return materialSave(saveRequest(kind.save, json))
-      // a colleague has decided meanwhile, and the status in `json` follows from the one that the paper had before
+      if (!paper || statusOf(paper) === status) return materialSave(saveRequest(kind.save, json))
+      // a colleague has decided meanwhile: the status in `json` would take the paper back
       void alert('提示', '该记录已进入下一步，您的审批没有提交。')
       return 'leave'
     },
-    // the list does not say who has taken a step
+    // without `by`, as the list does not say who has decided
     lookUp: stepTaken({
-      from: () => at,
+      from: () => status,
       async now() {
         const record = await paperNow()
         return record && { record, at: statusOf(record) }
@@ -104,14 +107,15 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     if (!result) return alert(kind.alerts ?? '提示', '请填写审批意见！')
     if (!remark.trim() && !kind.remarkOptional) return alert(kind.alerts ?? '提示', '请填写审批备注！')
     const approvers = result === '01' ? form.approverIds : ''
-    const ends = result === '02' || at === kind.last || (at === kind.last - 1 && !approvers)
+    // the next to last approver may choose nobody, and so has the last word himself
+    const ends = result === '02' || isLast || (isNextToLast && !approvers)
     const json = {
       approver: context.user.id,
       approveRemark: remark,
       approverSignPath: signature.path,
       approverSignName: signature.name,
       ...kind.body(
-        { approvers, result, status: at ? `0${at + 1}` : '', flag: ends ? '02' : '01' },
+        { approvers, result, status: status ? `0${status + 1}` : '', flag: ends ? '02' : '01' },
         content.value.lines,
       ),
     }

@@ -9,6 +9,7 @@ import { isStorekeeper, type Paper, paperLook } from '../applications/papers'
 import { searchIn } from '../applications/searches'
 import { toDecide } from './requests'
 
+/** A push message may open the list. */
 interface Pushed {
   messageId?: string
 }

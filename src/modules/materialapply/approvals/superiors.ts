@@ -6,7 +6,7 @@ import { commaList } from '@/domain/material/labels'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { listRequest } from '../applications/requests'
 
-/** Who decides next: a bare id, or several, each followed by a comma. */
+/** Who decides next. `approverIds` is a bare id, or holds several, each followed by a comma. */
 export interface Superiors {
   approverIds: string
   approverNames: string
@@ -25,7 +25,7 @@ async function superiors(): Promise<Superior[] | undefined> {
     asList(userList).map(({ id, name }) => ({ id: String(id), name, unit })),
   )
 }
-/** Somebody who stands in two groups is asked once. */
+/** The people without repetitions: somebody may stand in two groups. */
 const onceEach = (people: readonly Superior[]) =>
   people.filter((person, at) => people.findIndex(({ id }) => id === person.id) === at)
 const look = { title: '上级审批人', label: ({ name }: Superior) => name, group: ({ unit }: Superior) => unit }

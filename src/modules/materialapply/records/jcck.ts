@@ -22,7 +22,9 @@ interface Outgoing {
   isCheck?: boolean
 }
 
-/** Whatever became of the save, the lists are loaded again: they tell what has left the store. */
+/**
+ * Books that items leave the store for their inspection. True also after a failure: the lists are then loaded again.
+ */
 async function saveJcck(lines: Outgoing[]) {
   const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
   try {

@@ -12,11 +12,11 @@ import { searchByTab, searchIn } from '../applications/searches'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab of the repair records. */
+    /** The tab that was opened last in the list of repair records. */
     wxjlTab?: string
   }
 }
-/** An item that is out for repair; once that is registered, also who did what. */
+/** An item that is out for repair. Once the repair is registered, it also says who has done what. */
 export interface Repair {
   id: string
   materialName?: string

@@ -9,7 +9,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { saveWxJl } from './assumed'
 import { registeredRepairs, type Repair, scanRepair } from './repairs'
 
-/** One repair: as it was registered, or to be registered; the user scans the item when none is given. */
+/** One repair, registered or still to be registered. Opened without an item, the user scans one. */
 export function wxjlCtrl(opened?: Repair) {
   const item = shallowRef(opened)
   const mcontent = ref('')

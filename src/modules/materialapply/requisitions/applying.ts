@@ -5,6 +5,9 @@ import { materialSave, type SaveRules } from '@/domain/material/answers'
 import type { LookUp } from '@/kit/draft/lookUps'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 
+/**
+ * For `SaveRules.refusals`: with the status "2" somebody has decided the application meanwhile, and the form closes.
+ */
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
 interface Applying<R> extends SaveRules {
@@ -12,7 +15,9 @@ interface Applying<R> extends SaveRules {
   request: () => Request
   lookUp: LookUp<[], R>
 }
-/** Saves an application. It closes the form when that is done, or when it has been decided meanwhile. */
+/**
+ * Returns the function that saves an application, and then closes its form: also when it has been decided meanwhile.
+ */
 export function applying<R>(
   draft: Pick<ReturnType<typeof recordDraft>, 'saving'>,
   { request, lookUp, refusals = decidedMeanwhile }: Applying<R>,

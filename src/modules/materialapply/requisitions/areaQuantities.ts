@@ -5,26 +5,26 @@ export interface AreaRow {
   materialRkRecord: { wzId: string; mAreaId: string; mArea?: string; nowNums: number | string }
   pNums?: number | string
 }
-/** The quantities that were entered for one material. */
+/** The quantities that the approver has entered for one material, by storage area. */
 export interface Entered {
   wzId: string
   mrListDataList: { mAreaId: string; pNums?: number | string }[]
 }
 
-export const whole = (count: unknown) => parseInt(String(count)) || 0
-const tooMany = (row: AreaRow) => whole(row.pNums) > Number(row.materialRkRecord.nowNums)
+export const wholeNumber = (count: unknown) => parseInt(String(count)) || 0
+const tooMany = (row: AreaRow) => wholeNumber(row.pNums) > Number(row.materialRkRecord.nowNums)
 const refuse = () => void alert('提示', '拟发数量不可超过库存数量！')
 const concerns = (entry: Entered, rows: AreaRow[]) => rows.some(row => row.materialRkRecord.wzId === entry.wzId)
 const enteredFor = (entry: Entered, row: AreaRow) =>
   entry.mrListDataList.find(({ mAreaId }) => mAreaId === row.materialRkRecord.mAreaId)
 
-/** Puts earlier quantities back into the rows, as far as the stock still has them. */
+/** Puts the quantities that were entered before into the rows. One that the stock no longer has becomes 0. */
 export function putBack(rows: AreaRow[], mrListData: Entered[]) {
   for (const entry of mrListData.filter(earlier => concerns(earlier, rows))) {
     for (const row of rows) {
       const quantity = enteredFor(entry, row)
       if (!quantity) continue
-      row.pNums = whole(quantity.pNums)
+      row.pNums = wholeNumber(quantity.pNums)
       if (!tooMany(row)) continue
       refuse()
       row.pNums = 0
@@ -32,12 +32,12 @@ export function putBack(rows: AreaRow[], mrListData: Entered[]) {
   }
 }
 
-/** A quantity above the stock becomes what was entered for that area before; the others stay as they were typed. */
+/** A quantity above the stock is replaced by the one that was entered for that area before. */
 export function checkNums(edited: AreaRow, mrListData: Entered[]) {
   if (!tooMany(edited)) return
   refuse()
   const entry = mrListData.find(({ wzId }) => wzId === edited.materialRkRecord.wzId)
-  edited.pNums = whole(entry && enteredFor(entry, edited)?.pNums)
-  // the stock may have fallen below that since
+  edited.pNums = wholeNumber(entry && enteredFor(entry, edited)?.pNums)
+  // the stock may have fallen below that one too
   if (tooMany(edited)) edited.pNums = 0
 }

@@ -13,7 +13,7 @@ export interface StockView {
 }
 export const isSub = (isZiFlag?: string) => String(isZiFlag) === '1'
 
-/** Shows where a material lies in an area. */
+/** Shows in which cargo spaces of an area a material lies. */
 export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
   const answer = await loading(() =>
     http<StockView>(storeQuery('/MaterialTwo/seeKuCun', { mId: line.mId, warehouseAreaName })),
@@ -22,7 +22,7 @@ export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
   else void alert('提示', systemError)
 }
 
-/** A quantity that the area does not have becomes 0, and the user is told what there is. */
+/** A quantity that the area does not have becomes 0, and the user is told how much there is. */
 async function validateValue(line: MaterialLine, area: () => string | undefined) {
   const mAreaId = area()
   const answer = await http<{ kcNum?: number | string; isZiFlag?: string } | undefined>({
@@ -41,7 +41,7 @@ async function validateValue(line: MaterialLine, area: () => string | undefined)
   void alert('提示', `${line.infoName}${stock}${kcNum}${line.materialDw ?? ''}，库存不足！`)
   line.rNum = 0
 }
-/** The fields of a line whose quantity is checked against the stock of the chosen area. */
+/** The field for a line's quantity, which is compared with the stock of the chosen area. */
 export const withinStock =
   (area: () => string | undefined) =>
   (line: MaterialLine): Field<MaterialLine>[] => [

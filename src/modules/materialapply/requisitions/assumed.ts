@@ -7,7 +7,8 @@ import type { StoredLine } from '@/domain/material/requisitions'
 import { named } from './choices'
 import type { Requisition } from './requests'
 
-/** What no server is known to speak: see docs/servers/. */
+// What no server is known to speak: see docs/servers/.
+
 const post = (url: string, json: object): Request => ({ method: 'post', url, json, timeout: 60_000 })
 const application = (record: Requisition, lines: readonly MaterialLine[]) => ({
   materialLyRequisition: { ...record, applicant: context.user.id },
@@ -31,12 +32,12 @@ export const saveDelayTwoApp = (delay: { id: string; backFlag?: string; planRetu
 /** The `dzStatus` of the first generation's kinds of requisition. */
 export const dzStatus = { plain: '01', work: '02', urgent: '03' }
 export const sResult = { passed: '01', returned: '02' }
-/** How a requisition of the first generation stands, for its row and its details. */
+/** The colour for the state of a requisition of the first generation. */
 export function toneOf({ provideStatus, sResult: decision }: Requisition) {
   if (provideStatus) return 'good'
   return decision === sResult.returned ? 'bad' : 'warn'
 }
-/** An urgent requisition brings its urgent record along. */
+/** Saves a requisition of the first generation. An urgent one also has a `materialUrgentRequisition`. */
 export const saveLySq = (record: Requisition, lines: readonly MaterialLine[], materialUrgentRequisition?: object) =>
   post('/Material/saveLySq', { ...application(record, lines), materialUrgentRequisition })
 export const saveLySh = (decision: object) => post('/Material/saveLySh', { approver: context.user.id, ...decision })

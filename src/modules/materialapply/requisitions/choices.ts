@@ -8,7 +8,7 @@ import { enterInto } from '@/kit/form/entries'
 import type { Field, Member } from '@/kit/form/fields'
 import type { Requisition } from './requests'
 
-/** Choices that the store answers as ids and names. */
+/** The choices under an address of the store, which are ids and names. */
 export async function named(url: string) {
   const { t } = await http<{ id: string; name: string }[]>(storeQuery(url))
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
@@ -23,7 +23,7 @@ interface ChangingField<Form> {
   /** Runs when the user has chosen another value; the form still has the one before. */
   changes: (form: Form, value: string) => void
 }
-/** A choice on which the lines depend. */
+/** A field on whose choice the lines depend. */
 export function changingField<Form extends object>(field: ChangingField<Form>): Field<Form> {
   const { key, label, dict, changes } = field
   async function choose(form: Form) {
@@ -34,7 +34,7 @@ export function changingField<Form extends object>(field: ChangingField<Form>): 
   }
   return { key, label, dict, choose, required: true }
 }
-/** For another area, which may have less in stock: the lines stay, and their quantities are asked for again. */
+/** For another storage area, which may have less: the lines stay, and the user enters their quantities once more. */
 export const withoutQuantities = (lines: readonly MaterialLine[]) => lines.map(line => ({ ...line, rNum: 0 }))
 export const areaField = <Form extends { warehouseAreaName: string; lines: MaterialLine[] }>() =>
   changingField<Form>({
@@ -42,7 +42,7 @@ export const areaField = <Form extends { warehouseAreaName: string; lines: Mater
     label: '库区',
     dict: areaItems,
     changes(form) {
-      // a stored requisition may not say from which area it is
+      // a stored requisition may lack its area: the one that is chosen first changes nothing
       if (!form.warehouseAreaName || !form.lines.length) return
       enterInto<{ lines: MaterialLine[] }>(form, { lines: withoutQuantities(form.lines) }, { field: 'lines' })
     },
@@ -55,7 +55,10 @@ export const useTypes = [
 /** The outside units. */
 export const wldwList = () => named('/Material/findWldwList')
 
-/** False when the materials are of several types; else their type goes into the record. A failed check passes. */
+/**
+ * Asks whether all materials are of one type, and puts that into the record. False when there are several types, which
+ * the user has been told. Without an answer they count as one.
+ */
 export async function checkMater(lines: readonly MaterialLine[], record: Pick<Requisition, 'mApplyType'>) {
   const params = { ids: lines.map(line => line.mId).join(',') }
   const request = { method: 'post', url: '/MaterialTwo/checkMater', params, timeout: 5000, quiet: true } as const

@@ -16,15 +16,15 @@ interface Outbound {
   areaName?: string
 }
 
-/** What the store has issued for one requisition, which can be closed here. */
+/** What the store has issued for one requisition. The user can close the requisition here. */
 export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; messageId?: string }) {
-  const editFlag = ref(true)
+  const isOpen = ref(true)
   async function closeR() {
     const answer = await loading(() =>
       http(storeQuery('/Material/closeRequisition', { userId: context.user.id, id: rId })),
     )
     if (!payloadOf(answer)) return alert('提示', refusalText(answer) || '申请单关闭失败！')
-    editFlag.value = false
+    isOpen.value = false
     void alert('关闭成功', '申请单关闭成功！')
   }
   return listScreen<Outbound>({
@@ -45,7 +45,7 @@ export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; message
       lines: [row.specification, row.areaName, row.pNum !== undefined && `拟发数量：${row.pNum}`],
     }),
     buttons: () => [
-      editFlag.value && { label: '关闭申请单', look: 'danger', confirm: ['提示', '是否关闭该申请单？'], run: closeR },
+      isOpen.value && { label: '关闭申请单', look: 'danger', confirm: ['提示', '是否关闭该申请单？'], run: closeR },
     ],
     back: messageId ? goHome : back,
   })

@@ -11,18 +11,23 @@ import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type AreaRow, checkNums, type Entered, putBack, whole } from './areaQuantities'
+import { type AreaRow, checkNums, type Entered, putBack, wholeNumber } from './areaQuantities'
 import { saveLySh, sResult } from './assumed'
 import { writtenPage } from './requests'
 
+/** What each storage area has of one material. */
 interface AreaStock {
   info?: Partial<StoredLine>[]
   mrList?: AreaRow[]
 }
 
-/** A requisition of the first generation; who `decides` it says how much is issued from which area. */
+/**
+ * The details of a requisition of the first generation. With `decides` they are open before its approver, who enters
+ * how much of each material is issued from which storage area.
+ */
 export function lyDetailCtrl(id: string, decides: boolean) {
   const materialInfoList = reactive<StoredLine[]>([])
+  /** The quantities that the approver has entered, by material and area. */
   const mrListData = reactive<Entered[]>([])
   const opinion = reactive({ remark: '', path: '', name: '' })
   const state = loadOnce(async () => {
@@ -30,9 +35,10 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     materialInfoList.push(...asList(lines))
     return !!lines
   })
-  // who only looks at the stock has entered nothing
-  const quantities = () => mrListData.flatMap(entry => entry.mrListDataList.filter(({ pNums }) => whole(pNums) > 0))
-  guardUnsaved(() => [quantities(), opinion])
+  // a material whose stock was only looked at stands in `mrListData` too, without quantities
+  const enteredQuantities = () =>
+    mrListData.flatMap(({ mrListDataList }) => mrListDataList.filter(({ pNums }) => wholeNumber(pNums) > 0))
+  guardUnsaved(() => [enteredQuantities(), opinion])
   const send = saving({
     keptAs: 'lyDetail',
     about: () => id,
@@ -47,9 +53,10 @@ export function lyDetailCtrl(id: string, decides: boolean) {
       leave: back,
     }),
   })
-  const entered = (line: StoredLine) => mrListData.find(({ wzId }) => wzId === line.mId)?.mrListDataList ?? []
-  const granted = (line: StoredLine) => entered(line).reduce((sum, { pNums }) => sum + whole(pNums), 0)
+  const quantitiesOf = (line: StoredLine) => mrListData.find(({ wzId }) => wzId === line.mId)?.mrListDataList ?? []
+  const granted = (line: StoredLine) => quantitiesOf(line).reduce((sum, { pNums }) => sum + wholeNumber(pNums), 0)
 
+  /** Shows the stock of a material by area. The approver enters his quantities there. */
   async function showKQ(line: StoredLine) {
     const request = storeQuery('/Material/infoMDetail', { sId: id, rInfoId: line.id })
     const stock = await loading(() => materialLoad<AreaStock | undefined>(request))
@@ -66,8 +73,8 @@ export function lyDetailCtrl(id: string, decides: boolean) {
   }
   async function save(agreed: boolean) {
     const mrListSaveData = materialInfoList.flatMap(line =>
-      entered(line).flatMap(({ mAreaId, pNums }) =>
-        whole(pNums) > 0 ? { rInfoId: line.id, wzId: line.mId, mAreaId, pNums: whole(pNums) } : [],
+      quantitiesOf(line).flatMap(({ mAreaId, pNums }) =>
+        wholeNumber(pNums) > 0 ? { rInfoId: line.id, wzId: line.mId, mAreaId, pNums: wholeNumber(pNums) } : [],
       ),
     )
     const checks = [

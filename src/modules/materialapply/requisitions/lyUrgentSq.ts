@@ -18,6 +18,7 @@ import { dzStatus, saveLySq } from './assumed'
 import { areaField } from './choices'
 import { editable, type Requisition, writtenAlike } from './requests'
 
+/** What an urgent requisition has beside the usual one. */
 interface Urgent {
   id?: string
   lineId?: string
@@ -38,28 +39,31 @@ async function urgentData({ id, editFlag }: NonNullable<Opening['item']>) {
   return payloadOf(await http<UrgentData>({ method: 'post', url, params, timeout: 5000 }))
 }
 
-/** A requisition for an emergency on a line: a new one, or with an id the one that is edited. */
+/** The form of a requisition for an emergency on a line: a new one, or the stored `item`. */
 export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
   let requisition = opened.lyData?.id ? opened.lyData : {}
   let urgent: Urgent = opened
+  /** The power lines to choose from. */
   let lineList: UrgentData['lineList']
-  let stored: MaterialLine[] | undefined
+  /** The stored materials. */
+  let materials: MaterialLine[] | undefined
   const name = `lyUrgentSq_${opened.id ?? ''}`
   const fresh = () => ({
     warehouseAreaName: requisition.warehouseAreaName ?? '',
     lineId: urgent.lineId ?? '',
     reason: urgent.reason ?? '',
-    lines: editable(stored),
+    lines: editable(materials),
   })
   const draft = recordDraft({ fresh, fields: () => [...fields, linesField('lines', form => form.lines)] })
   const state = loadOnce(async () => {
-    const [lines, data] = await Promise.all([
+    const [storedLines, data] = await Promise.all([
       requisition.id ? findMaterialByrId(requisition.id) : undefined,
       urgentData(opened),
     ])
-    // a save would wipe the lines or the data that have not come
-    if ((requisition.id && !lines) || (opened.id && !data)) return false
-    stored = lines
+    // the form of a stored requisition stays closed without them: a save would wipe what has not come
+    if (requisition.id && !storedLines) return false
+    if (opened.id && !data) return false
+    materials = storedLines
     requisition = data?.materialLyRequisition ?? requisition
     urgent = data?.materialUrgentRequisition ?? urgent
     lineList = data?.lineList
@@ -100,7 +104,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
     lineFields: withinStock(area),
     edit: {
       ...materialLines({ lines: () => draft.form.lines, enter, tree }),
-      // here materials are added one by one
+      // materials are added one by one here
       pick: once(async () => {
         const groups = await loading(tree)
         const material = groups && (await pickMaterial(groups))

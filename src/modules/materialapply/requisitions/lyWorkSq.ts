@@ -16,7 +16,7 @@ import { areaField, checkMater } from './choices'
 import { editable, type Requisition, writtenAlike } from './requests'
 
 export interface Opening {
-  /** The requisition that is edited; its lines are `materialLists`. */
+  /** The stored requisition that is edited; `materialLists` are its lines. */
   item?: { id?: string; lyData?: Requisition }
   materialLists?: MaterialLine[]
 }
@@ -27,7 +27,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     warehouseAreaName: item.lyData?.warehouseAreaName ?? '',
     wId: '',
     wName: '',
-    /** The work of the chosen ticket; absent until the server has answered. */
+    /** What is done by the chosen work ticket. Nothing until the server has told. */
     remarksFlow: undefined as string | undefined,
     phoneNum: '',
     mApplyType: item.lyData?.mApplyType,
@@ -59,7 +59,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
         return ticketChange(form)
       },
     },
-    // shown as soon as a ticket is chosen: the lines below must not move when the text comes
+    // this field is there as soon as a ticket is chosen: nothing below it moves when the text comes
     { key: 'remarksFlow', label: '工作内容', type: 'area', readonly: true, when: form => !!form.wId },
   ]
   const area = () => draft.form.warehouseAreaName

@@ -20,6 +20,7 @@ const finds = ({ applicationUnit, ...row }: Listed, text: string) =>
   [row.materialCode, applicationUnit?.name].some(member => member?.toLowerCase().includes(text.toLowerCase())) ||
   [row.applicantName, row.sResultRemark, row.currentStatusStr].some(member => member?.includes(text))
 
+/** Opens the form in which a requisition was written. */
 async function updateT(item: Listed) {
   if (item.urgentId) return goto('lyUrgentSq', { item: { id: item.urgentId, editFlag: '1', lyData: item } })
   const lines = await loading(() => findMaterialByrId(item.id))
@@ -29,18 +30,18 @@ async function updateT(item: Listed) {
   else goto('lysq', { item, type: '1', materialLists })
 }
 
-/** The requisitions of the first generation that the user has written or decides; all of them, or `only` one kind. */
+/** The requisitions of the first generation that the user has written or decides: all, or `only` those of one kind. */
 export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work' | 'urgent' } = {}) {
   const { id: me, empName } = context.user
   const { title, apply } = kinds[only ?? 'plain']
   markMessage(messageId, 50_000)
 
-  /** Somebody else is to sign for it. */
+  /** The user scans the code of somebody who is to sign for the material in his place. */
   async function wtLeader(row: Listed) {
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
-    // the request may go out twice: it names the same person both times
+    // sent twice, this request does no harm: it names the same person both times
     const request = { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 } as const
     const answer = await loading(() => http(request))
     toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')

@@ -18,12 +18,12 @@ export interface Opening {
   materialLists?: MaterialLine[]
 }
 
-/** Writing a requisition of the first generation. */
+/** The form of a requisition of the first generation: a new one, or the stored `item`. */
 export function lysqCtrl({ item = {}, materialLists }: Opening) {
-  const preset = item.applicationUnit
+  const storedUnit = item.applicationUnit
   const fresh = () => ({
-    unitId: preset?.id ?? '',
-    unitName: preset?.name ?? '',
+    unitId: storedUnit?.id ?? '',
+    unitName: storedUnit?.name ?? '',
     rootName: item.rootName ?? '',
     lines: editable(materialLists),
   })
@@ -34,23 +34,26 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
   })
   async function units() {
     const listed = await wldwList()
-    const others = listed.filter(unit => unit.value !== preset?.id)
-    const offered = preset ? [{ value: preset.id, label: preset.name }, ...others] : listed
-    // the name is sent along: that of a draft is looked up again
+    const others = listed.filter(unit => unit.value !== storedUnit?.id)
+    const offered = storedUnit ? [{ value: storedUnit.id, label: storedUnit.name }, ...others] : listed
+    // the name is sent too: with `also`, it is looked up again when a draft comes back
     return offered.map(unit => ({ ...unit, also: { unitName: unit.label } }))
   }
   const fields: Field<ReturnType<typeof fresh>>[] = [
     { key: 'unitId', labelKey: 'unitName', label: '外来单位', offers: units },
     { key: 'rootName', label: '领用事由' },
   ]
-  const dz = item.dzStatus || dzStatus.plain
+  const kind = item.dzStatus || dzStatus.plain
   const apply = applying(draft, {
     request() {
       const { unitId, unitName, rootName, lines } = draft.form
       const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
-      return saveLySq({ id: item.id, materialCode: item.materialCode, dzStatus: dz, applicationUnit, rootName }, lines)
+      return saveLySq(
+        { id: item.id, materialCode: item.materialCode, dzStatus: kind, applicationUnit, rootName },
+        lines,
+      )
     },
-    lookUp: item.id ? repeatable : writtenAlike(dz, () => draft.form.rootName),
+    lookUp: item.id ? repeatable : writtenAlike(kind, () => draft.form.rootName),
   })
   return {
     draft,

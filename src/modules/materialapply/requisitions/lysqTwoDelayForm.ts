@@ -9,7 +9,7 @@ import { applying } from './applying'
 import { saveDelayTwoApp } from './assumed'
 import { delayOf } from './requests'
 
-/** Asks to keep the materials of a requisition for longer. */
+/** The application to keep the materials of a requisition for longer. */
 export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
   const fresh = () => ({ planReturnTime: '', remark: '' })
   const draft = recordDraft({ name: `lysqTwoDelayForm_${item.id}`, fresh, fields: () => fields })

@@ -7,6 +7,9 @@ import { nameRow } from '@/kit/form/entries'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 
+// An application for material is a requisition. There are two generations: those of the first are decided by one
+// approver; the later ones, with "Two" in their names, go through the server's workflow.
+
 export interface Requisition {
   id?: string
   /** Holds "CB" for standing and "LS" for temporary materials. */
@@ -16,7 +19,7 @@ export interface Requisition {
   applicant?: string
   applicantName?: string
   applicationUnit?: { id: string; name: string }
-  /** The id of the area that it draws from. */
+  /** The id of the storage area that the materials come from, whatever the name says. */
   warehouseAreaName?: string
   /** The one type of all its materials. */
   mApplyType?: string
@@ -55,7 +58,7 @@ export const requisitionFacts = (requisition: Requisition, tone?: RowLook['tone'
     ['备注', requisition.applicantSignRemark || requisition.remark],
   ] as const
 
-/** Stored lines, as a form edits them. */
+/** Stored lines as a form edits them. */
 export const editable = (lines: readonly MaterialLine[] = []) =>
   lines.map(({ mId, infoName, specification, materialDw, rNum }): MaterialLine =>
     nameRow({ mId, infoName, specification, materialDw, rNum }, mId),
@@ -75,8 +78,8 @@ export function writtenPage(pageNo: number) {
   })
 }
 /**
- * For a new requisition whose answer got lost. It gets its number from the server: the user is shown his requisitions of
- * that day which say the same.
+ * For a new requisition that got no answer. The phone does not know its number, which the server makes: the user is
+ * shown those of his requisitions that he has written on the same day for the same reason.
  */
 export const writtenAlike = (dzStatus: string, rootName: () => string | undefined) =>
   alike({
@@ -89,7 +92,7 @@ export const writtenAlike = (dzStatus: string, rootName: () => string | undefine
     shows: ({ materialCode, rootName }) => [materialCode, rootName].filter(Boolean).join(' '),
   })
 
-/** The user's own applications in the workflow. */
+/** The user's own requisitions in the workflow. */
 export const ownPage = (pageNo: number) =>
   serverPage<{ id: string; materialCode?: string; currentStatus?: string }>(pageNo, {
     method: 'post',
@@ -101,7 +104,8 @@ export const ownPage = (pageNo: number) =>
     paging: counted(5),
   })
 /**
- * Whether a requisition has an application for an extension: "1" when it has none yet, else its number comes in `t`.
+ * Asks whether the user has applied to keep the materials of a requisition for longer. Status "1" says that he has not;
+ * else the number of that application comes in `t`.
  */
 export const delayOf = (id: string) =>
   ({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }) as const

@@ -31,23 +31,22 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     useType,
     rootName: record.rootName ?? '',
     applyTime: dayOf(record.applyTime) || formatDay(new Date()),
-    /** For temporary use. It is kept while standing use is chosen, in case the user changes back. */
+    /** Only for temporary use. It stays here while the user has chosen standing use, as he may change back. */
     planReturnTime: useType === standing ? '' : dayOf(record.planReturnTime),
     applicantSignRemark: record.applicantSignRemark ?? '',
     materialLists: editable(infoList),
     /**
-     * The lines of the first type, while another is chosen: they come back with their type. A new application has no first
-     * type until its first materials.
+     * The first type of material that had lines, and those lines. Example: the user has chosen bolts, and looks at
+     * tools. The form is empty then; when he returns to the type of the bolts, they are there again.
      */
     aside: { type: record.mApplyType ?? '', lines: [] as MaterialLine[] },
   }
 }
 type Form = ReturnType<typeof formOf>
 
-/** Writing a requisition for the workflow: a new one, or one that has come back. */
+/** The form of a requisition for the workflow: a new one, or with an id one that was returned to its applicant. */
 export function twoApplyCtrl(id?: string) {
   const loaded = shallowRef<TwoForm>({})
-  const first = computed(() => formOf(loaded.value))
   const name = `lysqTwoForm_${id ?? ''}`
   const draft = recordDraft({
     fresh: () => formOf(loaded.value),
@@ -62,18 +61,20 @@ export function twoApplyCtrl(id?: string) {
     signature.value = stored.materialLyRequisition.applicantSignPath ?? ''
     draft.open(name)
   })
+  /** The number says for which use the materials are: "LS" for temporary, "CB" for standing use. */
   const materialCode = computed(() => {
     const code = loaded.value.materialLyRequisition?.materialCode ?? ''
-    if (draft.form.useType === first.value.useType) return code
+    if (draft.form.useType === formOf(loaded.value).useType) return code
     return draft.form.useType === standing ? code.replace('LS', 'CB') : code.replace('CB', 'LS')
   })
 
-  /** Another type empties the lines; those of the first come back with it. */
+  /** Another type of material empties the lines; see `aside`. */
   function changeApplytype(form: Form, type: string) {
     const { mApplyType, materialLists } = form
     const aside = { ...form.aside }
-    if (materialLists.length) aside.type ||= mApplyType || type
-    if (!mApplyType || mApplyType === aside.type) aside.lines = materialLists
+    if (!aside.type && materialLists.length) aside.type = mApplyType || type
+    const isFirstType = !mApplyType || mApplyType === aside.type
+    if (isFirstType) aside.lines = materialLists
     enterInto(
       form,
       { aside, materialLists: type === aside.type ? editable(aside.lines) : [] },
@@ -112,7 +113,7 @@ export function twoApplyCtrl(id?: string) {
       const { warehouseAreaName } = draft.form
       if (!warehouseAreaName) return void alert('提示', '请选择库区！')
       const groups = await findMaterialByType({ params: { warehouseAreaName } })
-      // for an area without materials, those of the area before stay on offer
+      // where this area has no materials, those of the area before are still offered
       if (groups?.length) tree = groups
       return groups && tree
     },
@@ -124,14 +125,17 @@ export function twoApplyCtrl(id?: string) {
       const { form } = draft
       const keys = fields.map(field => field.key)
       const applicantSignPath = signature.value
-      const record = { ...membersOf(withComputed(fields, form), keys), id, materialCode: materialCode.value }
-      return saveApplyTwoApp({ ...record, applicantSignPath }, form.materialLists)
+      const entered = membersOf(withComputed(fields, form), keys)
+      return saveApplyTwoApp(
+        { ...entered, id, materialCode: materialCode.value, applicantSignPath },
+        form.materialLists,
+      )
     },
     lookUp: byId(
       async sent => {
         const own = carrying(await allPages(ownPage), sent)
         if ('refused' in own) return own
-        // a returned application is listed too: this one has arrived when it is on its way again
+        // the list also has it while it is returned: only on its way again it shows that the save has arrived
         return { rows: own.rows.filter(row => row.currentStatus !== currentStatus.returned) }
       },
       () => ({ materialCode: materialCode.value }),

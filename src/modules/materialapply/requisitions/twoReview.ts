@@ -15,7 +15,10 @@ const grantChecks = ({ pNum, rNum }: StoredLine): Check[] => [
   [!/^\d*$/.test(textOf(pNum)), '拟发放数量须为不小于0的整数！'],
 ]
 
-/** A requisition of the workflow as it stands; its approver fixes what is to be issued, and passes or returns it. */
+/**
+ * The details of a requisition in the workflow. With `decides` they are open before its approver, who enters how much
+ * is issued, and passes or returns it.
+ */
 export function twoReviewCtrl(id: string, decides: boolean) {
   const shown = reactive<Required<TwoForm>>({
     materialLyRequisition: {},
@@ -29,15 +32,17 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     Object.assign(shown, stored, { infoList: stored.infoList ?? [] })
   })
   const record = () => shown.materialLyRequisition
-  // the signature may be the stored one, which a decision fetches by itself
+  // without the signature: it may be the stored one, which the user has not given here
   guardUnsaved(() => [shown.infoList, { ...record(), infoFlowImagePath: '' }], state)
 
-  /** The step has the signature that it needs; else the user has been told. */
+  /** Sees to the signature that the step needs. False when there is none, which the user has been told. */
   async function signed() {
-    if (record().needSigna !== 'need') return true
-    record().infoFlowImagePath ||= await storedSignature()
-    if (!record().infoFlowImagePath) void alert('签名不能为空！', '')
-    return !!record().infoFlowImagePath
+    const requisition = record()
+    if (requisition.needSigna !== 'need' || requisition.infoFlowImagePath) return true
+    requisition.infoFlowImagePath = await storedSignature()
+    if (requisition.infoFlowImagePath) return true
+    void alert('签名不能为空！', '')
+    return false
   }
   function params() {
     const { applicantSignName, applicantSignPath, infoFlowImagePath = '', infoFlowRemark = '' } = record()

@@ -8,8 +8,10 @@ import { saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
-/** A form is opened to apply, to look, or to decide. */
+/** What a form is opened for: "0" to apply, "1" to look at it, "2" to decide. */
 export type Mode = '0' | '1' | '2'
+/** What its button does: "0" passes the paper, "1" returns it to its applicant, "2" submits it once more. */
+export type Decision = '0' | '1' | '2'
 const decisions = {
   0: { comment: '通过', question: '确认审核通过？' },
   1: { comment: '驳回', question: '确认审核退回？' },
@@ -25,22 +27,20 @@ const placeOf = ({ steps, waitsAt = '' }: Progress) => `${steps.length} ${waitsA
 
 interface DecisionRules {
   url: string
-  /** Sees to the signature that the step needs; false when there is none, and the user has been told. */
+  /** Sees to the signature that the step needs. False when there is none, which the user has been told. */
   signed(): Promise<boolean>
   checks?(): Check[]
   params(): Params
   /** How far the paper had come when the form was opened. */
   shown(): Progress
-  /** How far it has come by now; nothing when the server does not say. */
+  /** How far the server says that it has come now; nothing when it does not say. */
   now(): Promise<Progress | undefined>
-  /** The status "1" comes with the reason. */
+  /** An answer with the status "1" says why the decision was refused. */
   refusesInWords?: boolean
 }
-/**
- * One step of the server's workflow: passing, returning or submitting again. Whatever fails leaves the form as it is.
- */
+/** Returns the function that takes one step of the server's workflow. When that fails, the form stays as it is. */
 export function flowDecision({ url, signed, checks, params, shown, now, refusesInWords }: DecisionRules) {
-  /** Who takes the step, where nobody but the user can: an applicant submits his own paper again. */
+  /** The user's id when he submits his own paper once more: nobody else can take that step. */
   let onlyBy: string | undefined
   const send = saving({
     wait: '提交中...',
@@ -48,24 +48,24 @@ export function flowDecision({ url, signed, checks, params, shown, now, refusesI
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
       if (ok(answer, '0')) return true
-      const reason =
-        refusesInWords && ok(answer, '1') && (typeof answer.t === 'string' ? answer.t : refusalText(answer))
-      void (reason ? alert('提示', reason) : alert('审核失败，请重新提交！', ''))
+      const words = typeof answer.t === 'string' ? answer.t : refusalText(answer)
+      if (refusesInWords && ok(answer, '1') && words) void alert('提示', words)
+      else void alert('审核失败，请重新提交！', '')
     },
     lookUp: stepTaken({
       from: () => placeOf(shown()),
       async now() {
-        const record = await now()
-        const by = onlyBy ?? record?.steps[shown().steps.length]?.assigneeName
-        return record && { record, at: placeOf(record), by }
+        const progress = await now()
+        const firstNewStep = progress?.steps[shown().steps.length]
+        return progress && { record: progress, at: placeOf(progress), by: onlyBy ?? firstNewStep?.assigneeName }
       },
       leave: back,
     }),
   })
-  return once(async (flag: '0' | '1' | '2') => {
-    const { comment, question } = decisions[flag]
+  return once(async (decision: Decision) => {
+    const { comment, question } = decisions[decision]
     if (!(await signed()) || !passes(checks?.() ?? [], 'alert') || !(await confirm('确认', question))) return
-    onlyBy = flag === '2' ? context.user.id : undefined
+    onlyBy = decision === '2' ? context.user.id : undefined
     if (!(await send(comment).catch(failure => tellFailed(failure)))) return
     toast('审核成功！', 'middle')
     back()

@@ -19,7 +19,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decidedMeanwhile } from '../requisitions/applying'
 import { saveBfTwoApp } from './assumed'
-import { flowDecision, type Mode } from './decision'
+import { type Decision, flowDecision, type Mode } from './decision'
 
 interface Application {
   mCode?: string
@@ -33,11 +33,11 @@ interface Application {
   needSigna?: string
   infoFlowImagePath?: string
   infoFlowRemark?: string
-  /** Chosen on the phone: to whom it goes next. */
+  /** The approver of the next step, whom the user chooses here. */
   sjldUser?: string
   sjldName?: string
 }
-/** What it says of its material stands in `materalInfo`, or beside it. */
+/** One material of the application. What is known of it stands in `materalInfo`, or in the line itself. */
 interface Line extends Partial<Pick<MaterialRecord, 'materialName' | 'specification' | 'materialDw'>> {
   materalInfo?: Partial<MaterialRecord>
   mdName?: string
@@ -65,7 +65,7 @@ export interface Opening {
   kind: 'wx' | 'bf'
   item: string
   ddType: Mode
-  /** The signature that the list keeps for all decisions taken from it. */
+  /** The signature that the list keeps: one serves all decisions that are taken from it. */
   signature?: { path: string }
 }
 
@@ -84,16 +84,17 @@ const kinds = {
   },
 } as const
 
-/** Who can decide after the user. */
+/** The people who can decide after the user. */
 async function getSjld() {
   const groups = payloadOf(await http<{ userList?: Approver[] }[]>(storeQuery('/Material/findSjshPeo')))
   return asList(groups?.[0]?.userList).map(({ id, name }) => ({ value: id, label: name }))
 }
+/** Fills in the dates that are missing. */
 function addWlDate(application: Application) {
   application.applyTime = dayOrToday(application.applyTime)
   application.planReturnTime = dayOrToday(application.planReturnTime || application.applyTime)
 }
-/** Puts the name of a line's unit in place of its code. */
+/** Replaces the code of a line's unit by its name. */
 async function nameUnit(line: Line) {
   const info = line.materalInfo ?? line
   if (info.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw
@@ -111,14 +112,14 @@ const scrapFields: Record<Mode, Field<Application>[]> = {
 /** An application for repair or scrap at its step of the workflow. */
 export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } }: Opening) {
   const rules = kinds[kind]
-  const scrap = kind === 'bf'
+  const isScrap = kind === 'bf'
   const application = reactive<Application>({})
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
-  /** What the applicant can change; a decision does not carry it. */
+  /** What the applicant can change. He has to save it first, as a decision does not send it. */
   const changeable = () => membersOf(application, ['remark', 'applyTime', 'planReturnTime'])
-  let asLoaded = ''
+  let savedText = ''
   const load = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
-  const paperIn = (data?: FormData) => (scrap ? data?.materialScrapList : data?.materialServiceList)
+  const paperIn = (data?: FormData) => (isScrap ? data?.materialScrapList : data?.materialServiceList)
   const state = loadOnce(async () => {
     const answer = await load()
     if (!ok(answer, '0')) {
@@ -128,8 +129,8 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     Object.assign(application, paperIn(answer.t))
     Object.assign(shown, { infoList: asList(answer.t?.infoList), histoicFlowList: asList(answer.t?.histoicFlowList) })
     if (signature.path) application.infoFlowImagePath = signature.path
-    if (scrap && ddType === '0') addWlDate(application)
-    asLoaded = JSON.stringify(changeable())
+    if (isScrap && ddType === '0') addWlDate(application)
+    savedText = JSON.stringify(changeable())
     for (const line of shown.infoList) void nameUnit(line)
   })
   guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
@@ -138,13 +139,16 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     const path = (await askSignature({ goFlag: rules.goFlag }))?.path
     if (path) application.infoFlowImagePath = signature.path = path
   }
-  /** Whether the decision can go out; scrap needs a signature only at some steps. */
+  /**
+   * Sees to the signature that the step needs. False when there is none: the user has been told, or is asked to sign.
+   */
   async function signed() {
-    if (signature.path || (scrap && application.needSigna !== 'need')) return true
+    const needsNone = isScrap && application.needSigna !== 'need'
+    if (signature.path || needsNone) return true
     const stored = await storedSignature()
     if (stored) {
       application.infoFlowImagePath = stored
-      if (!scrap) signature.path = stored
+      if (!isScrap) signature.path = stored
       return true
     }
     if (stored === undefined) void alert('系统错误！', '')
@@ -153,7 +157,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   }
   function params() {
     const { infoFlowImagePath = '', infoFlowRemark = '', sjldUser: userid = '' } = application
-    return { id, infoFlowImagePath, ...(scrap ? { remark: infoFlowRemark, userid } : { infoFlowRemark }) }
+    return { id, infoFlowImagePath, ...(isScrap ? { remark: infoFlowRemark, userid } : { infoFlowRemark }) }
   }
   const decide = flowDecision({
     url: rules.save,
@@ -176,10 +180,12 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     state,
     application,
     shown,
-    fields: scrap ? scrapFields[ddType] : [],
+    fields: isScrap ? scrapFields[ddType] : [],
     signPost,
-    applySave: (flag: Mode) =>
-      JSON.stringify(changeable()) === asLoaded ? decide(flag) : alert('提示', '请先保存修改，再重新提交！'),
+    applySave(decision: Decision) {
+      const isSaved = JSON.stringify(changeable()) === savedText
+      return isSaved ? decide(decision) : alert('提示', '请先保存修改，再重新提交！')
+    },
     save: once(async () => {
       const outcome = await keep()
       if (!outcome) return

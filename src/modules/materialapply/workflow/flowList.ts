@@ -16,7 +16,7 @@ import { applicationSearch, requisitionSearch } from './searches'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tabs that the workflow lists of requisitions, repairs and scrap showed last. */
+    /** The tabs that were opened last in the lists of requisitions, of repairs and of scrap. */
     listType?: string
     listTypeWx?: string
     listTypeBf?: string
@@ -91,12 +91,12 @@ async function getDelayApply({ id, backFlag }: FlowRow) {
   else await confirm('提示信息', `该申请单已有延期申请！，申请单号为：${answer.t ?? ''}`)
 }
 
-/** Requisitions, repairs or scrap on their way through the server's workflow. */
+/** The applications of one `kind`, material ("ly"), repair ("wx") or scrap ("bf"), in the server's workflow. */
 export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; messageId?: string }) {
   const { title, what, kept, list: url, withdrawal, deletion, apply, inbound } = kinds[kind]
   const search = kinds[kind].search()
   const isRequisition = kind === 'ly'
-  /** The signature of the first decision: it serves the further ones that are taken from this list. */
+  /** The signature of the first decision. It also serves the others that are taken from this list. */
   const signature = { path: '' }
   if (!isRequisition) markMessage(messageId)
 
@@ -118,14 +118,20 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     return sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...told })
   }
   function actions(row: FlowRow, tab: string): Actions {
-    const known = Object.values(currentStatus).includes(row.currentStatus ?? '')
-    const may = (status: string) => tab === own && (!known || row.currentStatus === status)
+    const isKnown = Object.values(currentStatus).includes(row.currentStatus ?? '')
+    /** Whether this is an own application in that status. One whose status is not known may be in any. */
+    const isOwnAnd = (status: string) => tab === own && (!isKnown || row.currentStatus === status)
     return [
       !isRequisition && !!row.remark && { label: '备注', run: () => alert('备注', row.remark!) },
-      may(currentStatus.running) && { label: '撤回', run: () => withdraw(row), after: 'reload' },
-      may(currentStatus.returned) && { label: '删除', look: 'danger', run: () => removeItem(row), after: 'reload' },
-      may(currentStatus.returned) && { label: '重新提交', look: 'minor', run: () => gotoDetail(row, '0') },
-      isRequisition && may(currentStatus.passed) && { label: '延期申请', run: () => getDelayApply(row) },
+      isOwnAnd(currentStatus.running) && { label: '撤回', run: () => withdraw(row), after: 'reload' },
+      isOwnAnd(currentStatus.returned) && {
+        label: '删除',
+        look: 'danger',
+        run: () => removeItem(row),
+        after: 'reload',
+      },
+      isOwnAnd(currentStatus.returned) && { label: '重新提交', look: 'minor', run: () => gotoDetail(row, '0') },
+      isRequisition && isOwnAnd(currentStatus.passed) && { label: '延期申请', run: () => getDelayApply(row) },
       tab === toDecide && { label: '去审批', look: 'main', run: () => gotoDetail(row, '2') },
     ]
   }

@@ -7,25 +7,25 @@ import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { typeItems, useTypes, wldwList } from '../requisitions/choices'
 
-/** It is not known under which names the server gives the choices. */
+/** A choice of the server's. Nobody knows whether its members are `id` and `name`, or `value` and `label`. */
 type Choice = { id?: string; value?: string; name?: string; label?: string }
 interface Menu {
   aplyUserList?: Choice[]
   statusList?: Choice[]
   officeList?: Choice[]
 }
-/** What the search forms offer. */
+/** The choices of the search forms, asked for while the list opens. */
 const menuAhead = (params?: Params) => askedAhead(() => getMaterialMenu<Menu>(params))
 const items = (rows?: Choice[]) =>
   asList(rows).map(({ id = '', value = id, name = '', label = name }): DictItem => ({ value, label }))
 const byName = (rows?: Choice[]) => items(rows).map(({ label }) => ({ value: label, label }))
 
-/** Conditions that are sent only after the user has searched, and then together with `also`. */
-function search(given: Condition[], also?: Params) {
-  const filter = listFilter(given)
-  let searched = false
-  filter.onSearch(() => (searched = true))
-  return { filter, params: (conditions: Params) => (searched ? { ...conditions, ...also } : {}) }
+/** A filter, and its conditions as they are sent: none before the first search, later also `others`. */
+function search(offered: Condition[], others?: Params) {
+  const filter = listFilter(offered)
+  let hasSearched = false
+  filter.onSearch(() => (hasSearched = true))
+  return { filter, params: (conditions: Params) => (hasSearched ? { ...conditions, ...others } : {}) }
 }
 
 export function requisitionSearch() {

@@ -23,9 +23,10 @@ export interface DamageParams {
 }
 type Text = 'shResult' | 'expertOpinion' | 'damageHandle' | 'leaderOpinion'
 interface Step {
+  /** The record's `pFlag` while it waits for this step. */
   code: string
   texts: [key: Text, label: string][]
-  /** Who takes the next step. */
+  /** The field for the person who takes the next step. */
   next?: [key: 'officeLeader' | 'leader', label: string]
   signature: 'applicantSignPath' | 'officeLeaderSignPath' | 'leaderSignPath'
 }
@@ -48,25 +49,25 @@ const steps: Step[] = [
   { code: '03', texts: [['leaderOpinion', '分公司经理意见']], signature: 'leaderSignPath' },
 ]
 
-/** One of the store's approvers. */
+/** Lets the user choose one of the store's approvers. */
 async function pickLeader(title: string) {
   const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(storeQuery('/Material/findSjshPeo')))
   const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(person => [person.id, person])))
   return pickOne({ title, rows: [...people.values()], label: ({ name }) => name ?? '' })
 }
 
-/** Whether a step has all that it needs; else the user is told what it lacks. */
+/** Whether a step has all that it needs. If not, the user is told what it lacks. */
 function isFilled({ code, texts, next }: Step, form: Damage) {
   if (code === '01' && !form.mCId) {
     void alert('请选择物资!', '请扫描物资二维码!')
     return false
   }
-  const empty = texts.find(([key]) => !textOf(form[key]).trim())
-  const lacksPerson = next && !form[next[0]]?.id
-  if (!empty && !lacksPerson) return true
-  const gap = empty ? `请填写${empty[1]}!` : `请选择${next![1]}!`
-  void alert(gap, gap)
-  return false
+  const missing = [
+    ...texts.filter(([key]) => !textOf(form[key]).trim()).map(([, label]) => `请填写${label}!`),
+    ...(next && !form[next[0]]?.id ? [`请选择${next[1]}!`] : []),
+  ]
+  if (missing.length) void alert(missing[0], missing[0])
+  return !missing.length
 }
 /** What a step sends beside the record's id. */
 const paramsOf = ({ code, texts, next }: Step, form: Damage): Params => ({
@@ -75,7 +76,7 @@ const paramsOf = ({ code, texts, next }: Step, form: Damage): Params => ({
   ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
 })
 
-/** The appraisal of a damaged item at its step. A save keeps the step; the signature hands it on. */
+/** The appraisal of a damaged item. Saving leaves it at its step; the signature hands it on to the next person. */
 export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const userId = context.user.id
   const form = reactive<Damage>({})
@@ -101,27 +102,28 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const send = saving({
     name: '鉴定',
     keptAs: 'damageHandleForm',
-    about: (own: Params) => own.mCId,
-    async send(own: Params) {
-      const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...own }
+    about: (stepParams: Params) => stepParams.mCId,
+    async send(stepParams: Params) {
+      const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...stepParams }
       const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
       if (judgeSave(answer) !== 'saved') return false
       return answer.t?.id || void alert('提示', '保存失败！')
     },
     lookUp: alike({
-      sent: (own: Params) => ({ id: form.id, ...own }),
-      // a stored appraisal is only corrected, which may happen twice
+      sent: (stepParams: Params) => ({ id: form.id, ...stepParams }),
+      // for a stored appraisal nothing is looked up: a correction may be sent twice
       list: async sent =>
         sent.id ? { rows: [] } : resembling(await materialRows<Damage>(waitingDamages()), sent, 'mCId', 'shResult'),
       shows: ({ materialInfo, shResult }) => [materialInfo?.materialName, shResult].filter(Boolean).join(' '),
     }),
     answer: ({ id }) => id,
   })
-  /** Saves the step; false when something is missing or was refused, which the user has been told. */
+  /** Saves the step. False when something is missing or was refused, which the user has been told. */
   async function store() {
     const step = current.value
     if (step && !isFilled(step, form)) return false
     const id = await send(step ? paramsOf(step, form) : {})
+    // `true` is for saves without `answer`, and does not occur here
     if (!id || id === true) return false
     form.id = id
     saved()

@@ -6,7 +6,7 @@ import { type Damage, damageSteps, post } from './requests'
 
 const history = '02'
 
-/** The damage appraisals that wait for the user, and those that he has had a part in. */
+/** The appraisals of damaged items that wait for the user, and those in which he has taken a step. */
 export const damageHandleListCtrl = () =>
   listScreen<Damage>({
     title: '物资损毁鉴定',

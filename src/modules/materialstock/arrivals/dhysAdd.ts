@@ -18,7 +18,7 @@ import { type Arrival, arrivalPage, infoDhys, pending, post } from './requests'
 
 type Form = Arrival & { oTime?: string }
 
-/** A record as the form edits it: without the server's own copies. */
+/** A record as the form edits it: without the members that the server has added. */
 function formOf({ otime, ...record }: Arrival): Form {
   for (const key of ['createDate', 'anum', 'pnum', 'rnum', 'operater'] as const) delete record[key]
   const time = readDate(otime)
@@ -26,14 +26,14 @@ function formOf({ otime, ...record }: Arrival): Form {
 }
 function isFilled({ key }: Field<Form>, form: Form) {
   const text = textOf(form[key]).trim()
-  // 0 is a result too: none has passed
+  // 0 means that none has passed
   if (key === 'aNum') return /^\d+$/.test(text)
-  // a delivery may be weighed
+  // a delivery may be weighed: 12.5
   if (key === 'rNum') return Number(text) > 0
   return key === 'pNum' ? isCount(text) : !!text
 }
 
-/** Writes down the sampling inspection of a delivery, or changes that record. */
+/** The form of a delivery's sampling inspection: a new one, or the stored `item`. */
 export function dhysAddCtrl(item: Arrival = {}) {
   const form = reactive(formOf(item))
   guardUnsaved(() => form)
@@ -71,18 +71,19 @@ export function dhysAddCtrl(item: Arrival = {}) {
       required: ({ aNum, pNum }) => Number(aNum) < Number(pNum),
     },
   ]
+  /** For `renew`: the record as colleagues have left it. */
   async function load() {
     const stored = await infoDhys(item.id!)
     if (!stored) return void alert('提示!', '未找到该验收记录!')
-    // each correction takes the record back to its first signature, also one whose answer got lost
-    const isBack = Number(stored.pFlag) < Number(item.pFlag)
-    return { ...formOf(stored), ...(isBack && { pFlag: item.pFlag }) }
+    // a correction takes the record back to its first signature. An earlier try has done so, though its answer got
+    // lost: that is no step of a colleague's, which would stop this save
+    const isTakenBack = Number(stored.pFlag) < Number(item.pFlag)
+    return { ...formOf(stored), ...(isTakenBack && { pFlag: item.pFlag }) }
   }
-  /** The record as it is sent. */
-  function record() {
-    const { oTime, ...record } = form
+  function recordToSend() {
+    const { oTime, ...members } = form
     return {
-      ...record,
+      ...members,
       rNum: Number(form.rNum),
       pNum: Number(form.pNum),
       aNum: Number(form.aNum),
@@ -97,7 +98,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     about: () => form.materialInfo?.id,
     async send() {
       if (item.id && !(await renew(form, { load, fields, step: 'pFlag' }))) return false
-      return materialSave({ ...post('/Material/saveDhys'), json: record(), contentType: 'application/json' })
+      return materialSave({ ...post('/Material/saveDhys'), json: recordToSend(), contentType: 'application/json' })
     },
     lookUp: item.id
       ? repeatable

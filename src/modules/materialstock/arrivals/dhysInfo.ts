@@ -11,7 +11,7 @@ export interface ArrivalParams {
   messageId?: string
 }
 
-/** One arrival record. Its inspector signs it first, then the department head; the server sees to that order. */
+/** The inspection of one delivery. First its inspector signs, then the department head; the server minds the order. */
 export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
   const record = shallowRef<Arrival>({})
   const state = loadOnce(async () => {
@@ -22,10 +22,10 @@ export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
   if (messageId) void http(post('/Material/updateMessPushStatus', { businessId: id }))
   onShown(state.again)
 
-  function sign(may: boolean, pFlag: '02' | '03', whom: string) {
+  function sign(maySign: boolean, pFlag: '02' | '03', signerName: string) {
     if (!state.ready) return
-    if (may) gotoDetail('dhysSign', { id, pFlag })
-    else void alert('提示!', `请联系${whom}签名!`)
+    if (maySign) gotoDetail('dhysSign', { id, pFlag })
+    else void alert('提示!', `请联系${signerName}签名!`)
   }
   return {
     state,

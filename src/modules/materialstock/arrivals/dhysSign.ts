@@ -7,13 +7,13 @@ import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { infoDhys, isDepartmentHead, isMine } from './requests'
 
-/** Who signs, "02" the inspector or "03" the department head, and the state in which the record waits for him. */
+/** "02" is the inspector, "03" the department head. `pFlag` is the record's state while it waits for him. */
 const signers = {
-  '02': { url: '/Material/dhysSignaSave', from: '01' },
-  '03': { url: '/Material/dhysSignaSave1', from: '02' },
+  '02': { url: '/Material/dhysSignaSave', pFlag: '01' },
+  '03': { url: '/Material/dhysSignaSave1', pFlag: '02' },
 }
 type Signer = keyof typeof signers
-/** A push message names the record alone. */
+/** A push message only gives the record's id. */
 export interface ArrivalSignParams {
   item: { id: string; pFlag: Signer } | string
 }
@@ -23,12 +23,10 @@ export async function postSignature(request: Omit<Request, 'method'>) {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
   return ok(answer, 0) || void toast('保存签名失败!', 'bottom')
 }
-/** For a signature that got no answer: it stays on the pad, and the next tap looks what has become of it. */
+/** For a signature that got no answer: it stays on the pad, and the next tap looks up whether it has arrived. */
 export const notSigned = (failure: unknown) => tellFailed(failure, () => toast('保存签名失败', 'bottom'))
 
-/**
- * As whom the user signs now. A department head who has inspected the delivery himself signs as its inspector first.
- */
+/** As whom the user signs. A department head who has inspected the delivery himself first signs as its inspector. */
 async function signerOf(id: string): Promise<Signer | undefined> {
   const record = await infoDhys(id)
   if (!record) return void alert('提示!', '未找到该验收记录!')
@@ -37,9 +35,9 @@ async function signerOf(id: string): Promise<Signer | undefined> {
 }
 
 export function dhysSignCtrl({ item }: ArrivalSignParams) {
-  const pushed = typeof item === 'string'
-  const id = pushed ? item : item.id
-  const leave = pushed ? goHome : back
+  const isPushed = typeof item === 'string'
+  const id = isPushed ? item : item.id
+  const leave = isPushed ? goHome : back
   let signer: Signer | undefined
   const send = saving({
     wait: '签名提交中,请稍候...',
@@ -47,13 +45,13 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     send: (as: Signer, base64Str: string) =>
       postSignature({
         url: signers[as].url,
-        json: pushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
+        json: isPushed ? { id, base64Str } : { approverId: context.user.id, id, base64Str },
       }),
     lookUp: stepTaken({
-      from: () => signers[signer!].from,
+      from: () => signers[signer!].pFlag,
       async now() {
         const record = await infoDhys(id)
-        // an inspection is signed by its inspector alone, but there may be several heads
+        // only its inspector signs as "02"; as "03" any of several department heads may have signed
         return record && { record, at: record.pFlag, by: signer === '02' ? record.operater?.id : undefined }
       },
       leave,
@@ -64,9 +62,9 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {
-      signer = pushed ? await loading(() => signerOf(id)) : item.pFlag
+      signer = isPushed ? await loading(() => signerOf(id)) : item.pFlag
       if (!signer || !(await send(signer, base64Str).catch(notSigned))) return
-      toast(pushed ? '保存成功!' : '保存签名成功!', 'bottom')
+      toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')
       return base64Str
     },
   }

@@ -8,7 +8,7 @@ import { saveMaterialSign } from './assumed'
 import { notSigned, postSignature } from './dhysSign'
 import { waitingDamages } from './requests'
 
-/** Signs the saved step of a damage appraisal, which hands it on. `key` is the record's id, a comma and its kind. */
+/** Signs a step of a damage appraisal, and so hands it on. `key` is the record's id, a comma and its kind. */
 export function materialSignCtrl(key: string): Signing {
   const send = saving({
     wait: '签名提交中,请稍候...',

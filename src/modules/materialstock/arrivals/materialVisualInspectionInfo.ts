@@ -15,7 +15,7 @@ export const scanVisualInspectionInfoCtrl = () => ({
   }),
 })
 
-/** What was found when a tool was looked over. */
+/** The user writes down what he has seen on a tool. */
 export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
   const form = reactive({ jcContent: '', jcResult: '' })
   const fields: Field<typeof form>[] = [

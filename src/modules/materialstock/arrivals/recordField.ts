@@ -2,7 +2,10 @@ import { loading } from '@/core/feedback'
 import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/material/tree'
 import type { Field, Member } from '@/kit/form/fields'
 
-/** A field whose value is a whole record, and which shows that record's `name`. */
+/**
+ * A field whose value is a whole record. It shows the record's `name`: fields show the label of the item that has their
+ * value, so the record gets an item of its own.
+ */
 export const recordField = <R>(
   field: Field<R>,
   value: object | undefined,
@@ -17,7 +20,7 @@ export const recordField = <R>(
   },
 })
 
-/** The one material of a form, from the tree. */
+/** A field for a material, which the user chooses from the tree. */
 export const materialField = <R>(key: Member<R>, material?: TreeMaterial) =>
   recordField<R>({ key, label: '物资名称' }, material, material?.materialName, async () =>
     pickMaterial((await loading(() => findMaterialByType({ timeout: 5000, silent: true }))) ?? []),

@@ -36,9 +36,11 @@ export interface Arrival {
   materialInfo?: TreeMaterial
   /** Who handles the delivery for the supplier. */
   leader?: string
-  /** Delivered, sampled and passed. */
+  /** How many were delivered. */
   rNum?: Count
+  /** How many of those were looked at. */
   pNum?: Count
+  /** How many of those have passed. */
   aNum?: Count
   jcResult?: string
   /** What is to be done about those that failed. */
@@ -47,9 +49,10 @@ export interface Arrival {
   operater?: { id: string; name?: string }
   /** "01" and "02" while it waits for its signatures, "11" when it is accepted. */
   pFlag?: string
-  /** The server's own copies; `otime` is the time of the inspection. */
   createDate?: string | number
+  /** The time of the inspection. */
   otime?: string | number
+  /** In lists the numbers above may come under these names. */
   rnum?: Count
   pnum?: Count
   anum?: Count
@@ -57,13 +60,14 @@ export interface Arrival {
   gysName?: string
   signPath?: string
   signPath1?: string
-  /** Added by the list: the user has made it; it is handed to the form. */
+  /** Added by the list: the user has made the record. */
   wzzgFlag?: boolean
+  /** Added by the list when it opens the form. */
   bjFlag?: false
 }
-/** The server wants these two states in quotes. */
+/** The states of a record that waits for a signature. The server wants them in quotes. */
 export const pending = "'01','02'"
-/** The deliveries that the user has inspected; the department head sees everybody's. */
+/** The inspections that the user has made; the department head sees those of all. */
 export const arrivalPage = (pageNo: number, pFlag: string) =>
   serverPage<Arrival>(pageNo, {
     ...post(

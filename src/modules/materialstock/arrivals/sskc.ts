@@ -21,7 +21,7 @@ interface StockRow {
   sMNum?: number | string
 }
 
-/** What lies in store now. */
+/** A search for what lies in store now. */
 export function sskcCtrl() {
   const query = reactive<Query>({})
   const fields = (): Field<Query>[] => [

@@ -2,7 +2,7 @@ import { goto, returnTo } from '@/core/screens'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { heldPage, type Holding, holdingLook } from './requests'
 
-/** What the user holds, to choose from for a registration. */
+/** What the user holds: he chooses the material whose use he wants to register. */
 export function holdMaterialCtrl() {
   const screen: ListScreen<Holding> = listScreen<Holding>({
     title: '持有物资',

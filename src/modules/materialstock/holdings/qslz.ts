@@ -8,14 +8,14 @@ import { saving } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, listedHoldings, transferRequest } from './requests'
 
-/** A colleague holds it; after a split, one label may have several holders. */
+/** Whether a colleague holds it now. After a split, one label may have several holders. */
 const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
 function refusalOf(records: Holding[]) {
   if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'
   if (!records.some(isTheirs)) return '您已签收了该物资！'
 }
 
-/** The user takes over what somebody else holds, by its label. */
+/** The user takes over what a colleague holds: he has scanned its label. */
 export function qslzCtrl(twoCodeId: string) {
   const datas = shallowRef<Holding[]>([])
   const here = stillHere()
@@ -35,9 +35,9 @@ export function qslzCtrl(twoCodeId: string) {
         const listed = await listedHoldings(ofLabel())
         if ('refused' in listed) return undefined
         const record = listed.rows.find(({ id }) => id === theirs().id)
-        // who has taken it over has the holding that was not there before
-        const next = listed.rows.find(({ id }) => datas.value.every(holding => holding.id !== id))
-        const by = next?.cUser === context.user.id ? next.cUser : next?.cUserName
+        // whoever has taken it over has a new holding
+        const newHolding = listed.rows.find(({ id }) => datas.value.every(holding => holding.id !== id))
+        const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
         return record && { record, at: !!record.endUseTime, by }
       },
       leave: back,

@@ -28,18 +28,24 @@ import {
 
 const isHolding = (row: Holding | Issued): row is Holding => 'materialInfo' in row || !('signStatus' in row)
 
-/** Asks until a number other than 0 is given; nothing when the user gave up. */
+/** Asks how many are split off, again when the answer is 0. Nothing when the user gave up. */
 async function askSplit(held: Holding): Promise<string | undefined> {
   const typed = (await prompt('请输入拆分数量', `输入值请小于${quantityOf(held)}`, { required: true }))?.trim()
   return typed !== undefined && Number(typed) === 0 ? askSplit(held) : typed
 }
 
-/** A split whose answer got lost: what is left of the holding tells whether it was made. */
+/**
+ * For a split that got no answer. What the user still holds tells whether it was made: the quantity `before`, or only
+ * what the split has `left`.
+ */
 async function splitOf({ id, before, left }: { id: string; before: number; left: number }): Promise<Rows<Holding>> {
+  const unknown = { refused: '' }
   const held = await listedHoldings(mine())
   const holding = 'rows' in held ? held.rows.find(row => row.id === id) : undefined
-  if (holding && Number(quantityOf(holding)) === left) return { rows: [holding] }
-  return holding && Number(quantityOf(holding)) === before ? { rows: [] } : { refused: '' }
+  if (!holding) return unknown
+  const quantity = Number(quantityOf(holding))
+  if (quantity === left) return { rows: [holding] }
+  return quantity === before ? { rows: [] } : unknown
 }
 
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
@@ -62,12 +68,12 @@ export function qswzlbCtrl() {
   })
 
   async function lzQrCode(held: Holding) {
-    const outsider = !!held.enname?.includes('wldw')
-    if (outsider && !isSub(held)) return void alert('提示', '外来单位人员不可流转！')
+    const isOutsider = !!held.enname?.includes('wldw')
+    if (isOutsider && !isSub(held)) return void alert('提示', '外来单位人员不可流转！')
     const person = await scanPerson('/User/validateQrCode')
     if (!person) return
     if (person.enname === 'wldw') return void alert('提示', '不可流转给外来单位人员！')
-    if (outsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
+    if (isOutsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
     const lines = [
       `流转对象：${person.empName}`,
       `流转物资：${held.materialInfo?.materialName ?? ''}`,

@@ -26,7 +26,7 @@ export interface Usage {
   useTowerName?: string
   remark?: string
 }
-/** One holding of one material by one person. */
+/** That one person holds, or has held, one material. */
 export interface Holding extends Usage {
   id: string
   /** The outbound by which it left the store. */
@@ -54,17 +54,18 @@ export interface Issued {
 export const signStatus = { signed: '01', waiting: '02' }
 
 const holdingsRequest = (params: Params) => storeQuery('/Material/materidalLzYqsList', params)
-/** None when the server refused. It answers the records themselves, or a page of them. */
+/** Holdings of anybody, by conditions. The server answers a list or a page; none when it refuses. */
 export async function holdings(params: Params) {
   const t = payloadOf(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
   return asList(Array.isArray(t) ? t : t?.list)
 }
+/** The condition for what the user holds now. */
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
-/** What the user holds. */
+/** One page of what the user holds; without `paging` all of it. */
 export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>
   serverPage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), success: '0', none: '1', paging })
 
-/** What the store has issued to the user; only what is signed for, or only what waits for that. */
+/** The requisitions that the store has issued to the user: all, or those with one `signStatus`. */
 export async function issuedPage(status?: string) {
   const page = await serverPage<Issued>(1, {
     method: 'post',
@@ -76,12 +77,13 @@ export async function issuedPage(status?: string) {
   })
   return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }
+/** Passes a holding on to the person with the id `cUser`. */
 export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUser: string, twoCodeId?: string) =>
   storeQuery('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
 
-/** The same for look-ups after a lost answer, where a refusal must not read as "none". */
+/** `holdings` for look-ups after a lost answer: a refusal is told apart from an empty list. */
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
-/** For what the user has passed on, and got no answer: it has arrived when he does not hold the material any more. */
+/** For a material that the user has passed on without an answer: that has arrived when he no longer holds it. */
 export const noLongerHeld = (id: string) => goneFrom(holdingsRequest(mine()), id)
 export const lookUpHeld = byId(noLongerHeld, (id: string) => id)
 

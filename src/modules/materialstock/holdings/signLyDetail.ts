@@ -23,7 +23,7 @@ export function signLyDetailCtrl(id: string) {
     send: () => materialSave(saveLySign(id, signature.value)),
     lookUp: stepTaken({
       from: () => signStatus.waiting,
-      // somebody who was entrusted with it may have signed: the list does not say who
+      // without `by`: another may have signed for the applicant, and the list does not say who
       async now() {
         const page = await issuedPage()
         const record = 'rows' in page ? page.rows.find(row => row.id === id) : undefined

@@ -2,9 +2,9 @@ import { goto } from '@/core/screens'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { type Issued, issuedLook, issuedPage, signStatus } from './requests'
 
-const waits = (row: Issued) => row.signStatus === signStatus.waiting
+const awaitsSignature = (row: Issued) => row.signStatus === signStatus.waiting
 
-/** The user's requisitions that the store has issued; both tabs show the same answer. */
+/** The user's requisitions that the store has issued. One answer of the server fills both tabs. */
 export function signLyListCtrl() {
   const screen: ListScreen<Issued> = listScreen<Issued>({
     title: '签收物资',
@@ -13,13 +13,13 @@ export function signLyListCtrl() {
         { code: signStatus.signed, label: '已签收' },
         { code: signStatus.waiting, label: '待签收', due: true },
       ],
-      counts: rows => ({ [signStatus.waiting]: rows.filter(waits).length }),
+      counts: rows => ({ [signStatus.waiting]: rows.filter(awaitsSignature).length }),
     },
     pages: () => issuedPage(),
     shows: row => row.signStatus === screen.tab,
     renewsOnReturn: true,
-    row: item => ({ ...issuedLook(item), opensNothing: !waits(item) }),
-    open: item => waits(item) && goto('signLyDetail', { item }),
+    row: item => ({ ...issuedLook(item), opensNothing: !awaitsSignature(item) }),
+    open: item => awaitsSignature(item) && goto('signLyDetail', { item }),
   })
   return screen
 }

@@ -14,10 +14,10 @@ interface Stocked {
   sMNum: number | string
   material?: Pick<MaterialRecord, 'id' | 'mcrDFlag'>
 }
-/** Available, or with sub-materials split off. */
-const takesReturns = [1, 6]
+/** An item in these states (`mcrDFlag`) takes sub-materials back: it is available, or some have been split off. */
+const statesForReturns = [1, 6]
 
-/** What is left of a quantity goes back into an item of the same material, all of it at once. */
+/** What the user has left of a quantity goes back into an item of the same material, all of it at once. */
 export function subReturnCtrl() {
   const giveBack = saving({
     keptAs: 'subReturn',
@@ -36,7 +36,8 @@ export function subReturnCtrl() {
     const into = payloadOf(
       await loading(() => http<Stocked>(storeQuery('/Material/getSubMaterialInfo', { twoCodeId: label.id }))),
     )
-    if (!into?.material || !takesReturns.includes(Number(into.material.mcrDFlag))) return refuseLabel('当前物资不可用')
+    if (!into?.material || !statesForReturns.includes(Number(into.material.mcrDFlag)))
+      return refuseLabel('当前物资不可用')
     if (into.material.id !== materialInfo?.id) return void alert('物资类型不符', '请确认物资类型')
     const sMNum = subDetail?.sMNum
     const what = `当前物资：${into.mName}\n所处货位：${into.csName}\n库存数量：${into.sMNum}\n入库数量：${sMNum}`

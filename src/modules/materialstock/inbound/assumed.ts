@@ -8,10 +8,12 @@ export interface ScrapToStore {
   remark?: string
   materialBfInfoList?: { mdName?: string; materialName?: string }[]
 }
-/** Named after the list of repairs that wait for their inbound. */
+/** Its name is taken from the request for the repairs that wait for their inbound. */
 export const getBfrkJl = { method: 'get', url: '/Material/getBfrkJl', timeout: 5000 } as const
 
-/** How an item was found, among the members of its inbound record. The damage is named as an outbound names it. */
+/**
+ * The members of an inbound record that say how the item was found. Damage has the names that it has in an outbound.
+ */
 export const inboundCondition = ({ isDamaged, isDamagedRemark = '', sjSpecification = '', zyList }: InboundRow) => ({
   isDamaged,
   isDamagedRemark,

@@ -6,7 +6,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { getBfrkJl, type ScrapToStore } from './assumed'
 
 const itemsOf = (scrap: ScrapToStore) => scrap.materialBfInfoList ?? []
-const listed = (scrap: ScrapToStore, key: 'materialName' | 'mdName') =>
+const joined = (scrap: ScrapToStore, key: 'materialName' | 'mdName') =>
   itemsOf(scrap)
     .flatMap(item => item[key] || [])
     .join('、')
@@ -21,9 +21,9 @@ export const bfrkCtrl = () =>
     title: '报废入库列表',
     pages: ({ pageNo }) => materialPage(pageNo, getBfrkJl),
     row: scrap => ({
-      title: listed(scrap, 'materialName') || scrap.mCode,
+      title: joined(scrap, 'materialName') || scrap.mCode,
       right: scrap.applicantName,
-      lines: [listed(scrap, 'mdName'), scrap.remark && `备注：${scrap.remark}`, scrap.mCode],
+      lines: [joined(scrap, 'mdName'), scrap.remark && `备注：${scrap.remark}`, scrap.mCode],
     }),
     actions: scrap => [{ label: '入库', run: () => takeIn([scrap]) }],
     ticks: {

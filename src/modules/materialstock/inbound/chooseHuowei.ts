@@ -16,9 +16,9 @@ export interface SpaceParams extends Answers<Pick<InboundRow, 'huoweiId' | 'huow
 }
 type NamedPlace = Place & { areaName?: string; shelvesName?: string; csName?: string }
 
-/** Chooses one cargo space for rows of an inbound: a recommended one, one by area and shelf, or one by its label. */
+/** The user chooses a cargo space for rows of an inbound: among the recommended, by area and shelf, or by its label. */
 export function chooseHuoweiCtrl({ mIds, rkType, answer: leaveWith = back }: SpaceParams) {
-  // scrap is offered the scrap store
+  // "1" asks for spaces of the scrap store
   const scope = { bfCheck: rkType === '06' ? '1' : '0', userId: context.user.id, wzRkType: rkType }
   const here = stillHere()
   const cascade = spaceCascade({

@@ -23,7 +23,7 @@ export type Way = keyof typeof wayNames
 export interface Gathered {
   rows: InboundRow[]
   way?: Way
-  /** A free label that was scanned, and waits for the material that it is stuck on. */
+  /** A free label that the user has scanned: he still has to name the material that it is stuck on. */
   held?: Label
 }
 
@@ -31,14 +31,14 @@ const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
 /** How much of a receipt's line the rows take. */
 export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
 
-/** Where an item lay last: it goes back there, unless the user chooses another cargo space. */
+/** Where an item lay last. It goes back there, unless the user chooses another cargo space. */
 async function placeOf({ mcrId }: InboundItem) {
   const info = await getMaterialInfoRK(mcrId)
   if (!info) return undefined
   const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
   return { huoweiId, huoweiName, sdNo, kuquId, kuquName }
 }
-/** What the store says today of an item that was added on an earlier day. */
+/** For an item of a draft that comes back: the store is asked about it again. What the user has chosen stays. */
 export async function lookUpAgain(row: InboundRow) {
   const { mdId, mdName, newLabel, placed, huoweiId, huoweiName, zyList } = row
   const isLabelled = mdId && !newLabel
@@ -49,21 +49,21 @@ export async function lookUpAgain(row: InboundRow) {
   if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
 
-/**
- * Adds items to an inbound: by their labels, or by name. With `line` only its material, and no more than is left of it.
- */
+/** Adds items to an inbound, by label or by name: with `line` only its material, and no more than it still lacks. */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
-  /** Answers the row as it stands in the list; nothing when the item was refused, which the user has been told. */
+  /** Returns the row as it now stands in the form; nothing when the item was refused, which the user has been told. */
   function add(item: InboundItem & Partial<InboundRow>) {
     const { rows } = form()
     if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
     if (line && item.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
     if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
     const row = { ...item, key: utils.getUUID(), isDamaged: '02', state: false }
-    return enterInto(form(), { rows: [...rows, row] }, { field: 'rows' }).rows.at(-1)
+    enterInto(form(), { rows: [...rows, row] }, { field: 'rows' })
+    return form().rows.at(-1)
   }
 
-  async function attachInUse(row: InboundRow, cId: string) {
+  /** For sub-materials that come back: notes in the row who has them in use. */
+  async function noteUsers(row: InboundRow, cId: string) {
     const answer = await getZyList(cId)
     if (ok(answer, '1')) void alert('提示', '该子物资没有流转给你')
     else if (ok(answer, '-1')) void alert('提示', '系统错误，暂不能入库')
@@ -73,13 +73,13 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     await getMaterialInfoQS(item.mcrId)
     const place = await placeOf(item)
     if (!place) return toast('没有该物资的入库信息', 'bottom')
-    const code = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
-    const row = add({ ...item, ...code, ...place })
-    if (row && hasSubs(row) && !line) void attachInUse(row, label.id)
+    const ownLabel = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
+    const row = add({ ...item, ...ownLabel, ...place })
+    if (row && hasSubs(row) && !line) void noteUsers(row, label.id)
     return row
   }
-  /** Lists the item that bears a label; answers false when none does. */
-  async function listByCode(label: Label) {
+  /** Adds the item that bears a label. False when none does. */
+  async function addByLabel(label: Label) {
     const answer = await materidalRkList({ mdId: label.id })
     if (ok(answer, '-1')) return false
     const items = asList(payloadOf(answer))
@@ -88,25 +88,25 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     return true
   }
 
-  /** Binds a free label to the material of the receipt's line, and lists the new item. */
+  /** Binds a free label to the material of the receipt's line, and adds that new item. */
   async function reBind(label: Label, { mId, materialName, rNum }: ReceiptLine) {
     if (sNum(form().rows) >= Number(rNum)) return alert('提示', tooMany(Number(rNum)))
     if (!(await confirm('提示', `该二维码暂未绑定物资，是否绑定为${materialName ?? '申请的物资'}？`))) return
-    if (await loading(() => saveQrCodeRelation(mId, label.id))) await loading(() => listByCode(label))
+    if (await loading(() => saveQrCodeRelation(mId, label.id))) await loading(() => addByLabel(label))
     else void alert('保存失败', '请确认参数')
   }
 
   return {
     saoma: once(async () => {
       const label = await scanLabel()
-      if (!label || (await loading(() => listByCode(label)))) return
+      if (!label || (await loading(() => addByLabel(label)))) return
       if (form().rows.some(row => row.mdId === label.id)) return void alert('提示', '该物资已扫描过')
       if (!(await loading(() => checkQrCode(label.id)))) return toast('该二维码已使用过了！', 'bottom')
       if (line && form().way !== 'label') await reBind(label, line)
       else enterInto(form(), { held: label })
     }),
 
-    /** Adds one more item of a material. A free label that was scanned before is stuck on this one. */
+    /** Adds one more item of a material. A free label that the user has scanned before is on this item. */
     addByName: once(async (id: string) => {
       if (!id) return void alert('提示', '请先选择物资！')
       if (form().way !== 'plain' && !form().held) return void alert('提示', '请先进行扫码！')
@@ -118,12 +118,12 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
       }
     }),
 
-    /** Lists the items that an application names by the numbers of their labels. */
+    /** Adds the items that an application names by the numbers of their labels. */
     async addNumbered(numbers: readonly string[]) {
       for (const number of numbers) {
         if (form().rows.some(row => row.mdName === number)) continue
         const id = await getEwmIdByDname(number)
-        if (!id || !(await listByCode({ id, number, remark: '' }))) refuseLabel(`${number}无对应物资`)
+        if (!id || !(await addByLabel({ id, number, remark: '' }))) refuseLabel(`${number}无对应物资`)
       }
     },
   }

@@ -4,8 +4,11 @@ import { findTypeList, findWzNamesList } from '@/domain/material/labels'
 import type { Field } from '@/kit/form/fields'
 import type { ReceiptLine } from './requests'
 
-/** The material of an item that no label names: chosen by its type and its name, or fixed by a receipt's line. */
-export function materialChoice(line: ReceiptLine | undefined, chosenAnew: (id: string) => unknown) {
+/**
+ * The material of an item that no label names. The user chooses it by type and name, or the receipt's `line` fixes it;
+ * `hasChosen` runs after his choice.
+ */
+export function materialChoice(line: ReceiptLine | undefined, hasChosen: (id: string) => unknown) {
   const chosen = reactive({ type: '', typeName: line?.typeName, id: line?.mId ?? '', name: line?.materialName })
   const types = shallowRef<DictItem[]>([])
   async function loadTypes() {
@@ -35,7 +38,7 @@ export function materialChoice(line: ReceiptLine | undefined, chosenAnew: (id: s
         await loadTypes()
         return (await findWzNamesList(chosen.type)).map(({ id, materialName }) => ({ value: id, label: materialName }))
       },
-      changed: () => void chosenAnew(chosen.id),
+      changed: () => void hasChosen(chosen.id),
     },
   ]
   return {

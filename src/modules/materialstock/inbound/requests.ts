@@ -15,7 +15,7 @@ export interface Receipt {
   rootName?: string
   ckFlag?: 1
 }
-/** The server wants the states in quotes. */
+/** The states of receipts whose materials are not all in store. The server wants them in quotes. */
 export const waiting = "'01','02'"
 export const receiptPage = (pageNo: number, pFlag: string, conditions?: Params) =>
   serverPage<Receipt>(pageNo, {
@@ -27,7 +27,7 @@ export const receiptPage = (pageNo: number, pFlag: string, conditions?: Params) 
     none: '1',
     paging: counted(5),
   })
-/** One of its lines: `rNum` were applied for, `pNum` are in store. */
+/** A line of a purchase receipt: `rNum` were applied for, `pNum` are in store. */
 export interface ReceiptLine {
   mId: string
   rId: string
@@ -42,19 +42,19 @@ export interface ReceiptLine {
 export const remaining = ({ rNum, pNum }: ReceiptLine) => Number(rNum ?? 0) - Number(pNum ?? 0)
 export const tooMany = (left: number) => `物资数量应小于待入库数量：${left}`
 
-/** An item as the server lists it for an inbound; without `mdId` it has no label. */
+/** An item as the server lists it for an inbound. Without `mdId` it has no label. */
 export interface InboundItem extends MaterialRecord {
   materialType?: string
   mdId?: string
   mdName?: string
   /** "true" when it has sub-materials. */
   isSub?: string | boolean
-  /** The application that it belongs to. */
+  /** The id of the application that it belongs to. */
   sid?: string
 }
 /** One item of an inbound, and where it goes. */
 export interface InboundRow extends InboundItem {
-  /** Made here: a row without a label is known by nothing else. */
+  /** An id made here, as a row without a label has none. */
   key: string
   /** The user has chosen its cargo space. */
   placed?: boolean
@@ -87,10 +87,10 @@ interface InboundInfo {
   mArea?: string
 }
 
-/** The item with a label, or an item of a material. */
+/** Asks for the item with a label, or for an item of a material. */
 export const materidalRkList = (params: { mdId: string } | { id: string }) =>
   http<InboundItem[] | undefined>(storeQuery('/Material/materidalRkList', params))
-/** Its answer is not used. */
+/** Whether an item was signed for. An inbound asks this first, and goes on whatever the answer. */
 export const getMaterialInfoQS = (mCId?: string) => http(storeQuery('/Material/getMaterialInfoQS', { mCId }))
 export const getMaterialInfoRK = async (mCId?: string) =>
   payloadOf(await http<InboundInfo>(storeQuery('/Material/getMaterialInfoRK', { mCId })))

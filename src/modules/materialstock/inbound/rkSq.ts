@@ -19,6 +19,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
 
+/** A receipt as the server sends it for its form. A new one has its number already. */
 interface Stored {
   materialRkRequisition?: { mCode?: string; applicant?: { name?: string } }
   materialRkRequisitionInfoList?: ReceiptLine[]
@@ -33,7 +34,7 @@ const headOf = (receipt?: Receipt) => ({
   remark: receipt?.remark ?? '',
 })
 
-/** Writes a purchase receipt, or changes one of which nothing has been reviewed. */
+/** The form of a new purchase receipt, or of a stored one that nobody has reviewed yet. */
 export function rkSqCtrl(item?: Receipt) {
   const form = reactive({
     materialCode: '',
@@ -51,7 +52,7 @@ export function rkSqCtrl(item?: Receipt) {
   const id = item?.id
   async function load() {
     const stored = await materialLoad<Stored>(storeQuery('/Material/getRkSqInfo', { applicantId, id }))
-    // without its number and its lines, a save would wipe the receipt
+    // the form stays closed: saved without its number and lines, the receipt would be wiped
     if (!stored) return undefined
     return {
       materialCode: stored.materialRkRequisition?.mCode ?? '',
@@ -67,7 +68,7 @@ export function rkSqCtrl(item?: Receipt) {
   guardUnsaved(() => form, state)
 
   const receipts = () => allPages(pageNo => receiptPage(pageNo, waiting))
-  /** The receipt as colleagues have left it: its date and its remark stand in the list alone. */
+  /** For `renew`: the receipt as colleagues have left it. Its date and remark only stand in the list. */
   async function loadAgain() {
     const stored = await load()
     const list = await receipts()
@@ -83,7 +84,7 @@ export function rkSqCtrl(item?: Receipt) {
     },
     async send() {
       if (id && !(await renew(form, { load: loadAgain, fields: () => fields }))) return false
-      form.materialCode ||= (await load())?.materialCode ?? ''
+      if (!form.materialCode) form.materialCode = (await load())?.materialCode ?? ''
       const { materialCode: mCode, applyTime, remark, materialLists } = form
       const json = {
         materialRkRequisitionInfoList: materialLists.map(line => ({ ...line, rNum: Number(line.rNum) })),
@@ -97,7 +98,7 @@ export function rkSqCtrl(item?: Receipt) {
     lookUp: id
       ? repeatable
       : byId(
-          // two users who began in the same moment have the same number, but not the same remark
+          // two users who have begun in the same moment get the same number: the remark tells their receipts apart
           async sent => carrying(await receipts(), sent),
           () => ({ mCode: form.materialCode, remark: form.remark }),
         ),

@@ -5,9 +5,9 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { currentRow } from '../currentRow'
 import { type ReceiptLine, remaining } from './requests'
 
-/** The lines of one purchase receipt. A push message names it by a text that begins with its id. */
+/** The lines of one purchase receipt. A push message opens it with a text that begins with the receipt's id. */
 export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
-  /** Opens a form with what is still to come in of the line. */
+  /** Opens a form for a line, as the server has it now, unless all of it has come in meanwhile. */
   async function enter(shown: ReceiptLine, open: (line: ReceiptLine) => unknown) {
     const line = await currentRow(screen.list, shown, 'mId', 'rNum')
     if (line && remaining(line) > 0) await open(line)
@@ -36,10 +36,10 @@ export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
     }),
     actions(line) {
       if (remaining(line) <= 0) return []
-      // where the line does not say whether its material has sub-materials, the scan will
-      const whole = Number(line.materialInfo?.materialNum) === 1
+      // a line without this number may have sub-materials: the scan will tell
+      const hasNoSubs = Number(line.materialInfo?.materialNum) === 1
       return [
-        !whole && { label: '子物资补充', run: () => enter(line, now => gotoDetail('subRk', { rksqInfo: now })) },
+        !hasNoSubs && { label: '子物资补充', run: () => enter(line, now => gotoDetail('subRk', { rksqInfo: now })) },
         {
           label: '物资入库',
           look: 'main',

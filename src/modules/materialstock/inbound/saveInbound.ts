@@ -16,6 +16,7 @@ export interface Inbound {
 }
 export const bookingText = '物资入库中...'
 
+/** A row as the store books it. `sId` is the purchase receipt; without it the row names its own application. */
 function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: string) {
   return {
     mCId: row.mcrId,
@@ -36,8 +37,9 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
 }
 
 /**
- * Tells the store of each label that its item has come in. False when a new label was refused; an old one is on its item
- * already, whatever the server says to that. `isAgain` after a save that got no answer.
+ * Tells the store of each label that its item has come in; a new label is bound to its item by that. False when a new
+ * one was refused, which the user has been told. An old label is on its item anyway, so its refusal does not count.
+ * `isAgain`: an earlier save has got no answer.
  */
 export async function bindLabels({ rows, rkType }: Inbound, isAgain: boolean) {
   async function refusalOf(row: InboundRow) {
@@ -45,29 +47,29 @@ export async function bindLabels({ rows, rkType }: Inbound, isAgain: boolean) {
     if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${refusalText(answer)}`
     row.bound = true
   }
-  // an item of a save that got no answer may have been issued since, and its binding would call it stored again
+  // the earlier save may have arrived, and its items been issued since: another binding would call them stored again
   const due = rows.filter(row => row.mdId && !(isAgain && row.bound))
   const refusal = (await Promise.all(due.map(refusalOf))).find(Boolean)
   if (refusal) void alert('入库失败', refusal)
   return !refusal
 }
 
-/** Books the items. `sId` is the purchase receipt they come from. */
+/** Books the items. `sId` is the purchase receipt that they come from. */
 export function saveRuku(inbound: Inbound, sId?: string) {
   const json = { rkList: inbound.rows.map(row => recordOf(row, inbound, sId)) }
   return materialSave({ method: 'post', url: '/Material/saveRuku', json })
 }
 
 /**
- * Sends what follows a booked inbound. When it fails the inbound stands all the same: the user is told, and may try
- * again.
+ * Sends what follows a booked inbound. When that fails, the user is told that the inbound stands all the same, and may
+ * try again.
  */
 async function follow(url: string, params: Params, failed: string) {
+  const request = { ...storeQuery(url, params), quiet: true }
   async function hasSucceeded() {
     try {
-      return !refusedInWords(
-        await busy(bookingText, 60_000, () => httpBare({ ...storeQuery(url, params), quiet: true })),
-      )
+      const answer = await busy(bookingText, 60_000, () => httpBare(request))
+      return !refusedInWords(answer)
     } catch (failure) {
       if (failure instanceof RequestFailed) return false
       throw failure
@@ -79,7 +81,7 @@ async function follow(url: string, params: Params, failed: string) {
   }
 }
 
-/** `stored` are the answers of the uploads: a path, a comma and a name. */
+/** Records the attachments of the items. `stored` are the answers to their uploads: "path,name". */
 export function saveFujian(rows: readonly InboundRow[], stored: readonly string[]) {
   const files = stored.map(text => text.split(','))
   const params = {

@@ -11,8 +11,8 @@ import { getSubMaterialInfo, type ReceiptLine, remaining, type SubMaterial, tooM
 import { bookingText } from './saveInbound'
 
 /**
- * After a lost answer: while the stock is as it was, nothing has come in. When it is not, a colleague may have changed
- * it.
+ * For a save that got no answer. While the stock is as it was, nothing has arrived. Once it is another, that may also
+ * be a colleague's doing: the user is asked.
  */
 async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
   const item = await getSubMaterialInfo({ mCId })
@@ -22,7 +22,7 @@ async function toppedUp({ mCId, sMNum }: SubMaterial): Promise<Rows<true>> {
 /** Tops up the sub-materials of an item in store, against a line of a purchase receipt. */
 export function subRkCtrl(line: ReceiptLine) {
   const scanned = shallowRef<SubMaterial>()
-  /** `saveCheck` locks the save until a scan has succeeded. */
+  /** While `saveCheck` is true nothing can be saved: the user has to scan first. */
   const form = reactive({ rkNum: '', saveCheck: true })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
   const topUp = saving({
@@ -36,12 +36,13 @@ export function subRkCtrl(line: ReceiptLine) {
     lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
   })
 
-  async function scan(member: string, refusal: string) {
+  /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */
+  async function scan(parameter: string, refusal: string) {
     const lock = () => void (form.saveCheck = true)
     const label = await scanLabel(lock)
     if (!label) return
-    const info = await loading(() => getSubMaterialInfo({ [member]: label.id })).catch(failure => {
-      // else the sub-materials would be booked into the item that was scanned before
+    const info = await loading(() => getSubMaterialInfo({ [parameter]: label.id })).catch(failure => {
+      // unlocked, the sub-materials would be booked into the item that was scanned before
       lock()
       throw failure
     })
@@ -71,7 +72,7 @@ export function subRkCtrl(line: ReceiptLine) {
     }),
     scanCargo: once(async () => {
       if (!(await scan('cargoQrcode.id', '当前货位不可用'))) return
-      // a cargo space does not say which of its items is meant
+      // a cargo space may hold several items: the user has to scan the item too
       if (scanned.value) form.saveCheck = false
       else void alert('提示', '货位可用，请扫描物资二维码')
     }),
@@ -88,7 +89,7 @@ export function subRkCtrl(line: ReceiptLine) {
       const isIn = await topUp(params)
       form.saveCheck = true
       if (!isIn) return
-      // the sub-materials are in store, whatever becomes of this look-up
+      // nothing depends on this answer: the sub-materials are in store
       await busy(bookingText, 15_000, () => getSubMaterialInfo(params, true)).catch(() => {})
       await alert('入库成功', `当前库存数为:${Number(stock) + Number(sMNum)}`)
       returnTo('rksqdmx', { item: { id: line.rId } })

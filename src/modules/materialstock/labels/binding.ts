@@ -24,7 +24,7 @@ export interface Scanned {
   materialId: string | null
 }
 
-/** A label that is bound already is only shown. */
+/** Shows what a label is bound to. */
 function boundLabel({ qrCode, qrCodeName }: Scanned, id: string) {
   const shown = reactive<{ Onedata?: MaterialRecord }>({})
   refuseLabel('当前二维码已绑定')
@@ -35,10 +35,12 @@ function boundLabel({ qrCode, qrCodeName }: Scanned, id: string) {
   })
   return { state, shown }
 }
+/** Binds a free label to a material. */
 function freeLabel({ qrCode, qrCodeName }: Scanned) {
   const form = bindingForm(false)
   const { pageData } = form
   guardUnsaved(() => pageData)
+  /** True while nothing can be saved. */
   const saveCheck = () => !pageData.materialId
   const save = once(async () => {
     if (saveCheck()) return
@@ -55,16 +57,18 @@ interface Entry {
   qrCode: string
   mdName: string
   remark: string
-  /** Selected: only these labels are bound. */
+  /** Ticked: only these labels are bound. */
   state: boolean
 }
 
+/** Binds many free labels to items of one material. */
 export function scanBatchCtrl() {
   const form = bindingForm(true)
   const { pageData } = form
   const list = reactive({ data: [] as Entry[], selectAll: true })
   guardUnsaved(() => [pageData, list.data])
   const selected = () => list.data.filter(entry => entry.state)
+  /** True while nothing can be saved. */
   const saveCheck = () => !form.state.Onedata || !list.data.length
 
   async function add({ id: qrCode, number: mdName, remark }: Label) {
@@ -81,8 +85,8 @@ export function scanBatchCtrl() {
     for (const entry of list.data) entry.state = list.selectAll
   }
   const save = once(async () => {
-    const entries = selected()
     if (saveCheck()) return
+    const entries = selected()
     if (!isCount(pageData.num)) return refuseCount()
     if (!pageData.pDate) return refuseDate()
     if (entries.length !== Number(pageData.num)) return void alert('请确认物资数量', '物资数量应与二维码数量相同')

@@ -21,13 +21,14 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'
 
 export const refuseCount = () => void alert('请输入物资数量', '物资数量为正整数')
+/** Puts an item on top of the list of `scanList`. */
 export const remember = (record: MaterialRecord, pDate: string, qrCodeName: string) =>
   context.scanHistory?.unshift({ ...record, pDate, qrCodeName })
 
-/** What binding one label and binding many have in common: the material, its date and its sub-materials. */
+/** The form for the material that a free label is stuck on; with `batch` it is for many labels at once. */
 export function bindingForm(batch: boolean) {
-  const whole = { isSub: 'false', subNum: '1' }
-  const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...whole })
+  const withoutSubs = { isSub: 'false', subNum: '1' }
+  const pageData = reactive({ typeId: '', materialId: '', pDate: '', remark: '', sdNo: '', num: '', ...withoutSubs })
   const state = reactive({
     typeList: [] as { id: string; name: string }[],
     wzNamesList: [] as MaterialRecord[],
@@ -36,7 +37,8 @@ export function bindingForm(batch: boolean) {
   const types = loadOnce(async () => (state.typeList = await findTypeList()))
 
   async function typeChange(type?: { id: string }) {
-    const typeId = (pageData.typeId = type?.id ?? '')
+    const typeId = type?.id ?? ''
+    pageData.typeId = typeId
     state.wzNamesList = []
     nameInput.clear()
     void materialChange()
@@ -44,7 +46,7 @@ export function bindingForm(batch: boolean) {
     if (typeId === pageData.typeId) state.wzNamesList = names
   }
   function materialChange({ id = '' } = {}) {
-    Object.assign(pageData, { materialId: id, ...whole })
+    Object.assign(pageData, { materialId: id, ...withoutSubs })
     state.Onedata = undefined
     return loadRecord()
   }
@@ -53,9 +55,9 @@ export function bindingForm(batch: boolean) {
     const record = id && (await getMaterialInfo({ id, mdId: '' }))
     if (!record || id !== pageData.materialId) return
     state.Onedata = record
-    // the record says whether there are sub-materials, whatever the user has chosen while it was on its way
-    const split = { isSub: 'true', subNum: String(record.materialNum) }
-    Object.assign(pageData, Number(record.materialNum) > 1 ? split : whole)
+    // this replaces what the user may have chosen before the record has come
+    const withSubs = { isSub: 'true', subNum: String(record.materialNum) }
+    Object.assign(pageData, Number(record.materialNum) > 1 ? withSubs : withoutSubs)
   }
   const typeInput = suggestions(
     () => state.typeList,
@@ -68,6 +70,7 @@ export function bindingForm(batch: boolean) {
     materialChange,
   )
 
+  /** Takes back the answer 是 for a material that has no sub-materials. */
   function isSub2() {
     if (pageData.isSub === 'false' || !state.Onedata || Number(state.Onedata.materialNum) > 1) return
     void alert('提示', '该物资不含子物资')
@@ -104,15 +107,15 @@ export function bindingForm(batch: boolean) {
       (label: string) => ({ label, mId: pageData.materialId }),
     ),
   })
-  /** Binds the labels with these ids and numbers, and goes back to the history. */
-  async function bind(url: string, own: Params, labels: string[], numbers: string[]) {
-    // without its record, a material with sub-materials would be bound as one that has none
+  /** Binds the labels with these ids and numbers, and goes back to the list. `labelParams` name them to the server. */
+  async function bind(url: string, labelParams: Params, labels: string[], numbers: string[]) {
+    // only the record says whether the material has sub-materials
     if (!state.Onedata) await loading(loadRecord)
     const { materialId: mId, pDate, remark, isSub: sub, subNum } = pageData
     if (sub === 'true' && !isCount(subNum)) return refuseCount()
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
-    // without sub-materials the count is out of sight: the user could not put a wrong one right
-    const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...own }
+    // without sub-materials their number is not on the page, and the user could not correct it
+    const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...labelParams }
     if (!(await save(labels[0], storeQuery(url, params)))) return
     const record = state.Onedata ?? { id: mId, materialName: nameInput.state.text }
     for (const number of numbers) remember(record, pDate, number)

@@ -6,7 +6,7 @@ import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 
-/** A screen for those who set a store up: labels go to the server as they were scanned, with a shelf and a row. */
+/** For those who set up a store: they scan the labels of a whole row of a shelf, and send them together. */
 export function cargoBatchCtrl() {
   const codes = reactive<{ id: string; name: string }[]>([])
   const form = reactive({ bShelvesId: '', bRow: '' })
@@ -17,9 +17,12 @@ export function cargoBatchCtrl() {
   const { saved } = guardUnsaved(() => codes)
 
   const saoma = once(async () => {
-    for (let label; (label = await scanLabel());) {
+    let goesOn = true
+    while (goesOn) {
+      const label = await scanLabel()
+      if (!label) return
       codes.push({ id: label.id, name: label.number })
-      if (!(await confirm('扫码成功', `当前二维码:${label.number}\n总数:${codes.length}\n是否继续添加?`))) return
+      goesOn = await confirm('扫码成功', `当前二维码:${label.number}\n总数:${codes.length}\n是否继续添加?`)
     }
   })
   const send = saving({

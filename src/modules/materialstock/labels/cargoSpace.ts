@@ -29,44 +29,52 @@ export const formFields: Field<Form>[] = [
   { key: 'height', label: '高' },
   { key: 'remark', label: '备注', type: 'area' },
 ]
+/** A new cargo space as it is sent. */
 type NewSpace = Form & { 'bShelves.id': string }
-const newSpace = { label: '新建货位', value: '' }
-/** No status is known to mean success. Any but "0" is a refusal; without a status only words are. */
-const refused = (answer: Answer) => ((answer.status ?? '') === '' ? refusedInWords(answer) : !ok(answer, '0'))
+const newSpaceItem = { label: '新建货位', value: '' }
+/** A status other than "0" is a refusal; in an answer without a status, only words are. */
+const isRefusal = (answer: Answer) => ((answer.status ?? '') === '' ? refusedInWords(answer) : !ok(answer, '0'))
 
-/** Whether this is the cargo space that was sent: an existing one is known by its id, a new one by its place. */
-function isSent(
-  space: CargoSpace,
-  { id, mwaId, ...sent }: Pick<Partial<CargoSpace>, 'id' | 'bRow' | 'bColumn'> & { mwaId: string },
-) {
+/** What is remembered of a cargo space that was sent. A new one has no id. */
+interface SentSpace extends Pick<CargoSpace, 'bRow' | 'bColumn'> {
+  id?: string
+  /** The id of its area. */
+  mwaId: string
+}
+/** Whether this is the cargo space that was sent: a stored one has the same id, a new one the same position. */
+function isSent(space: CargoSpace, { id, mwaId, bRow, bColumn }: SentSpace) {
   if (id) return space.id === id
-  const isAtPosition = Number(space.bRow) === Number(sent.bRow) && Number(space.bColumn) === Number(sent.bColumn)
+  const isAtPosition = Number(space.bRow) === Number(bRow) && Number(space.bColumn) === Number(bColumn)
   return isAtPosition && String(space.bShelves?.bWarehouseArea?.id) === mwaId
 }
 
-/** Gives a free label to a cargo space, a new or an existing one. */
+/** The user gives a free label to a cargo space, a stored or a new one. */
 export function cargoSpaceCtrl() {
   const cascade = spaceCascade({ noSpaces: '该货架下暂无货位！' })
   const { place, lists } = cascade
   const state = reactive({
     qrCode: '',
     qrCodeName: '',
-    /** The label that is shown can be given away. */
+    /** The label is bound to nothing yet. */
     free: false,
     /**
-     * A scanned label is looked up. When that fails it is scanned again: the label before it must not take its place.
+     * The scanned label is being looked up, or that has failed: then nothing can be saved, as `qrCode` is still the
+     * label before it.
      */
     judging: false,
+    /** What the form shows of a stored cargo space, or holds of a new one. */
     Onedata: {} as Form,
   })
+  /** True while nothing can be saved. */
   const saveCheck = () => state.judging || !place.msId
+  /** False when the user has chosen to make a new cargo space: only that can be filled in. */
   const readonly = () => saveCheck() || !lists.spaceId || !!place.spaceId
   guardUnsaved(() => (readonly() ? {} : state.Onedata))
   void cascade.loadAreas()
 
   const showLabel = (label?: Label) =>
     Object.assign(state, { qrCode: label?.id ?? '', qrCodeName: label?.number ?? '' })
-  async function judge(label: Label) {
+  async function lookUpLabel(label: Label) {
     const free = await checkQrCode(label.id)
     Object.assign(state, { free, judging: false, Onedata: {} })
     showLabel(free ? label : undefined)
@@ -82,7 +90,7 @@ export function cargoSpaceCtrl() {
     const label = await scanLabel()
     if (!label) return
     state.judging = true
-    await loading(() => judge(label))
+    await loading(() => lookUpLabel(label))
   })
 
   async function cargoSpaceChange() {
@@ -92,23 +100,24 @@ export function cargoSpaceCtrl() {
   }
   function placeFields(): Field<Place>[] {
     const [area, shelf, space] = cascade.fields()
-    const withNew: Field<Place> = {
+    const storedOrNew: Field<Place> = {
       ...space,
-      items: place.msId ? [newSpace, ...space.items!] : [],
-      offers: async () => [newSpace, ...((await space.offers!(place)) ?? [])],
+      items: place.msId ? [newSpaceItem, ...space.items!] : [],
+      offers: async () => [newSpaceItem, ...((await space.offers!(place)) ?? [])],
       changed: cargoSpaceChange,
     }
-    return [{ ...area, readonly: !state.free }, shelf, withNew].map(field => ({
+    return [{ ...area, readonly: !state.free }, shelf, storedOrNew].map(field => ({
       ...field,
       changed() {
+        // what was shown or typed belongs to the place that was chosen before
         state.Onedata = {}
         field.changed!(place)
       },
     }))
   }
 
-  /** The members of a new cargo space; nothing when the user has been told what is wrong with it. */
-  function newOne() {
+  /** The new cargo space as it is sent. Nothing when something is wrong with it, which the user has been told. */
+  function newSpace() {
     const { csName, bRow, bColumn, length, width, height, remark } = state.Onedata
     if (!csName?.trim()) return void alert('请输入货位名称', '货位名称不可为空')
     if (!isCount(bRow) || !isCount(bColumn)) return void alert('请输入货位位置', '行列号为正整数')
@@ -126,7 +135,7 @@ export function cargoSpaceCtrl() {
       if (!('id' in space) && (await isTaken(space))) return void alert('该货位位置已被占用', '请选择其它位置')
       const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
       const answer = await http(storeQuery('/Material/saveCargoSpace', { ...space, qrCode, ...by }))
-      return !refused(answer) || void judgeSave(answer)
+      return !isRefusal(answer) || void judgeSave(answer)
     },
     lookUp: byId(
       ({ qrCode, ...sent }) =>
@@ -144,7 +153,8 @@ export function cargoSpaceCtrl() {
     ),
   })
   const save = once(async () => {
-    const space = !saveCheck() && (place.spaceId ? { id: place.spaceId } : newOne())
+    if (saveCheck()) return
+    const space = place.spaceId ? { id: place.spaceId } : newSpace()
     if (!space || !(await give(state.qrCode, space))) return
     if (await confirm('保存成功', '是否继续添加?')) switchTo('cargoSpace')
     else backTo(0)

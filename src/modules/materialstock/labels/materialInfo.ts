@@ -19,7 +19,7 @@ import { addToHistory, itemOf } from './recognition'
 
 declare module '@/core/context' {
   interface Context {
-    /** The label number that was last searched for. */
+    /** The number of the label that the user has searched for last. */
     dName?: string
   }
 }
@@ -53,13 +53,16 @@ async function outboundFacts(mCId?: string) {
   })
 }
 
-/** Without an item the screen is only its search. */
+/** Shows an item, and searches for others by the numbers of their labels. Without `item` there is only the search. */
 export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
   const state = reactive({
+    /** What is known of the item's last movement. */
     details: undefined as [string, unknown][] | undefined,
+    /** The number to search for. */
     dName: context.dName ?? '',
+    /** The number of the label that is to replace the item's. */
     replacement: '',
-    /** The number that a check has found free; what is typed after the check does not change it. */
+    /** That number, once a check has found the label free. What is typed after the check does not change it. */
     confirmed: '',
   })
   const moved = item && flowState(item).moved
@@ -95,7 +98,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     wait: '保存中 请稍后...',
     keptAs: 'changeQrCode',
     about: (_old: MaterialRecord, _oldId: string, newId: string) => newId,
-    /** No answer is known to mean success: the label is replaced when the new one finds the item. */
+    /** No answer is known to mean success: the new label has to lead to the item. */
     async send(old: MaterialRecord, oldId: string, newId: string) {
       const answer = await httpBare(storeQuery('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
       const record = refusedInWords(answer) ? undefined : await itemOf(newId)
@@ -112,14 +115,17 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     answer: record => record,
   })
   const replace = once(async () => {
-    const [old, qrCodeName] = [item!, state.confirmed]
-    const [oldId, newId] = await loading(() => Promise.all([old.qrCodeName!, qrCodeName].map(getEwmIdByDname)))
-    const record = oldId && newId && (await exchange(old, oldId, newId))
+    const old = item!
+    const newNumber = state.confirmed
+    const [oldId, newId] = await loading(() => Promise.all([old.qrCodeName!, newNumber].map(getEwmIdByDname)))
+    if (!oldId || !newId) return
+    const record = await exchange(old, oldId, newId)
+    // `true` is for saves without `answer`, and does not occur here
     if (!record || record === true) return
-    const renamed = { ...record, qrCodeName }
-    addToHistory(renamed, old.mcrId)
-    switchTo('materialInfo', { item: renamed })
-    void alert('更换成功', `新的二维码编号：${qrCodeName}`)
+    const relabelled = { ...record, qrCodeName: newNumber }
+    addToHistory(relabelled, old.mcrId)
+    switchTo('materialInfo', { item: relabelled })
+    void alert('更换成功', `新的二维码编号：${newNumber}`)
   })
 
   return { state, movement, search, check, replace }

@@ -19,7 +19,7 @@ import { listScreen } from '@/kit/list/listScreen'
 
 declare module '@/core/context' {
   interface Context {
-    /** The items that were recognised by a scan, the newest first. */
+    /** The items that the user has scanned, the latest first. */
     HisData?: MaterialRecord[]
   }
 }
@@ -38,12 +38,14 @@ export async function itemOf(codeId: string) {
   const id = await getMaterialId(codeId)
   return id ? getMaterialInfo({ id, mdId: codeId, 'updateBy.id': context.user.id }) : undefined
 }
-/** An item stands in the history once. `mcrId` is the binding under which it stood there, when it has a new one now. */
+/**
+ * Puts an item on top of the history, where it stands once. `mcrId` is its former binding, if it has got a new label.
+ */
 export function addToHistory(item: MaterialRecord, mcrId = item.mcrId) {
   context.HisData = [item, ...(context.HisData ?? []).filter(known => known.mcrId !== mcrId)]
 }
 
-/** Opens an item as it stands now. */
+/** Opens an item as the server has it now. */
 async function openItem(id: string, mcrId?: string, qrCodeName?: string) {
   const item = await loading(() => getMaterialInfo({ id, mcrId }))
   if (item) gotoDetail('materialInfo', { ...item, qrCodeName })

@@ -13,11 +13,14 @@ import { listScreen } from '@/kit/list/listScreen'
 
 declare module '@/core/context' {
   interface Context {
-    /** The labels bound or looked at since `scanList` opened, the newest first; `pDate` is a text here. */
+    /**
+     * The items whose labels were bound or looked at since `scanList` opened, the latest first. `pDate` is a text here.
+     */
     scanHistory?: MaterialRecord[]
   }
 }
 
+/** Opens the form for a free label, or what a bound one is on. */
 async function open({ id: qrCode, number: qrCodeName }: Label) {
   const materialId = (await checkQrCode(qrCode)) ? null : await getMaterialId(qrCode)
   if (materialId === '') refuseLabel('您扫描的二维码无法使用')

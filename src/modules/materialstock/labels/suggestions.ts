@@ -1,19 +1,19 @@
 import { reactive } from 'vue'
 
 /**
- * A text input over a list of the entries that contain its text; `SuggestField.vue` draws it. `apply` is told the entry
- * that the input names, and nothing when it names none any more.
+ * A text input with a list of the entries that contain its text; `SuggestField.vue` draws it. `apply` is called with
+ * the entry that the user has picked, and with nothing once he changes the text again.
  */
 export function suggestions<R>(rows: () => readonly R[], textOf: (row: R) => string, apply: (row?: R) => unknown) {
   const state = reactive({ text: '', open: false, highlighted: -1 })
-  let applied = false
+  let hasPicked = false
   const matches = () => rows().filter(row => textOf(row).includes(state.text))
 
   function pick(index: number) {
     const row = matches()[index]
     Object.assign(state, { text: textOf(row), open: false })
     state.highlighted = matches().indexOf(row)
-    applied = true
+    hasPicked = true
     apply(row)
   }
 
@@ -24,9 +24,8 @@ export function suggestions<R>(rows: () => readonly R[], textOf: (row: R) => str
     focus: () => void (state.open = true),
     type(text: string) {
       Object.assign(state, { text, open: true, highlighted: 0 })
-      // a changed text names no entry any more
-      if (applied) apply()
-      applied = false
+      if (hasPicked) apply()
+      hasPicked = false
     },
     press(key: string) {
       const { length } = matches()
@@ -41,11 +40,11 @@ export function suggestions<R>(rows: () => readonly R[], textOf: (row: R) => str
     blur() {
       state.open = false
       const index = matches().findLastIndex(row => textOf(row) === state.text)
-      if (!applied && index >= 0) pick(index)
+      if (!hasPicked && index >= 0) pick(index)
     },
     clear() {
       Object.assign(state, { text: '', open: false, highlighted: -1 })
-      applied = false
+      hasPicked = false
     },
   }
 }

@@ -11,8 +11,9 @@ import { type Application, ckRecord } from './requests'
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab and the filter of the outbound applications. */
+    /** The tab that was opened last in the list of outbound applications. */
     ckTab?: string
+    /** The filter of that list. */
     rootParamsCk?: Record<string, string>
   }
 }
@@ -43,7 +44,7 @@ export const ckgllbCtrl = () =>
     ),
     pages: ({ pageNo, tab, conditions }) =>
       serverPage(pageNo, {
-        // the issued ones are asked for by "01", though they carry "03"
+        // "01" asks for the issued applications, though their own `provideStatus` is "03"
         ...ckRecord('getCkglList', { ...conditions, provideStatus: tab === 'yck' ? '01' : undefined, appFlag: 1 }),
         timeout: pageNo === 1 ? 25_000 : 15_000,
         success: '0',
@@ -63,19 +64,22 @@ export const ckgllbCtrl = () =>
     renewsOnReturn: true,
   })
 
+/** The ways to issue a line: each with its button, the state that it opens, and the look of the button. */
 const ways = [
   ['扫码出库', 'materialCk', 'main'],
   ['货位出库', 'cargoCk', 'minor'],
   ['子物资出库', 'subCk', 'minor'],
 ] as const
 
+/** The lines of one application, and how much of each the store still has to issue. */
 export function cksqdmxCtrl({ item: { item: application } }: { item: { item: Application } }) {
   const needed = (line: ListedLine) => Number(line.pNum) - Number(line.ckNum ?? 0)
-  const done = (line: ListedLine) => application.provideStatus === '03' || needed(line) <= 0
+  const isIssued = (line: ListedLine) => application.provideStatus === '03' || needed(line) <= 0
 
-  async function open(state: (typeof ways)[number][1], shown: ListedLine) {
-    const line = await currentRow(screen.list, shown, 'requisitionInfoId', 'maaId')
-    if (!line || (line !== shown && done(line))) return
+  async function open(state: (typeof ways)[number][1], tapped: ListedLine) {
+    const line = await currentRow(screen.list, tapped, 'requisitionInfoId', 'maaId')
+    const isIssuedMeanwhile = !!line && line !== tapped && isIssued(line)
+    if (!line || isIssuedMeanwhile) return
     const { requisitionInfoId, materialId, maaId, wId } = line
     if (![requisitionInfoId, materialId, maaId, wId, needed(line)].every(Boolean)) {
       return alert('提示', '该明细缺少出库所需的信息，请联系管理员！')
@@ -89,8 +93,8 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
     pages: ({ pageNo }) => applicationLines(application.id, pageNo),
     row: line => ({
       title: line.materialName,
-      right: done(line) ? '已出库' : '待出库',
-      tone: done(line) ? 'good' : 'warn',
+      right: isIssued(line) ? '已出库' : '待出库',
+      tone: isIssued(line) ? 'good' : 'warn',
       lines: [
         named('规格型号', line.specification),
         named('库区', line.areaName),
@@ -98,7 +102,8 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
         named('已出库数量', line.ckNum),
       ],
     }),
-    actions: line => ways.map(([label, state, look]) => !done(line) && { label, look, run: () => open(state, line) }),
+    actions: line =>
+      ways.map(([label, state, look]) => !isIssued(line) && { label, look, run: () => open(state, line) }),
     renewsOnReturn: true,
   })
   return screen

@@ -9,7 +9,7 @@ export interface ListedLine extends ApplicationLine {
   specification?: string
   areaName?: string
 }
-/** The request is known, as that of a requisition's outbound records; that they carry a line's members is assumed. */
+/** Asks for the outbound records of an application. That these have the members of `ListedLine` is assumed. */
 export const applicationLines = (rId: string, pageNo: number) =>
   serverPage<ListedLine>(pageNo, {
     ...ckRecord('getCkApplicationFormDetail', { 'updateBy.id': context.user.id, rId }),

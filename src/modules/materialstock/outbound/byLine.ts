@@ -18,21 +18,27 @@ import { applicationLines } from './assumed'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, type OpenedLine, type StockRow } from './requests'
 
-/** The three ways to issue against one line of an application: by item, by cargo space, by sub-materials. */
+// the three ways to issue what one line of an application asks for: by item, by cargo space, by sub-materials
+
 type Opened = { item: OpenedLine }
 
-const ofLine = (line: OpenedLine) => ({
+/** What the three have in common. */
+const forLine = (line: OpenedLine) => ({
   need: line.pNum,
   about: () => line.maaId,
   leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
 })
-const record = (name: string, { requisitionid: rId, requisitionInfoId, maaId, wId }: OpenedLine, own: Params) =>
-  ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...own })
-const agreed = (text = '是否确认出库?') => confirm('出库确认', text)
+/** The request that issues something against the line. */
+const issueRequest = (
+  name: string,
+  { requisitionid: rId, requisitionInfoId, maaId, wId }: OpenedLine,
+  issued: Params,
+) => ckRecord(name, { rId, requisitionInfoId, operater: context.user.id, maaId, wId, ...issued })
+const userAgrees = (text = '是否确认出库?') => confirm('出库确认', text)
 
 /**
- * After a lost answer: while the line still needs as much, nothing has gone out. When it needs less, a colleague may
- * have issued it.
+ * For an outbound that got no answer. While the line still needs as much as before, it has not arrived. Once it needs
+ * less, that may also be a colleague's doing: the user is asked.
  */
 async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
@@ -41,27 +47,28 @@ async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Pro
   return isUntouched ? { rows: [] } : { refused: '' }
 }
 
-/** The line's material, or an item of it, which the server checks against the application. */
-async function forLine(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, here = () => true) {
+/** Asks for the line's material, or for an item of it. The server checks that it belongs to the application. */
+async function getWanted(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, here = () => true) {
   const answer = await askMaterial({ id: line.materialId, sId: line.requisitionid ?? '', ...query })
   if (!here()) return
   if (ok(answer, '3')) void alert('提示', '库存为0！')
   if (ok(answer, '2')) void alert('提示', '扫描物资不属于申请单所属库区下')
   return payloadOf(answer)
 }
-/** The material that is asked for may arrive after a quick scan, and must not take the item's place. */
-async function showWanted(state: { record?: MaterialRecord }, asked: Promise<MaterialRecord | undefined>) {
-  const wanted = await asked
+/** Shows the line's material, unless the user has scanned an item of it before the answer has come. */
+async function showWanted(state: { record?: MaterialRecord }, answer: Promise<MaterialRecord | undefined>) {
+  const wanted = await answer
   state.record ??= wanted
 }
 
+/** Issues one item, which the user scans. */
 export function materialCkCtrl({ item: line }: Opened) {
-  const sound = { isDamaged: '02', isDamagedRemark: '' }
-  const state = outboundState({ ...sound })
-  void showWanted(state, forLine(line, {}, stillHere()))
+  const undamaged = { isDamaged: '02', isDamagedRemark: '' }
+  const state = outboundState({ ...undamaged })
+  void showWanted(state, getWanted(line, {}, stillHere()))
 
   return outboundScreen(state, {
-    ...ofLine(line),
+    ...forLine(line),
     title: '扫码出库',
     scans: '扫描物资',
     fields: [
@@ -78,27 +85,28 @@ export function materialCkCtrl({ item: line }: Opened) {
       { key: 'isDamagedRemark', label: '损坏说明', type: 'area', when: ({ isDamaged }) => isDamaged === '01' },
     ],
     async take(label) {
-      const item = (await materialOf(label, line.materialId)) && (await forLine(line, { mdId: label.id }))
+      const item = (await materialOf(label, line.materialId)) && (await getWanted(line, { mdId: label.id }))
       if (!item) return
-      Object.assign(state.entries, sound)
+      Object.assign(state.entries, undamaged)
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {
-      // after this save, also a refused one, the item has to be scanned again
+      // whatever becomes of this save, the user has to scan again before the next
       state.saveCheck = true
       const { mcrId: mCId, materialDw: dw } = state.record!
-      return (await agreed()) && record('saveCkRecord', line, { mCId, ckType: '01', dw, ...state.entries })
+      return (await userAgrees()) && issueRequest('saveCkRecord', line, { mCId, ckType: '01', dw, ...state.entries })
     },
   })
 }
 
+/** Issues any number of items out of the cargo space that the user scans. */
 export function cargoCkCtrl({ item: line }: Opened) {
   const state = outboundState({ ckNum: '1' })
-  const wanted = () => showWanted(state, getMaterialInfo({ id: line.materialId }))
-  void wanted()
+  const loadWanted = () => showWanted(state, getMaterialInfo({ id: line.materialId }))
+  void loadWanted()
 
   return outboundScreen(state, {
-    ...ofLine(line),
+    ...forLine(line),
     lookUp: byId(() => issuedOf(line)),
     title: '扫码出库',
     scans: '扫描货位',
@@ -108,8 +116,8 @@ export function cargoCkCtrl({ item: line }: Opened) {
       const space = await getCargoSpaceInfo({ qrCode: label.id })
       if (!space || String(space.bShelves?.bWarehouseArea?.id) !== String(line.wId)) return refuseLabel('库区无此货位')
       state.space = space
-      // the save needs its unit
-      if (!state.record) await wanted()
+      // the request names the material's unit
+      if (!state.record) await loadWanted()
       const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
       const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)
       state.stockRows = rows.map((row, at) => ({ ...row, indexNum: at + 1, state: isWanted(row) }))
@@ -123,17 +131,18 @@ export function cargoCkCtrl({ item: line }: Opened) {
       if (Number(ckNum) > Number(line.pNum)) return void alert('物资数量过大', '物资数量应小于需求数量')
       if (Number(ckNum) > inSpace) return void alert('物资数量过大', '物资数量应小于库存数量')
       const taken = { csId: state.space!.id, 'bMaterialInfo.id': line.materialId, ckNum, dw: state.record?.materialDw }
-      return (await agreed()) && record('saveCkRecordByCargo', line, { ckType: '01', ...taken })
+      return (await userAgrees()) && issueRequest('saveCkRecordByCargo', line, { ckType: '01', ...taken })
     },
   })
 }
 
+/** Issues sub-materials of the item that the user scans. */
 export function subCkCtrl({ item: line }: Opened) {
   const state = outboundState()
-  void showWanted(state, forLine(line, { sType: '02' }, stillHere()))
+  void showWanted(state, getWanted(line, { sType: '02' }, stillHere()))
 
   return outboundScreen(state, {
-    ...ofLine(line),
+    ...forLine(line),
     title: '子物资出库',
     scans: '扫描物资',
     keepsPassed: true,
@@ -145,16 +154,17 @@ export function subCkCtrl({ item: line }: Opened) {
         state.saveCheck = true
         return void alert('提示', '该物资不包含子物资,或子物资库存为0！')
       }
-      const item = await forLine(line, { mdId: label.id, sType: '02' })
+      const item = await getWanted(line, { mdId: label.id, sType: '02' })
       if (item) showScanned(state, item, label, 'any')
     },
     async confirmed() {
       const { mcrId: mCId, subKcNum } = state.record!
-      const left = Number(subKcNum ?? NaN)
-      if (left <= 0) return void alert('提示', '库存为0！')
-      const sMNum = left < Number(line.pNum) ? left : line.pNum
+      // without a known stock, all that the line needs is issued
+      const inStock = subKcNum === undefined ? Infinity : Number(subKcNum)
+      if (inStock <= 0) return void alert('提示', '库存为0！')
+      const sMNum = inStock < Number(line.pNum) ? inStock : line.pNum
       const text = `当前库存：${subKcNum ?? ''}\n出库数量：${sMNum}`
-      return (await agreed(text)) && record('saveSubMaterialRk', line, { mCId, ckType: '11', sMNum })
+      return (await userAgrees(text)) && issueRequest('saveSubMaterialRk', line, { mCId, ckType: '11', sMNum })
     },
   })
 }

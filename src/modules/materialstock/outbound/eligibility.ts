@@ -1,6 +1,6 @@
 import type { MaterialRecord } from '@/domain/material/labels'
 
-/** How an item is to leave: whole against an application, in any way that it allows, or by sub-materials. */
+/** How an item is to leave the store: only as a whole, in whatever way it can, or only by sub-materials. */
 export type Leaving = 'whole' | 'any' | 'split'
 
 function stateRefusal({ useFlag, sType, checkFlag }: MaterialRecord, leaving: Leaving) {
@@ -11,6 +11,10 @@ function stateRefusal({ useFlag, sType, checkFlag }: MaterialRecord, leaving: Le
 
 /** Why a scanned item may not leave the store; nothing when it may. */
 export function outboundRefusals(record: MaterialRecord, leaving: Leaving) {
-  const unsplit = leaving === 'split' && !(Number(record.materialNum) > 1)
-  return [stateRefusal(record, leaving) ?? [], unsplit ? '该物资非子物资或子物资数量不足' : []].flat()
+  const refusals: string[] = []
+  const ofState = stateRefusal(record, leaving)
+  if (ofState) refusals.push(ofState)
+  const hasSubs = Number(record.materialNum) > 1
+  if (leaving === 'split' && !hasSubs) refusals.push('该物资非子物资或子物资数量不足')
+  return refusals
 }

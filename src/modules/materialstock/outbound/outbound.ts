@@ -26,34 +26,34 @@ export interface Entries {
 }
 export const outboundState = (entries: Entries = {}) =>
   reactive({
-    /** The material that is asked for, until an item of it has been scanned. */
+    /** The scanned item; until then the material that the application asks for. */
     record: undefined as MaterialRecord | undefined,
     space: undefined as CargoSpace | undefined,
-    /** What lies in the scanned cargo space; `state` marks the material that is asked for. */
+    /** What lies in the scanned cargo space. `state` is true for the material that the application asks for. */
     stockRows: [] as (StockRow & { indexNum: number; state: boolean })[],
     entries,
-    /** Nothing can be saved until a scan has passed. */
+    /** True while nothing can be saved: the user has to scan something that may leave the store. */
     saveCheck: true,
   })
 type State = ReturnType<typeof outboundState>
 
-/** What differs between the ways out of the store. */
+/** What one way out of the store has of its own. */
 interface Way {
   title: string
-  /** What the button of the scanner is called. */
+  /** The text on the button that scans. */
   scans: string
-  /** How many are still needed. */
+  /** How many the application still needs. */
   need?: number | string
   fields?: Field<Entries>[]
-  /** An item that has passed can still be saved after a scan that brought no other. */
+  /** The scanned item can still be saved when the user begins another scan and gives it up. */
   keepsPassed?: boolean
-  /** Looks a label up, and lifts the lock when it may be issued. */
+  /** Looks up what was scanned. Sets `saveCheck` to false when it may leave the store. */
   take(label: Label): Promise<unknown>
-  /** Checks and asks; answers the request when the user has agreed. */
+  /** Checks the entries, and asks the user. Returns the request when he has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
-  /** The line of the application, or the item, that is issued. */
+  /** See `saving`: the line of the application, or the item, that is issued. */
   about: () => unknown
-  /** Without it, the scanned item tells whether it has gone out. */
+  /** See `saving`. Without it the scanned item is looked up. */
   lookUp?: LookUp<any[], true>
   /** What is said of a refusal, in place of the server's words. */
   refusal?: string
@@ -64,8 +64,8 @@ interface Way {
 
 type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
 /**
- * After a lost answer: an item that is not in store any more has gone out. Of a box with sub-materials one sees only
- * whether some are missing, not who has taken them.
+ * For an outbound that got no answer: it has arrived when the item is not in store any more. Of a box with
+ * sub-materials one only sees that some are missing, not who has taken them: the user is asked.
  */
 async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
@@ -74,7 +74,7 @@ async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<tr
   return item && sType !== '02' ? { rows: [true] } : { refused: '' }
 }
 
-/** The controller behind `OutboundPage.vue`: scan, confirm, book. */
+/** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */
 export function outboundScreen(state: State, way: Way) {
   const itemNow = (): Item => {
     const { id, mcrId, sType, subKcNum } = state.record!
@@ -101,7 +101,7 @@ export function outboundScreen(state: State, way: Way) {
       const label = await scanLabel(lock)
       if (!label) return
       await loading(() => way.take(label)).catch(failure => {
-        // it is not known what was scanned: the item before it must not leave in its place
+        // nobody knows what was scanned: the item that was scanned before must not be issued in its place
         lock()
         throw failure
       })
@@ -110,7 +110,7 @@ export function outboundScreen(state: State, way: Way) {
       const request = !state.saveCheck && (await way.confirmed())
       if (!request) return
       const done = await issue(request).catch(failure => {
-        // the next tap looks up whether it has gone out, without another scan
+        // the next tap looks up whether the outbound has arrived: that needs no other scan
         state.saveCheck = false
         throw failure
       })
@@ -122,14 +122,14 @@ export function outboundScreen(state: State, way: Way) {
 }
 export type OutboundScreen = ReturnType<typeof outboundScreen>
 
-/** The material of a scanned item, if it is the one that is `wanted`; else the user has been told. */
+/** The id of a scanned item's material. Nothing when it is not the `wanted` one, which the user has been told. */
 export async function materialOf(label: Label, wanted?: string) {
   const id = await getMaterialId(label.id)
   if (!id) return refuseLabel('您扫描的二维码无法识别')
   return wanted === undefined || id === String(wanted) ? id : refuseLabel('该物资与订单不符')
 }
 
-/** Shows a scanned item, and says why it may not leave. */
+/** Shows a scanned item. The user is told why it may not leave the store, and else can save. */
 export function showScanned(state: State, record: MaterialRecord, label: Label, leaving: Leaving) {
   const refusals = outboundRefusals(record, leaving)
   state.record = { ...record, qrCodeName: label.number }

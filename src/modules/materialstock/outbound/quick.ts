@@ -10,7 +10,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, type QuickRecord } from './requests'
 
-/** The "green channel": items are issued first, and one application is made of them afterwards. */
+/** "绝缘子 : 5", a line for each material. */
 function totalsOf(rows: QuickRecord[]) {
   const totals = new Map<string | undefined, { name?: string; total: number }>()
   for (const { bMaterialInfo: material, sMNum } of rows) {
@@ -20,6 +20,7 @@ function totalsOf(rows: QuickRecord[]) {
   return [...totals.values()].map(({ name = '', total }) => `\t${name}\t:\t${total}`).join('\n')
 }
 
+/** The "green channel" for urgent cases: items are issued first, and afterwards one application is made for them. */
 export function quickCkListCtrl() {
   const listed = () => ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })
   const apply = saving({
@@ -28,14 +29,14 @@ export function quickCkListCtrl() {
       const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
       return !!payloadOf(answer) || void alert('操作失败', '请联系管理员')
     },
-    // what has been applied for is listed no more
+    // an item leaves the list once there is an application for it
     lookUp: byId(async () => {
       const list = await materialRows<QuickRecord>(listed())
       return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
     }),
   })
   async function newApplyList() {
-    // the server applies for all that it lists by now, which may be nothing: an earlier application has arrived
+    // the application will be for all that the server lists now. That may be nothing, where an earlier one has arrived
     await loading(screen.list.refresh)
     const { rows, failed } = screen.list
     if (failed) return
@@ -64,15 +65,15 @@ export function quickCkListCtrl() {
   return screen
 }
 
-/** `type` 0 issues a whole item, 1 its sub-materials. */
+/** Issues an item at once: with `type` 0 as a whole, with 1 its sub-materials. */
 export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
-  const split = type === 1
+  const bySubs = type === 1
   const state = outboundState({ rkNum: '' })
 
   return outboundScreen(state, {
     title: type === 0 ? '快速出库' : '快速出库(子物资)',
     scans: '扫描物资',
-    fields: split ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
+    fields: bySubs ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
     about: () => state.record?.mcrId,
     refusal: '请联系管理员',
     leavesRefused: true,
@@ -80,25 +81,25 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     async take(label) {
       const id = await materialOf(label)
       const item = id && (await getMaterialInfo({ id, mdId: label.id, 'updateBy.id': context.user.id }))
-      if (item) showScanned(state, item, label, split ? 'split' : 'any')
+      if (item) showScanned(state, item, label, bySubs ? 'split' : 'any')
     },
     async confirmed() {
       const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum } = state.record!
       const entered = state.entries.rkNum!.trim()
       if (!/^\d*$/.test(entered)) return refuseCount()
-      const all = split && !Number(entered)
-      if (all) state.entries.rkNum = '0'
+      const takesAll = bySubs && !Number(entered)
+      if (takesAll) state.entries.rkNum = '0'
       const lines = [
         `当前物资为：${materialName}`,
         `二维码编号：${qrCodeName}`,
         sdNo && `设备编号:${sdNo}`,
-        split && `子物资出库数量:${all ? 0 : entered}`,
+        bySubs && `子物资出库数量:${takesAll ? 0 : entered}`,
       ]
-      const emphasis = all ? `子物资数量:${materialNum}\n当前子物资将全部出库！` : undefined
+      const emphasis = takesAll ? `子物资数量:${materialNum}\n当前子物资将全部出库！` : undefined
       if (!(await confirm('出库确认', lines.filter(Boolean).join('\n'), { emphasis }))) return
       state.saveCheck = true
-      const taken = split ? { ckType: '11', ckNum: all ? materialNum : entered } : { ckType: '01', ckNum: 1 }
-      return ckRecord('saveQuickCkRecord', { mCId, current: context.user.id, ...taken })
+      const issued = bySubs ? { ckType: '11', ckNum: takesAll ? materialNum : entered } : { ckType: '01', ckNum: 1 }
+      return ckRecord('saveQuickCkRecord', { mCId, current: context.user.id, ...issued })
     },
   })
 }

@@ -11,17 +11,18 @@ export interface Application {
   infoName?: string
   applyTimeStr?: string
 }
-/** What an application is granted of one material from one area. */
+/** What an application gets of one material from one storage area. */
 export interface ApplicationLine {
   requisitionid: string
   requisitionInfoId: string
   materialId: string
-  /** The allocation plan, and the area that it draws from. */
+  /** The id of the line's share in the allocation plan. */
   maaId: string
+  /** The id of the storage area. */
   wId: string
   pNum: number | string
 }
-/** What an outbound screen opens with: `pNum` is what is still needed. */
+/** A line as an outbound screen is opened with it: here `pNum` is what is still needed. */
 export type OpenedLine = ApplicationLine & { ckswdParams: Application }
 
 /** How many of a material lie in a cargo space. */
@@ -36,7 +37,7 @@ export interface QuickRecord {
   sMNum?: number | string
 }
 
-/** The server spells it so. */
+/** A request for outbound records. The server spells "Meterial". */
 export const ckRecord = (name: string, params: Params, method: 'get' | 'post' = 'post') => ({
   method,
   url: `/MeterialCKrecord/${name}`,

@@ -9,15 +9,16 @@ import { type Edition, ofCompany, ofScene, ofType } from './editions'
 import { getDetails, isOpen, nodesOf, removal, type SafetyRecord } from './requests'
 
 interface Options {
+  /** These two are also asked for before the record is loaded. */
   title: (record?: SafetyRecord) => string
   edition: (record?: SafetyRecord) => Edition
   /** Opens the screen that goes on with a record that is not finished. */
   goOn: (record: SafetyRecord) => unknown
   mayGoOn?: () => boolean
-  /** Opens a record of the first generation, which has photos and no nodes. */
+  /** Opens the photos of a record that has no checklist ("顺序拍照"). */
   showPhotos?: (record: SafetyRecord) => unknown
-  /** Whether the user may delete it here, and what he is asked. */
   mayDelete?: (record: SafetyRecord) => boolean
+  /** Asked before the record is deleted. */
   question?: string
 }
 /** One supervision record, with what was found at each node. */
@@ -25,18 +26,18 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
   const { family } = edition()
   const record = shallowRef<SafetyRecord>()
   const state = loadOnce(async () => !!(record.value = await getDetails(family, id)))
-  // it may have been continued
+  // the user comes back from another screen, where he may have gone on with the record
   onShown(() => void state.again())
-  const isPhotographed = () => !!showPhotos && !!record.value && !record.value.lastNode && !nodesOf(record.value).length
+  const hasOnlyPhotos = () => !!showPhotos && !!record.value && !record.value.lastNode && !nodesOf(record.value).length
   const toList = () => edition(record.value).toList()
   return reactive({
     title: computed(() => title(record.value)),
     state,
     record,
     toList,
-    unfinished: computed(() => !!record.value && isOpen(record.value) && !isPhotographed() && (mayGoOn?.() ?? true)),
+    unfinished: computed(() => !!record.value && isOpen(record.value) && !hasOnlyPhotos() && (mayGoOn?.() ?? true)),
     goNextStep: () => goOn(record.value!),
-    photographed: computed(isPhotographed),
+    photographed: computed(hasOnlyPhotos),
     showPhotos: () => showPhotos?.(record.value!),
     deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
     deleteCurrentRecord: once(async () => {
@@ -52,7 +53,7 @@ export const aqgkRecordDetailsCtrl = ({ item }: { item: string }): DetailsScreen
     title: () => '监督详情',
     edition: ofCompany,
     goOn: () => goto('aqgkRecordModify', { item }),
-    // the list shows those of the whole company
+    // the list also shows colleagues' records
     mayDelete: ({ userId }) => userId === context.user.id,
     question: '请仔细确认是否删除该记录！！！',
   })

@@ -9,26 +9,29 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { SceneRef } from '../projectRoles'
 import { companyFamily, type Family, jobFamily, type SafetyRecord } from './requests'
 
-/** Supervision records are kept in three ways, which differ in their requests and in the list that they belong to. */
+/** Which supervision records a screen belongs to: there are three editions. */
 export interface Edition {
+  /** The addresses of its other requests. */
   family: Family
+  /** The request for the list of its records. */
   records: { url: string; params: Params }
+  /** Goes back to the screen with that list. */
   toList(): void
 }
 
-/** All of the company's. */
+/** The records of the company. */
 export const ofCompany = (): Edition => ({
   family: companyFamily,
   records: { url: '/security/findListForOlvuJobRecodeNew', params: { companyId: context.user.companyId } },
   toList: () => returnTo('aqgkRecordList'),
 })
-/** The user's own of one type: "1" patrols, "2" maintenance. */
+/** The user's own records of one job type: "1" patrols, "2" maintenance. */
 export const ofType = (type: string): Edition => ({
   family: jobFamily,
   records: { url: '/security/findListForOlvuJobRecode', params: { userId: context.user.id, type } },
   toList: () => returnTo('aqgklist', { type }),
 })
-/** Those of a project's scene. */
+/** The records of a project's scene. */
 export const ofScene = (scene: SceneRef): Edition => ({
   family: jobFamily,
   records: {
@@ -46,19 +49,17 @@ export const recordsPage = ({ records: { url, params } }: Edition, pageNo: numbe
     success: '1',
     paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
   })
-/**
- * For a record whose answer got lost: the user's own records of that day whose ids were not there `before`. Where the ids
- * from before could not be had, nobody can tell.
- */
+/** For a record whose answer got lost: the user's records of that day whose ids are not among those from `before`. */
 export async function madeSince(edition: Edition, day: string, before?: string[]): Promise<Rows<SafetyRecord>> {
-  const page = before ? await recordsPage(edition, 1) : { refused: '' }
-  const added = addedTo(page, before ?? [])
+  // without the earlier ids nobody can tell which record is new
+  if (!before) return { refused: '' }
+  const added = addedTo(await recordsPage(edition, 1), before)
   if ('refused' in added) return added
   const isOwn = ({ userId, createDate }: SafetyRecord) =>
     (!userId || userId === context.user.id) && (!createDate || dayText(createDate) === day)
   return { rows: added.rows.filter(isOwn) }
 }
-/** The ids of the newest records, asked for while the user fills in his own; nothing where they could not be had. */
+/** Asks for the ids of the latest records while the user fills in a new one. They are nothing where that failed. */
 export function idsBefore(edition: Edition) {
   const ids = askedAhead(async () => {
     const page = await recordsPage(edition, 1)

@@ -14,7 +14,7 @@ const row: ListTable<SafetyRecord>['row'] = record => ({
   lines: [record.towerName, [record.userName, spokenTime(record.createDate)].filter(Boolean).join('  ')],
 })
 const search = { placeholder: '输入作业内容查找' }
-/** What can be done with a row; `goOn` opens one that is not finished. */
+/** The buttons of a row. `title` is what the records are called; `goOn` opens a record that is not finished. */
 const rowActions =
   (title: () => string, goOn: (record: SafetyRecord) => unknown, mayGoOn = true): ListTable<SafetyRecord>['actions'] =>
   record => [
@@ -40,15 +40,15 @@ export const aqgkRecordListCtrl = (): ListScreen<SafetyRecord> =>
   })
 
 const types = [
-  { code: '1', label: '巡视作业', name: '巡视管理' },
-  { code: '2', label: '检修作业', name: '检修管理' },
+  { code: '1', label: '巡视作业', menuName: '巡视管理' },
+  { code: '2', label: '检修作业', menuName: '检修管理' },
 ]
-/** Where a supervisor says which jobs he is at. */
+/** The supervisor chooses the type of his job. */
 export const aqgkIndexCtrl = (): ListScreen<(typeof types)[number]> =>
   listScreen({
     title: '安全管控',
     pages: async () => types,
-    row: ({ label, name }) => ({ title: name, lines: [`${label}的安全监督记录`] }),
+    row: ({ label, menuName }) => ({ title: menuName, lines: [`${label}的安全监督记录`] }),
     open: ({ code }) => goto('aqgklist', { type: code }),
   })
 export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyRecord> {
@@ -61,7 +61,7 @@ export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyReco
     search,
     row,
     open,
-    actions: rowActions(() => shown().name, open),
+    actions: rowActions(() => shown().menuName, open),
     buttons: tab => [
       { label: '顺序拍照', run: () => goto('xunshiSb', { type: tab }) },
       { label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) },

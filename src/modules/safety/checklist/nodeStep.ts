@@ -10,7 +10,7 @@ import { saveNode } from '../assumed'
 import { partPhotos } from '../partPhotos'
 import { type Family, getDetails, getUnfinished, isOpen, type Item, type Node, nodesOf } from './requests'
 
-/** What has been entered for the points of a node, by their ids; the label of a judgement beside its value. */
+/** The judgement of each point, by the point's id: `{ 'p-1': '1', 'p-1 label': '合格' }`. */
 type Judgements = Record<string, string>
 interface NodeForm {
   /** The id of the node that is judged. */
@@ -19,28 +19,26 @@ interface NodeForm {
 }
 
 const labelKey = (id: string) => `${id} label`
-/** A judgement from a dictionary is chosen in a list; the two answers that every other point has are in sight. */
+const passedOrFailed: Partial<Field<Judgements>> = {
+  type: 'radio',
+  items: [
+    { label: '合格', value: '1' },
+    { label: '不合格', value: '0' },
+  ],
+}
 const judgement = ({ id, name, dictCode }: Item): Field<Judgements> => ({
   key: id,
   label: '判定',
   labelKey: labelKey(id),
   title: name,
-  ...(dictCode
-    ? { dict: dictCode }
-    : {
-        type: 'radio',
-        items: [
-          { label: '合格', value: '1' },
-          { label: '不合格', value: '0' },
-        ],
-      }),
+  ...(dictCode ? { dict: dictCode } : passedOrFailed),
 })
 
 interface Options {
   family: Family
   /** What is said when the server has not taken a node. */
   refused: string
-  /** The last node has been taken. */
+  /** Runs after the last node. */
   done: () => unknown
 }
 /**
@@ -48,8 +46,10 @@ interface Options {
  * sent.
  */
 export function nodeStep({ family, refused, done }: Options) {
-  const at = reactive({ record: '', nodes: [] as Node[], index: -1 })
-  const node = computed(() => at.nodes[at.index] as Node | undefined)
+  /** The record, and the place of the node that is filled now. */
+  const current = reactive({ recordId: '', nodes: [] as Node[], index: -1 })
+  const node = computed(() => current.nodes[current.index] as Node | undefined)
+  const nextNode = () => current.nodes[current.index + 1] as Node | undefined
 
   const photos = partPhotos({
     type: 'aqgkkpi',
@@ -60,27 +60,30 @@ export function nodeStep({ family, refused, done }: Options) {
     fresh: () => ({ node: '', judged: {} }),
     photos: () => photos.all,
   })
+  // with the first judgement or photo the draft notes its node: `begin` compares it with the node that is due
   watch(
-    () => Object.keys(draft.form.judged).length + photos.all.photos.length > 0,
-    begun => begun && !draft.form.node && enterInto(draft.form, { node: node.value?.id }),
+    () => Object.keys(draft.form.judged).length > 0 || photos.all.photos.length > 0,
+    isBegun => {
+      if (isBegun && !draft.form.node) enterInto(draft.form, { node: node.value?.id })
+    },
   )
   const points = computed(() =>
     (node.value?.kpis ?? []).map(item => ({ item, field: judgement(item), photos: photos.of(item.id) })),
   )
 
-  /** Goes on with a record at the node that the server names; false when the checklist has no such node. */
-  async function begin(record: string, nodes: Node[], lastNode: string) {
-    const index = nodes.findIndex(({ id }) => id === lastNode)
+  /** Fills a record's nodes, beginning with the one whose id is `from`. False when `nodes` has no such node. */
+  async function begin(recordId: string, nodes: Node[], from: string) {
+    const index = nodes.findIndex(({ id }) => id === from)
     if (index < 0) return false
-    Object.assign(at, { record, nodes, index })
-    draft.open(`safetyNode_${record}`)
+    Object.assign(current, { recordId, nodes, index })
+    draft.open(`safetyNode_${recordId}`)
     await draft.ready()
-    // the draft is of an earlier node, which the server has by now
-    if (draft.resumed && draft.form.node !== lastNode) await draft.discard()
+    // a draft for an earlier node: the server has that node by now
+    if (draft.resumed && draft.form.node !== from) await draft.discard()
     return true
   }
 
-  /** What the user has found at the points of the node, as it is sent. */
+  /** The points of the node with the user's judgements and photos, as they are sent. */
   function findings() {
     const { judged } = draft.form
     return points.value.map(({ item }) => ({
@@ -90,17 +93,16 @@ export function nodeStep({ family, refused, done }: Options) {
       files: photos.paths(item.id),
     }))
   }
-  /** Findings as one text, for comparing those that were sent with those that are stored. */
-  const comparable = (items: readonly Pick<Item, 'id' | 'value' | 'files'>[] = []) =>
+  /** Findings as one text: by that, those that were sent are compared with those on the server. */
+  const asText = (items: readonly Pick<Item, 'id' | 'value' | 'files'>[] = []) =>
     items.map(({ id, value = '', files = '' }) => [id, value, files].join()).join()
-  const following = () => at.nodes[at.index + 1] as Node | undefined
   const save = draft.saving({
     wait: '提交中...',
     async send() {
-      const next = following()
+      const next = nextNode()
       const nodeId = node.value!.id
       const answer = await saveNode(family.name, {
-        id: at.record,
+        id: current.recordId,
         userId: context.user.id,
         nodeId,
         lastNode: next?.id ?? nodeId,
@@ -110,43 +112,38 @@ export function nodeStep({ family, refused, done }: Options) {
       if (ok(answer, '1')) return true
       void notice(refused)
     },
-    /** No record names who has filled a node: the user has, where it holds the findings that he has sent. */
-    lookUp: {
-      ...stepTaken({
-        from: () => node.value?.id,
-        async now() {
-          const record = await getDetails(family, at.record)
-          if (!record) return undefined
-          const stored = comparable(nodesOf(record).find(({ id }) => id === node.value?.id)?.kpis)
-          return {
-            record,
-            at: isOpen(record) ? (await getUnfinished(family, at.record))?.lastNode : 'none',
-            by: draft.attempts.some(({ sent }) => sent === stored) ? context.user.id : undefined,
-          }
-        },
-        leave: done,
-      }),
-      sent: () => comparable(findings()),
-    },
+    lookUp: stepTaken({
+      sent: () => asText(findings()),
+      from: () => node.value?.id,
+      async now() {
+        const record = await getDetails(family, current.recordId)
+        if (!record) return undefined
+        const dueNode = isOpen(record) ? (await getUnfinished(family, current.recordId))?.lastNode : 'none'
+        // no record says who has filled a node: it was the user, where the node has the findings that he has sent
+        const stored = asText(nodesOf(record).find(({ id }) => id === node.value?.id)?.kpis)
+        const isOwn = draft.attempts.some(({ sent }) => sent === stored)
+        return { record, at: dueNode, by: isOwn ? context.user.id : undefined }
+      },
+      leave: done,
+    }),
   })
   const submit = once(async () => {
     await draft.ready()
     if (!node.value) return
-    const open = points.value.filter(({ item }) => !draft.form.judged[item.id]).length
-    if (open && !(await confirm('温馨提示', `还有${open}项没有判定，提交后不能再修改，确定提交吗？`))) return
+    const missing = points.value.filter(({ item }) => !draft.form.judged[item.id]).length
+    if (missing && !(await confirm('温馨提示', `还有${missing}项没有判定，提交后不能再修改，确定提交吗？`))) return
     if (!(await save())) return
-    const next = following()
-    if (next) at.index++
+    const isLast = !nextNode()
+    if (!isLast) current.index++
     draft.beginNext()
-    if (!next) await done()
+    if (isLast) await done()
   })
 
   return reactive({
     draft,
     node,
     points,
-    /** How far the record has come, for the user. */
-    progress: computed(() => `第${at.index + 1}步，共${at.nodes.length}步`),
+    progress: computed(() => `第${current.index + 1}步，共${current.nodes.length}步`),
     begin,
     submit,
   })

@@ -1,11 +1,11 @@
 import { http, type Params, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 
-/** One question of a node. What has been recorded for it comes with the details of a record. */
+/** One point of a node. In the details of a record it also has what was found there. */
 export interface Item {
   id: string
   name: string
-  /** The dictionary that the judgement is chosen from; without one, the point is met or not. */
+  /** The dictionary that the judgement is chosen from. Without one it is 合格 or 不合格. */
   dictCode?: string
   value?: string
   valueName?: string
@@ -37,7 +37,7 @@ export interface SafetyRecord {
 }
 export const isOpen = ({ status }: Pick<SafetyRecord, 'status'>) => String(status) === '1'
 
-/** The records of the company have requests of their own; those of a job type and of a scene share theirs. */
+/** The addresses for a record. Those of the company have their own; those of a job type and of a scene share theirs. */
 export interface Family {
   name: 'company' | 'job'
   checklist: Pick<Request, 'method' | 'url'>
@@ -63,7 +63,10 @@ export const jobFamily: Family = {
   removal: '/security/deleteOlvuJobRecord',
 }
 
-/** The steps that the server has for a type of job, and where one begins who has left them half done. */
+/**
+ * The checklist of a job type. Where the user has left a record of that type half done, the answer has its `id` too,
+ * and the `lastNode` to go on with.
+ */
 export const getChecklist = async ({ checklist }: Family, type: string) =>
   (await http<Partial<SafetyRecord> | undefined>({ ...checklist, params: { type } })).t
 export const getUnfinished = async ({ unfinished: url }: Family, id: string) =>
@@ -72,7 +75,7 @@ export const getDetails = async ({ details: url }: Family, id: string) =>
   (await http<SafetyRecord | undefined>({ method: 'post', url, params: { id } })).t
 export const saveHeader = (url: string, params: Params) => http<string>({ method: 'post', url, params })
 
-/** The id stands in the address: the body is empty. */
+/** Deletes a record, for `sendAndTell`. The id stands in the address, as the body is empty. */
 export const removal = ({ removal: url }: Pick<Family, 'removal'>, id: string) => ({
   method: 'post' as const,
   url: `${url}?id=${encodeURIComponent(id)}`,

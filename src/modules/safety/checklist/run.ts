@@ -12,33 +12,32 @@ import { getUnfinished, nodesOf } from './requests'
 const notSaved = '保存失败，请联系管理员！'
 const jobContent = { label: '作业内容', missing: '请填写作业内容！' }
 
-interface Making extends Omit<HeaderOptions, 'edition' | 'begun'> {
+interface NewRecord extends Omit<HeaderOptions, 'edition' | 'fillNodes'> {
   title: string
+  /** What is said when the server has not taken a node. */
   refused?: string
-  /** What the supervisor has to know before. */
+  /**
+   * The safety measures for the button "管控措施"; empty where none are laid down. Other screens have no such button.
+   */
   measures?: string
 }
 /** A new record: its header, and then the checklist node by node. */
-function making(edition: Edition, { title, refused = notSaved, measures, ...own }: Making) {
+function newRecord(edition: Edition, { title, refused = notSaved, measures, ...headerOptions }: NewRecord) {
   const { family, toList } = edition
   const nodes = nodeStep({ family, refused, done: toList })
-  const header = headerStep({ ...own, edition, begun: nodes.begin })
+  const header = headerStep({ ...headerOptions, edition, fillNodes: nodes.begin })
+  const readMeasures = () => alert('管控措施', measures || '暂无管控措施', '已阅读', { grave: true })
   return reactive({
     title: computed(() => nodes.node?.name ?? title),
     state: undefined,
     header,
     nodes,
     toList,
-    readMeasures:
-      measures === undefined
-        ? undefined
-        : () => alert('管控措施', measures || '暂无管控措施', '已阅读', { grave: true }),
+    readMeasures: measures === undefined ? undefined : readMeasures,
   })
 }
-/** A record that was left half done, from the node that the server waits for. */
-function continuing(id: string, edition: () => Edition) {
-  const { family } = edition()
-  const toList = () => edition().toList()
+/** A record that was left half done: it goes on with the node that the server waits for. */
+function unfinishedRecord(id: string, { family, toList }: Edition) {
   const nodes = nodeStep({ family, refused: notSaved, done: toList })
   const state = loadOnce(async () => {
     const record = await getUnfinished(family, id)
@@ -47,11 +46,11 @@ function continuing(id: string, edition: () => Edition) {
   const title = computed(() => nodes.node?.name ?? '继续监督')
   return reactive({ title, state, header: undefined, nodes, toList, readMeasures: undefined })
 }
-export type ChecklistScreen = ReturnType<typeof making> | ReturnType<typeof continuing>
+export type ChecklistScreen = ReturnType<typeof newRecord> | ReturnType<typeof unfinishedRecord>
 
 export function aqgkReportCtrl(): ChecklistScreen {
   const { deptId, companyId, deptIds = [], deptNames = [] } = context.user
-  return making(ofCompany(), {
+  return newRecord(ofCompany(), {
     title: '新增监督',
     name: 'safetyCompany',
     placed: true,
@@ -60,10 +59,10 @@ export function aqgkReportCtrl(): ChecklistScreen {
     refused: '上报失败请联系管理员！',
   })
 }
-export const aqgkRecordModifyCtrl = ({ item }: { item: string }): ChecklistScreen => continuing(item, ofCompany)
+export const aqgkRecordModifyCtrl = ({ item }: { item: string }): ChecklistScreen => unfinishedRecord(item, ofCompany())
 
 export const xunshiSbNewCtrl = ({ type = '1' }: { type?: string }): ChecklistScreen =>
-  making(ofType(type), {
+  newRecord(ofType(type), {
     title: type === '1' ? '巡视作业添加' : '检修作业添加',
     name: `safetyType_${type}`,
     type,
@@ -73,7 +72,7 @@ export const xunshiSbNewCtrl = ({ type = '1' }: { type?: string }): ChecklistScr
 
 export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): ChecklistScreen {
   const { id: scanId, dutyId, jobType, controlMeasures = '' } = scene
-  return making(ofScene(scene), {
+  return newRecord(ofScene(scene), {
     title: '新增监督',
     name: `safetyRecord_${scanId}`,
     type: jobType,
@@ -87,7 +86,7 @@ export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): Checklist
     measures: controlMeasures,
   })
 }
-/** Continues a record of a scene, or without a scene one of a job type. */
+/** Goes on with a record of a scene; without a scene, with one of a job type. */
 export const aqgkModifyCtrl = ({
   item,
   scene,
@@ -96,4 +95,4 @@ export const aqgkModifyCtrl = ({
   item: string
   scene?: SceneRef
   type?: string
-}): ChecklistScreen => continuing(item, () => (scene ? ofScene(scene) : ofType(type)))
+}): ChecklistScreen => unfinishedRecord(item, scene ? ofScene(scene) : ofType(type))

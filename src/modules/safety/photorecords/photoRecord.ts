@@ -17,25 +17,26 @@ import { previewOf } from '@/plugins/files'
 import { goOnWithNext } from '../arrived'
 import { idsBefore, madeSince, ofType } from '../checklist/editions'
 import { getDetails, isOpen, jobFamily } from '../checklist/requests'
-import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosOfRecord, savePhotoRecord } from './requests'
+import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosRequest, savePhotoRecord } from './requests'
 
 interface Form {
-  /** Empty until the first photo is taken. */
+  /** The record's id on the server. Empty until the first photo is taken. */
   id: string
   remark: string
-  /** The ids of the records that were there before it. */
+  /** The ids of the records that were there before this one. */
   before?: string[]
 }
-const say = (text: string) => void alert('安全管控', text)
+const tell = (text: string) => void alert('安全管控', text)
 
-/** A record that is made by photographing one thing after the other; without `record` it is a new one. */
+/** A record that is made by photographing one thing after the other: a new one, or the stored `record`. */
 function photoRecord(type: string, record?: PhotoRecord) {
   const open = !record || String(record.status) === '1'
   const draft = recordDraft<Form>({
     name: `safetyPhotos_${record?.id ?? type}`,
     fresh: () => ({ id: record?.id ?? '', remark: record?.remark ?? '' }),
   })
-  const known = () => ({ id: draft.form.id, type, remark: draft.form.remark })
+  /** What the server wants to know for the list of the record's photos. */
+  const reference = () => ({ id: draft.form.id, type, remark: draft.form.remark })
   const photos = photoList({
     camera: 'options',
     gallery: false,
@@ -46,26 +47,27 @@ function photoRecord(type: string, record?: PhotoRecord) {
       accepted: 'unrefused',
       owner: () => draft.form.id,
       fields: ({ group }) => ({ type: 'aqgk', job_id: draft.form.id, fileType: group }),
-      listed: () => photosOfRecord(known()),
+      listed: () => photosRequest(reference()),
     }),
   })
 
-  /** A new record that was begun earlier may have been finished in the list in the meantime, or deleted there. */
+  /** Begins a new record where the one of an earlier visit was finished, or deleted, from the list meanwhile. */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)
     if (stored && !isOpen(stored)) return goOnWithNext(draft, '记录')
-    const isDeleted = !stored && !ok(await http(photosOfRecord(known())), '1')
+    const isDeleted = !stored && !ok(await http(photosRequest(reference())), '1')
     if (isDeleted) draft.beginNext()
   }
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
     items.value = await getItems(type)
+    // the record has arrived, but the answer with its id got lost: the id is looked up
     if (!draft.form.id && (await begin.hasArrived())) await beginRecord()
     await beginAnewIfGone().catch(() => {})
     if (!draft.form.id) return items.value.length > 0
     await sendWaiting(draft.form.id)
-    const stored = await getPhotos(known())
+    const stored = await getPhotos(reference())
     await photos.showStored(
       stored.map(({ type: fileType, filePath }) => ({ group: String(fileType), preview: onServer(filePath) })),
     )
@@ -76,7 +78,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     return items.value.length > 0
   })
 
-  /** Answers the id of the stored record. */
+  /** Returns the record's id; nothing when the server has refused. */
   async function post(changes: Partial<PhotoRecord>, at: Position) {
     const answer = await savePhotoRecord({ ...changes, type }, at)
     if (ok(answer, '1')) return answer.t || changes.id
@@ -84,8 +86,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
   }
   const locate = () => busy('正在定位...', 60_000, () => getPosition())
   let begunAt: Position
-  const before = record ? async () => [] : idsBefore(ofType(type))
-  // the draft goes on with the photos of its record
+  const askBefore = record ? async () => [] : idsBefore(ofType(type))
+  // `draft.saving` would end the draft with this save, but it goes on until the last photo is taken
   const begin = saving(
     {
       name: '记录',
@@ -93,7 +95,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
       lookUp: byId(
         async ({ remark, before }, day) => {
           const made = resembling(await madeSince(ofType(type), day, before), { remark }, 'remark')
-          // a row with a `lastNode` is a record of the other kind
+          // a row with a `lastNode` is a record with a checklist
           return 'refused' in made ? made : { rows: made.rows.filter(({ lastNode }) => !lastNode) }
         },
         () => ({ remark: draft.form.remark, before: draft.form.before }),
@@ -108,16 +110,19 @@ function photoRecord(type: string, record?: PhotoRecord) {
   }
   const nextOperation = once(async () => {
     begunAt = await locate()
-    const ids = draft.form.before ?? (await before())
-    if (ids) enterInto(draft.form, { before: ids })
+    const before = draft.form.before ?? (await askBefore())
+    if (before) enterInto(draft.form, { before })
     await beginRecord()
   })
   const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)
   async function mayTake({ fileType }: PhotoItem) {
-    const lacksContent = !draft.form.id && !draft.form.remark.trim()
-    const lacksPhotoBefore = Number(fileType) > 1 && !isTaken(Number(fileType) - 1)
-    if (lacksContent || lacksPhotoBefore) {
-      say(lacksContent ? '请填写作业内容！' : '请进行上一步操作！')
+    const place = Number(fileType)
+    if (!draft.form.id && !draft.form.remark.trim()) {
+      tell('请填写作业内容！')
+      return false
+    }
+    if (place > 1 && !isTaken(place - 1)) {
+      tell('请进行上一步操作！')
       return false
     }
     if (!draft.form.id) await nextOperation()
@@ -126,19 +131,19 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const steps = computed(() =>
     items.value.map(item => ({ item, photos: photoGroup(photos, String(item.fileType), () => mayTake(item)) })),
   )
-  const missing = () => items.value.find(({ fileType }) => !isTaken(Number(fileType)))
-  function sayMissing({ name }: PhotoItem) {
-    if (record) return say(`请先对${name}进行拍照!`)
-    say(name === '班会前拍照' ? '请先进行班会前拍照！' : '请先对相关票、卡、物进行拍照！')
+  const nextItem = () => items.value.find(({ fileType }) => !isTaken(Number(fileType)))
+  function tellMissing({ name }: PhotoItem) {
+    if (record) return tell(`请先对${name}进行拍照!`)
+    tell(name === '班会前拍照' ? '请先进行班会前拍照！' : '请先对相关票、卡、物进行拍照！')
   }
 
   const toList = () => returnTo('aqgklist', { type })
   const completeOP = once(async () => {
-    const lacking = missing()
-    if (lacking) return sayMissing(lacking)
+    const missing = nextItem()
+    if (missing) return tellMissing(missing)
     const { id, remark } = draft.form
-    const left = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
-    if (left) return void alert('上传图片', whyWaiting(id))
+    const stillWaiting = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
+    if (stillWaiting) return void alert('上传图片', whyWaiting(id))
     const at = await locate()
     const isSaved = await busy('保存中...', 60_000, () => post({ id, status: '2', remark }, at))
     if (!isSaved) return
@@ -159,8 +164,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
     draft,
     state,
     steps,
-    /** The one to be photographed next. */
-    next: computed(missing),
+    /** What has to be photographed next. */
+    next: computed(nextItem),
     toList,
     resumed: computed(() => !record && draft.resumed && !!draft.form.id),
     beginAnew,

@@ -8,7 +8,7 @@ export interface PhotoItem {
   fileType: number | string
   name: string
 }
-/** A supervision record of the first generation: a text, and photos in a fixed order. */
+/** A supervision record without a checklist: a text, and photos in a fixed order. */
 export interface PhotoRecord {
   id: string
   /** "1" a patrol, "2" maintenance. */
@@ -29,13 +29,13 @@ export async function getItems(jobType: string) {
   const answer = await post<PhotoItem[]>('findListByjobType', { jobType })
   return ok(answer, '1') ? asList(answer.t) : []
 }
-export const photosOfRecord = ({ id, type, remark }: Omit<PhotoRecord, 'status'>) => ({
+export const photosRequest = ({ id, type, remark }: Omit<PhotoRecord, 'status'>) => ({
   method: 'post' as const,
   url: '/security/findListForRecordUpdate',
   params: { id, type, remark },
 })
 export async function getPhotos(record: Omit<PhotoRecord, 'status'>) {
-  const answer = await http<Record<string, RecordPhoto[]>>(photosOfRecord(record))
+  const answer = await http<Record<string, RecordPhoto[]>>(photosRequest(record))
   return ok(answer, '1') ? Object.values(answer.t ?? {}).flatMap(asList) : []
 }
 export function savePhotoRecord(record: Partial<PhotoRecord>, at: Position) {

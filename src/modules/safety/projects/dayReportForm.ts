@@ -18,9 +18,9 @@ import { partPhotos, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
-import { type Listed, notSaved, saved, sentMembers, withPhotos } from './requests'
+import { findByPhotos, type Listed, sendRecord, sentMembers, tellNotSaved } from './requests'
 
-/** What the user fills in; all else of a stored report goes back as it came. */
+/** What the user fills in. */
 interface Form {
   percent: string
   remarks: string
@@ -29,13 +29,14 @@ interface Form {
   /** When the first photo was taken. */
   begun?: string
 }
-const ids = ['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
-const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
+/** A correction sends these members of the stored report back as they came. */
+const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
+const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 
 /**
- * The report of a day: a new one, or with an id the one that is changed. Its photos are "jc" (entering the site) or
- * "lc".
+ * The form of a new daily report, or with an id that of a stored one. Its photos are "jc" (taken on entering the site)
+ * or "lc" (on leaving it).
  */
 function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   let loaded: Partial<DayReport> = { dutyId: scene.dutyId, scanId: scene.id, ...reporter() }
@@ -71,9 +72,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     await photos.all.showStored(stored())
     return true
   }
-  /** The report as colleagues have left it, with their photos. */
+  /** For `renew`: the report as colleagues have left it, with their photos. */
   async function loadAgain() {
-    if (!(await load())) return notSaved()
+    if (!(await load())) return tellNotSaved()
     await photos.all.showStored(stored())
     return asStored()
   }
@@ -81,15 +82,17 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const here = shallowRef<Position>()
   void getPosition().then(position => (here.value = position))
   const begunAt = reportPlace(draft, () => here.value)
-  /** Where the work ended: where the last photo was taken, as the report may be finished in the office. */
+  /** Where the last photo was taken: the report itself may be finished in the office. */
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value
-  watch(
-    () => [!id && photos.all.photos.length > 0, !!draft.form.begun],
-    ([taken, begun]) => {
-      if (taken && !begun) enterInto(draft.form, { begun: getNowFormatDate() })
-      if (!taken && begun) draft.form.begun = undefined
-    },
-  )
+  if (!id) {
+    watch(
+      () => [photos.all.photos.length > 0, !!draft.form.begun],
+      ([hasPhotos, hasBegun]) => {
+        if (hasPhotos && !hasBegun) enterInto(draft.form, { begun: getNowFormatDate() })
+        if (!hasPhotos && hasBegun) draft.form.begun = undefined
+      },
+    )
+  }
 
   const fields: Field<Form>[] = [
     { key: 'percent', label: '现场进度', type: 'number', unit: '%', required: true },
@@ -97,13 +100,14 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     { key: 'nextDayPlan', label: '次日计划', type: 'area' },
     { key: 'coordinateProblem', label: '需协调问题', type: 'area' },
   ]
-  function holds() {
+  function isValid() {
     const text = String(draft.form.percent).trim()
     const percent = Number(text)
+    const isPossible = percent >= Number(loaded.scenePercent ?? 0) && percent <= 100
     return passes(
       [
         [!text, '请填写现场进度！'],
-        [!(percent >= Number(loaded.scenePercent ?? 0) && percent <= 100), '进度填写错误！'],
+        [!isPossible, '进度填写错误！'],
         [!photos.of('jc').photos.length, '进场需要拍照！'],
       ],
       'notice',
@@ -113,20 +117,20 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
   function record() {
     const { form } = draft
-    // a stored report keeps the place and the time of its beginning
-    const begun = {
+    const newPlaceAndTime = {
       startLngGps: begunAt()?.lontitude,
       startLatGps: begunAt()?.latitude,
       startDTimeStr: form.begun,
       endDTimeStr: getNowFormatDate(),
     }
     return {
-      ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, [...ids, ...placeAndTime], []),
+      id,
+      ...sentMembers(loaded, owners, []),
+      ...(id ? sentMembers(loaded, placeAndTime, []) : newPlaceAndTime),
       ...sentMembers(form, [], texts),
-      ...(!id && { id: undefined }),
       startFiles: photos.paths('jc'),
       endFiles: photos.paths('lc'),
-      // while the phone does not know where it is, a changed report keeps its place
+      // nothing while the phone does not know its position: a stored report then keeps its place
       endLngGps: endedAt()?.lontitude,
       endLatGps: endedAt()?.latitude,
       dayPercent: form.percent,
@@ -136,15 +140,15 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     name: '每日上报',
     async send() {
       if (id && !(await renew(draft.form, { load: loadAgain, fields: () => fields }))) return false
-      return saved('saveDayReport', record())
+      return sendRecord('saveDayReport', record())
     },
     lookUp: id
       ? repeatable
       : byId(
-          sent => withPhotos('findDayReportPage', sent),
+          sent => findByPhotos('findDayReportPage', sent),
           () => ({ scanId: scene.id, startFiles: photos.paths('jc') }),
         ),
-    change: ({ id: storedId }: Listed) => saved('saveDayReport', { ...record(), id: storedId }),
+    change: ({ id: storedId }: Listed) => sendRecord('saveDayReport', { ...record(), id: storedId }),
   })
   /** Each day has its own report: one that was begun on an earlier day is submitted for that day, or thrown away. */
   async function askOfEarlier() {
@@ -162,7 +166,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const state = loadOnce(() => (id ? open() : begin()))
   const report = once(async () => {
     await draft.ready()
-    if (!state.ready || !holds() || !(await save())) return
+    if (!state.ready || !isValid() || !(await save())) return
     draft.beginNext()
     toList()
   })

@@ -16,8 +16,9 @@ export interface DayReport {
   userId: string
   deptId: string
   companyId: string
-  /** How far the scene is, and how far a report says it is. */
+  /** How far the scene is. */
   scenePercent: string
+  /** How far it was by this report. */
   dayPercent: string
   remarks: string
   nextDayPlan: string
@@ -36,7 +37,7 @@ const get = <T>(name: string, params: Record<string, string>) =>
   http<T>({ method: 'get', url: `/olvuJobRec/${name}`, params })
 export const getReport = async (id: string) =>
   (await get<Partial<DayReport> | undefined>('getdayReportDetails', { id })).t
-/** Status "1" says that the scene has no report of today yet; else the answer has it. */
+/** The scene's report of today. Status "1" says that there is none yet. */
 const getToday = ({ dutyId, id: scanId }: SceneRef) =>
   get<Pick<DayReport, 'id'> | undefined>('toDayReport', { dutyId, scanId })
 
@@ -73,7 +74,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
   })
 }
 
-/** The user, as a new report names him. */
+/** The members by which a new report names the user. */
 export const reporter = () => {
   const { id: userId, deptId = '', companyId = '' } = context.user
   return { userId, deptId, companyId }

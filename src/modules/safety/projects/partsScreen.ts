@@ -15,6 +15,6 @@ export interface PartsScreen<F extends object> {
   remove?(): Promise<unknown>
   /** Calls a colleague by video for help. */
   goToXiezhu(): void
-  /** Replaces the way back. */
+  /** Where the back key leads, when not to the screen below. */
   toList?(): void
 }

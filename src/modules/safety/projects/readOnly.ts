@@ -8,13 +8,13 @@ interface Options<R> {
   title: string
   load: () => Promise<Partial<R> | undefined>
   facts: (record: Partial<R>) => (readonly [label: string, value: unknown])[]
-  /** The photos of its beginning and of its end. */
-  photos: readonly [begin: string, end: string]
+  /** The titles over the photos from the beginning and from the end of the work. */
+  photoTitles: readonly [begin: string, end: string]
   back?: (record?: Partial<R>) => void
 }
 /** A scene or a daily report, to be read; `FactsPage.vue` draws it. */
 function readOnly<R extends { startFiles: string; endFiles: string }>(options: Options<R>) {
-  const { title, load, facts, photos, back } = options
+  const { title, load, facts, photoTitles, back } = options
   const record = shallowRef<Partial<R>>()
   const pictures = (files?: string) => (files ?? '').split(',').flatMap(filepath => (filepath ? { filepath } : []))
   return reactive({
@@ -23,7 +23,7 @@ function readOnly<R extends { startFiles: string; endFiles: string }>(options: O
     facts: computed(() => (record.value ? facts(record.value) : [])),
     strips: computed(() =>
       [record.value?.startFiles, record.value?.endFiles].map((files, at) => ({
-        title: photos[at],
+        title: photoTitles[at],
         pictures: pictures(files),
       })),
     ),
@@ -54,7 +54,7 @@ export function sceneDetailsCtrl({ item }: { item: string }): FactsScreen {
       ['开工说明', scene.startRemarks],
       ['收工说明', scene.endRemarks],
     ],
-    photos: ['开工照片', '收工照片'],
+    photoTitles: ['开工照片', '收工照片'],
   })
 }
 export const dayReportDetailsCtrl = ({ item }: { item: string }): FactsScreen =>
@@ -69,6 +69,6 @@ export const dayReportDetailsCtrl = ({ item }: { item: string }): FactsScreen =>
       ['开始时间', report.startDTimeStr],
       ['上报时间', report.endDTimeStr],
     ],
-    photos: ['进场照片', '离场照片'],
+    photoTitles: ['进场照片', '离场照片'],
     back: ({ scanId = '', dutyId = '' } = {}) => returnTo('olvuJobDayReportList1', { item: { id: scanId, dutyId } }),
   })

@@ -12,7 +12,7 @@ import type { Member } from '@/kit/form/fields'
 /** A piece of line work that is supervised. */
 export interface Project {
   id: string
-  /** Its own scene, which its supervision records and daily reports belong to. */
+  /** The id of its own scene, to which its supervision records and daily reports belong. */
   sceneId: string
   projectName: string
   /** The line that is taken out of service. */
@@ -20,9 +20,10 @@ export interface Project {
   lineName: string
   deptId: string
   deptName: string
-  /** Who supervises, and who leads the work and reports each day. */
+  /** Who supervises the work. */
   sceneUserId: string
   sceneUserName: string
+  /** Who leads the work, and reports each day. */
   dayReportUserId: string
   dayReportUserName: string
   constructionUnit: string
@@ -42,7 +43,7 @@ export interface Project {
 /** A site of a project. */
 export interface Scene {
   id: string
-  /** The project. */
+  /** The project's id. */
   dutyId: string
   deptId: string
   userId: string
@@ -69,7 +70,7 @@ export interface Scene {
 
 export const post = <T = string>(name: string, params: Params) =>
   http<T>({ method: 'post', url: `/olvuJobRec/${name}`, params })
-/** Members as they are sent: `texts` are encoded once more, as the server decodes them twice. */
+/** Members as they are sent. Those in `texts` are encoded here too, as the server decodes them twice. */
 export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: readonly Member<R>[]): Params => {
   const text = (key: Member<R>) => String(record[key] ?? '')
   return Object.fromEntries([...plain.map(key => [key, text(key)]), ...texts.map(key => [key, encodeURI(text(key))])])
@@ -81,7 +82,7 @@ export const devicesOf = dictionaries(async deviceType => {
   const { t } = await http<{ id: string; name: string }[]>(request)
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
 })
-/** Answers the name of a stored value; nothing until the dictionary has come, and for a value that it lacks. */
+/** Returns a function that names a stored value. It knows no name until the dictionary has come. */
 export function namesOf(type: string) {
   const items = shallowRef<readonly DictItem[]>([])
   void dictItems(type).then(known => (items.value = known ?? []))
@@ -102,24 +103,23 @@ export async function whoOf({ deptId, userId }: Partial<Scene>) {
 
 /** A row of the list of scenes, or of reports. */
 export type Listed = Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>
-/** The scene or report with these photos, which no other has. It is looked for among the newest. */
-export async function withPhotos(
+/** For a scene or report whose answer got lost: looks for it among the latest by its photos, which no other has. */
+export async function findByPhotos(
   list: 'findScenePage' | 'findDayReportPage',
   { startFiles, ...params }: Params & { startFiles: string },
 ) {
   const asked = { ...params, pageNo: 1, pageSize: 12 }
-  const newest = await post<{ list?: Listed[] } | undefined>(list, asked)
-  return carrying(listIn(newest), { startFiles })
+  const latest = await post<{ list?: Listed[] } | undefined>(list, asked)
+  return carrying(listIn(latest), { startFiles })
 }
-/** Tells that a record is not saved, also where it could not be read again before a change. */
-export const notSaved = () => void notice('保存失败，请联系管理员！')
-/** True when the server has taken it. */
-export async function saved(name: 'saveScene' | 'saveDayReport', params: Params) {
+export const tellNotSaved = () => void notice('保存失败，请联系管理员！')
+/** True when the server has taken the record. */
+export async function sendRecord(name: 'saveScene' | 'saveDayReport', params: Params) {
   if (ok(await post(name, params), '1')) return true
-  notSaved()
+  tellNotSaved()
 }
 
-/** Deletes a project or a scene; when the server does not let him, the user reads why. */
+/** Deletes a project or a scene. A user who may not do that is told why. */
 export async function deleteOne(name: 'deleteProject' | 'deleteSceneById', params: Params) {
   const answer = await post(name, params)
   if (ok(answer, '1')) return true

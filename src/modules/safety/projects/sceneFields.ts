@@ -8,10 +8,10 @@ export type SceneValues = Scene & {
   userName: string
 }
 
-const chosen = (missing: string) => ({ required: true, missing })
+const required = (missing: string) => ({ required: true, missing })
 
-/** The fields of a scene's form. One that is changed also has to say how far its work is, and how it has ended. */
-export function sceneFields(isChanged: boolean) {
+/** The fields of a scene's form. A stored scene also has to say how far its work is, and how it has ended. */
+export function sceneFields(isStored: boolean) {
   const first: Field<SceneValues>[] = [
     {
       key: 'deptId',
@@ -20,7 +20,7 @@ export function sceneFields(isChanged: boolean) {
       offers: teamItems,
       knownOnly: true,
       empties: ['userId', 'userName'],
-      ...chosen('请选择班组！'),
+      ...required('请选择班组！'),
     },
     personField<SceneValues>({
       key: 'userId',
@@ -29,19 +29,19 @@ export function sceneFields(isChanged: boolean) {
       station: ({ deptId }) => deptId,
       // somebody who has left the team since has no name here
       knownOnly: true,
-      ...chosen('请选择负责人！'),
+      ...required('请选择负责人！'),
     }),
-    { key: 'address', label: '地址', type: 'area', ...chosen('请输入地址！') },
-    { key: 'jobRemarks', label: '工作内容', type: 'area', ...chosen('请输入工作内容！') },
-    { key: 'jobType', label: '作业类型', dict: 'SE_WORK_TYPE', knownOnly: true, ...chosen('请选择作业类型！') },
-    { key: 'status', label: '开工状态', dict: 'WORK_PROCESS', knownOnly: true, ...chosen('请选择开工状态！') },
+    { key: 'address', label: '地址', type: 'area', ...required('请输入地址！') },
+    { key: 'jobRemarks', label: '工作内容', type: 'area', ...required('请输入工作内容！') },
+    { key: 'jobType', label: '作业类型', dict: 'SE_WORK_TYPE', knownOnly: true, ...required('请选择作业类型！') },
+    { key: 'status', label: '开工状态', dict: 'WORK_PROCESS', knownOnly: true, ...required('请选择开工状态！') },
   ]
   const progress: Field<SceneValues> = {
     key: 'percent',
     label: '现场进度',
     type: 'number',
     unit: '%',
-    required: isChanged,
+    required: isStored,
     missing: '请填写现场进度！',
   }
   const device: Field<SceneValues> = { key: 'deviceId', label: '监控设备', dict: devicesOf('22'), knownOnly: true }
@@ -49,13 +49,13 @@ export function sceneFields(isChanged: boolean) {
     key: 'startRemarks',
     label: '开工说明',
     type: 'area',
-    ...chosen('请填写开工说明！'),
+    ...required('请填写开工说明！'),
   }
   const end: Field<SceneValues> = {
     key: 'endRemarks',
     label: '收工说明',
     type: 'area',
-    required: isChanged,
+    required: isStored,
     missing: '请填写收工说明！',
   }
   return { first, progress, device, begin, end }

@@ -15,14 +15,14 @@ import { partPhotos, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
 import {
   deleteOne,
+  findByPhotos,
   getScene,
   type Listed,
-  notSaved,
   ownCompany,
-  saved,
+  sendRecord,
   sentMembers,
+  tellNotSaved,
   whoOf,
-  withPhotos,
 } from './requests'
 import { sceneFields, type SceneValues } from './sceneFields'
 
@@ -37,13 +37,12 @@ const blank = () =>
   }) as unknown as SceneValues
 
 /**
- * A site of a project: a new one, or with an id the one that is changed. Its photos are "kg" (before the work) or "sg".
+ * The form of a stored scene, or of a new one for a project. Its photos are "kg" (before the work) or "sg" (after it).
  */
-function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<SceneValues> {
-  const id = 'id' in known ? known.id : undefined
-  const name = 'id' in known ? `safetyScene_${known.id}` : `safetyScene_of_${known.dutyId}`
+function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }): PartsScreen<SceneValues> {
+  const name = id ? `safetyScene_${id}` : `safetyScene_of_${projectId}`
   const here = shallowRef<Position>()
-  let stored: Partial<SceneValues> = 'dutyId' in known ? { dutyId: known.dutyId } : {}
+  let stored: Partial<SceneValues> = { dutyId: projectId }
 
   const photos = partPhotos({
     type: 'aqgkScene',
@@ -60,11 +59,11 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
   const address = () => place()?.addr ?? ''
   if (!id) {
     void getPosition().then(position => (here.value = position))
-    // the phone's address stands there until the user writes another one
+    // the form follows the phone's address, until the user writes another one
     watch(
       [() => draft.form, address],
-      ([form, found], [, before]) => {
-        if (!form.address || form.address === before) form.address = found
+      ([form, newAddress], [, earlierAddress]) => {
+        if (!form.address || form.address === earlierAddress) form.address = newAddress
       },
       { flush: 'sync' },
     )
@@ -85,9 +84,9 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
     await showStored()
     return true
   }
-  /** The scene as colleagues have left it, with their photos. */
+  /** For `renew`: the scene as colleagues have left it, with their photos. */
   async function loadAgain() {
-    if (!(await load())) return notSaved()
+    if (!(await load())) return tellNotSaved()
     await showStored()
     return stored
   }
@@ -95,33 +94,33 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
   const { first, progress, device, begin, end } = sceneFields(!!id)
   const fields = [...first, progress, device, begin, end]
 
-  function holds() {
+  function isValid() {
     const { form } = draft
-    const lacks = (part: string, text: string): Check => [!photos.of(part).photos.length, text]
-    const tooMuch = !!id && Number(form.percent) > 100
-    const missing = gaps([...first, progress], form)
-    if (!passes([...missing, [tooMuch, '进度不允许超过100！']], 'notice')) {
-      if (tooMuch && !missing.some(([isMissing]) => isMissing)) enterInto(form, { percent: '100' })
+    if (!passes(gaps([...first, progress], form), 'notice')) return false
+    if (!passes([[!!id && Number(form.percent) > 100, '进度不允许超过100！']], 'notice')) {
+      enterInto(form, { percent: '100' })
       return false
     }
-    // only who changes a scene has ended its work
-    const ended: Check[] = id ? [...gaps([end], form), lacks('sg', '收工拍照未拍摄！')] : []
-    return passes([...gaps([begin], form), lacks('kg', '开工拍照未拍摄！'), ...ended], 'notice')
+    const lacksPhotos = (part: string, text: string): Check => [!photos.of(part).photos.length, text]
+    const beginChecks = [...gaps([begin], form), lacksPhotos('kg', '开工拍照未拍摄！')]
+    // the work of a new scene has not ended yet
+    const endChecks = id ? [...gaps([end], form), lacksPhotos('sg', '收工拍照未拍摄！')] : []
+    return passes([...beginChecks, ...endChecks], 'notice')
   }
 
   function record() {
     const { form } = draft
     const at = place()
-    const taken = { lngGps: at?.lontitude, latGps: at?.latitude, lngBaidu: at?.baidujd, latBaidu: at?.baiduwd }
+    const newPlace = { lngGps: at?.lontitude, latGps: at?.latitude, lngBaidu: at?.baidujd, latBaidu: at?.baiduwd }
     return {
       ...sentMembers(form, plain, texts),
-      ...marks(),
+      ...distinctMembers(),
       endFiles: photos.paths('sg'),
-      ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : taken),
+      ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : newPlace),
     }
   }
-  /** By these a scene whose answer got lost is found again. */
-  function marks() {
+  /** What tells this scene from all others: by that it is looked up when its answer got lost. */
+  function distinctMembers() {
     const { dutyId, companyId } = draft.form
     return { dutyId, companyId: companyId || ownCompany(), startFiles: photos.paths('kg') }
   }
@@ -129,16 +128,17 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
     name: '现场',
     async send() {
       if (id && !(await renew(draft.form, { load: loadAgain, fields: () => fields }))) return false
-      return saved('saveScene', record())
+      return sendRecord('saveScene', record())
     },
-    lookUp: id ? repeatable : byId(sent => withPhotos('findScenePage', sent), marks),
-    change: ({ id, sceneDate }: Listed) => saved('saveScene', { ...record(), id, sceneDateStr: sceneDate }),
+    lookUp: id ? repeatable : byId(sent => findByPhotos('findScenePage', sent), distinctMembers),
+    change: ({ id: storedId, sceneDate }: Listed) =>
+      sendRecord('saveScene', { ...record(), id: storedId, sceneDateStr: sceneDate }),
   })
   const state = loadOnce(() => (id ? open() : endIfArrived(draft, saveScene, '现场')))
   const save = once(async () => {
     await draft.ready()
     const { dutyId } = draft.form
-    if (!holds() || !(await saveScene())) return
+    if (!isValid() || !(await saveScene())) return
     draft.beginNext()
     returnTo('olvuJobSenceList1', { item: dutyId })
   })
@@ -148,7 +148,6 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
     saveLabel: '保存',
     state,
     draft,
-    /** The form in its order, each part with the photos that belong to it. */
     parts: [
       { fields: [...first, progress, device] },
       { fields: [begin], title: '开工拍照', photos: photos.of('kg') },
@@ -167,5 +166,5 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Scen
   }
 }
 
-export const addSceneCtrl = ({ item }: { item: string }): PartsScreen<SceneValues> => sceneForm({ dutyId: item })
+export const addSceneCtrl = ({ item }: { item: string }): PartsScreen<SceneValues> => sceneForm({ projectId: item })
 export const modifySceneCtrl = ({ item }: { item: string }): PartsScreen<SceneValues> => sceneForm({ id: item })

@@ -4,7 +4,7 @@ import { http, refusedInWords } from '@/core/http'
 import { refusalText } from '@/kit/list/serverPage'
 import type { ClockPlace } from './clockIn'
 
-/** What is stored of a day: the members of a clock-in, on duty with "up", off duty with "down". */
+/** What is stored of a day: "up…" is the clock-in that begins duty, "down…" the one that ends it; see `ClockIn`. */
 export interface AssumedDay {
   id?: string
   upTime?: string
@@ -19,9 +19,9 @@ export interface AssumedDay {
   downRemarks?: string
 }
 export interface AssumedPlace extends ClockPlace {
-  /** Its middle as GPS, and how many metres from it still belong to it. */
   latitude?: string | number
   lontitude?: string | number
+  /** So many metres from there still belong to the place. */
   distance?: string | number
 }
 interface AssumedContent {
@@ -31,10 +31,13 @@ interface AssumedContent {
 }
 
 /** The user's place and duty times, and what he has clocked on a day. */
-export async function clockData(dateStr: string, quiet: boolean): Promise<AssumedContent | { refused: string }> {
+export async function clockData(
+  dateStr: string,
+  { quiet }: { quiet: boolean },
+): Promise<AssumedContent | { refused: string }> {
   const params = { userId: context.user.id, dateStr }
   const answer = await http<AssumedContent>({ method: 'get', url: '/kaoqin/getDakaData', params, quiet })
   if (answer.t && !refusedInWords(answer)) return answer.t
-  // without duty times and a place, every clock-in would pass for field work
+  // an answer without content is no empty day: with no place in it, each clock-in would pass for field work
   return { refused: refusalText(answer) || '暂无考勤信息' }
 }

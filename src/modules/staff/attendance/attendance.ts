@@ -8,20 +8,22 @@ import { every, onResumed } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { pickDate } from '@/kit/dates/pickDate'
 import { type AssumedDay, type AssumedPlace, clockData } from './assumed'
-import { dutyEnd, getShortName, judgeClock, type UpDown } from './clockIn'
+import { type ClockIn, dutyEnd, getShortName, judgeClock, type UpDown } from './clockIn'
 import { clockedDay } from './clockedDay'
 import { recentPosition } from './recentPosition'
 
+/** The page asks the server anew after so many seconds. */
 const refreshTime = 7
+/** So many seconds have to pass between two clock-ins. */
 const reDakaTime = 15
-const say = (text: string) => alert('考勤打卡', text)
+const tell = (text: string) => alert('考勤打卡', text)
 
-/** A day before the server has told anything of it. */
+/** What the page shows of a day until the server has answered. */
 const blankDay = (dateStr: string) => ({
   shanbanText: '上班打卡',
   xiabanText: '下班打卡',
   dateStr: dateStr.replaceAll('-', '.'),
-  /** The user is not at his clock-in place: what he clocks is field work. */
+  /** A clock-in counts as field work here. */
   waiqinFlag: false,
   showShanbanFlag: false,
   showXiabanFlag: false,
@@ -30,12 +32,13 @@ const blankDay = (dateStr: string) => ({
   dakaRecord: {} as AssumedDay,
   current_position: undefined as Position | undefined,
   loaded: false,
-  /** Why there is nothing to clock in with. */
+  /** Why the user cannot clock in. */
   trouble: '',
 })
-/** Beyond the reach of his clock-in place, and without any place, a clock-in is field work. */
-function isAway({ id, latitude, lontitude, distance }: AssumedPlace, at: Position) {
+/** Whether a clock-in at this position is field work: outside the user's clock-in place, or where he has none. */
+function isFieldWork({ id, latitude, lontitude, distance }: AssumedPlace, at: Position) {
   if (!id) return true
+  // nobody knows where his place is
   if (!latitude || !lontitude || !distance) return false
   return utils.getGPSDisance(at.latitude, at.lontitude, latitude, lontitude) > Number(distance)
 }
@@ -48,20 +51,20 @@ export function attendanceCtrl() {
   tick()
   every(1000, tick)
 
-  /** A clock-in is being confirmed or sent: nothing may change under it. */
+  /** The user is confirming a clock-in, or it is being sent: meanwhile the page is not refreshed. */
   let clocking = false
   let refreshing = false
-  /** The number of the latest refresh: the answers of an earlier one count no more. */
+  /** Counts the refreshes: only the answers to the latest one are shown. */
   let latest = 0
-  const whereabouts = recentPosition()
-  /** A forced refresh does not wait for the answers of an earlier one. */
+  const findPosition = recentPosition()
+  /** `forced` also begins while the answers of an earlier refresh are still on their way. */
   async function attendance_refresh(forced = false) {
     if (clocking || (refreshing && !forced)) return
     const refresh = ++latest
     refreshing = true
     try {
-      // the refresh of every few seconds disturbs nobody; who taps 重试 is also told when his session has ended
-      const data = await clockData(allContent.dakaDateStr, !forced)
+      // a refresh that comes by itself fails quietly; who taps 重试 is told that his session has ended
+      const data = await clockData(allContent.dakaDateStr, { quiet: !forced })
       if (refresh !== latest) return
       if ('refused' in data) {
         allContent.trouble = data.refused
@@ -73,12 +76,12 @@ export function attendanceCtrl() {
       Object.assign(allContent, { addresses: place, dakaRecord: day, loaded: true })
       allContent.upDateStr = upDateStr ?? allContent.dakaDateStr
 
-      // indoors this takes longer, and the day's record can be read meanwhile
-      const current_position = await whereabouts()
+      // this may take long indoors: the day's record is shown already
+      const current_position = await findPosition()
       if (refresh !== latest) return
       Object.assign(allContent, {
         current_position,
-        waiqinFlag: !!current_position && isAway(place, current_position),
+        waiqinFlag: !!current_position && isFieldWork(place, current_position),
         showShanbanFlag: !!current_position && !day.upTime && !day.downTime,
         showXiabanFlag: !!current_position && !day.downTime,
         trouble: current_position ? '' : '无法获取位置，请确认已开启定位',
@@ -94,29 +97,29 @@ export function attendanceCtrl() {
   onResumed(() => attendance_refresh(true))
 
   let lockedUntil = 0
-  /** What was typed for a clock-in that did not get through: the next attempt begins with it. */
-  let unsent: Partial<Record<UpDown, string>> = {}
+  /** The remark of a clock-in that did not get through: the next try begins with it. */
+  let unsentRemark: Partial<Record<UpDown, string>> = {}
   async function dakaAction(upDownFlag: UpDown) {
-    if (getNowDate() !== allContent.dakaDateStr) return say('只能打今天的卡哦')
-    if (performance.now() < lockedUntil) return say(`${reDakaTime}秒内不能重新打卡哦`)
+    if (getNowDate() !== allContent.dakaDateStr) return tell('只能打今天的卡哦')
+    if (performance.now() < lockedUntil) return tell(`${reDakaTime}秒内不能重新打卡哦`)
     if (clocking) return
     clocking = true
-    // an answer that is still on its way tells how it was before this clock-in
+    // a refresh that is on its way would show the day without this clock-in: its answers no longer count
     latest++
     refreshing = false
-    let sent = false
+    let isSent = false
     try {
       const dakaTimeStr = getNowFormatDate()
       const { title, ...judged } = judgeClock(upDownFlag, dakaTimeStr, allContent.addresses, allContent.waiqinFlag)
-      const upRemarks = title ? await myConfirmPopup(title, dakaTimeStr, unsent[upDownFlag]) : ''
+      const upRemarks = title ? await myConfirmPopup(title, dakaTimeStr, unsentRemark[upDownFlag]) : ''
       if (upRemarks === undefined) return
-      sent = true
-      unsent[upDownFlag] = upRemarks
-      if (await dakaSubmit({ upDownFlag, dakaTimeStr, upRemarks, ...judged })) unsent = {}
+      isSent = true
+      unsentRemark[upDownFlag] = upRemarks
+      if (await dakaSubmit({ upDownFlag, dakaTimeStr, upRemarks, ...judged })) unsentRemark = {}
     } finally {
       clocking = false
-      // also when no answer came: the day's record tells whether it arrived
-      if (sent) void attendance_refresh(true)
+      // also when no answer came: the day's record then shows whether the clock-in has arrived
+      if (isSent) void attendance_refresh(true)
     }
   }
   function myConfirmPopup(title: string, time: string, value?: string) {
@@ -128,13 +131,7 @@ export function attendanceCtrl() {
       placeholder: '请填写打卡备注(选填)',
     })
   }
-  async function dakaSubmit(clocked: {
-    upDownFlag: UpDown
-    dakaTimeStr: string
-    upStatus: number
-    upTstatus: number
-    upRemarks: string
-  }) {
+  async function dakaSubmit(clocked: ClockIn) {
     const { addresses, current_position, dakaRecord, upDateStr } = allContent
     const params = {
       ...clocked,
@@ -157,11 +154,12 @@ export function attendanceCtrl() {
       httpBare<{ status?: string | number; alert?: string }>({ method: 'post', url: '/kaoqin/dakaSubmit', params })
     const hideButtons = () => Object.assign(allContent, { showShanbanFlag: false, showXiabanFlag: false })
     const answer = await busy('加载中...', 20_000, send).catch((failure: unknown) => {
-      // it may have arrived all the same: the buttons come back with the day's record, and nobody clocks in twice
+      // the clock-in may have arrived all the same. The buttons come back with the day's record, so nobody clocks in
+      // twice
       hideButtons()
       throw failure
     })
-    if (!ok(answer, 1)) return void say(answer.alert || '打卡失败')
+    if (!ok(answer, 1)) return void tell(answer.alert || '打卡失败')
     hideButtons()
     toast('打卡成功')
     lockedUntil = performance.now() + reDakaTime * 1000
@@ -178,7 +176,7 @@ export function attendanceCtrl() {
       const day = await pickDate({ value: allContent.dakaDateStr, min: '2016-02-01', max: '2038-11-30' })
       if (!day) return
       Object.assign(allContent, { dakaDateStr: day }, blankDay(day))
-      unsent = {}
+      unsentRemark = {}
       tick()
       await attendance_refresh(true)
     },

@@ -12,26 +12,39 @@ export interface ClockPlace {
   downDateStand?: string
   workDate?: string
 }
-/** 1 on duty, 2 off duty. */
+/** 1 begins duty, 2 ends it. */
 export type UpDown = 1 | 2
+export interface ClockIn {
+  upDownFlag: UpDown
+  dakaTimeStr: string
+  /** 1 at the clock-in place, 2 field work. */
+  upStatus: number
+  /** 1 on time, 4 late, 5 too early. */
+  upTstatus: number
+  upRemarks: string
+}
 
 /** The end of duty on the day of a clock-in. */
 export const dutyEnd = (dakaTimeStr: string, { downDateStand }: ClockPlace) =>
   downDateStand && `${dakaTimeStr.slice(0, 10)} ${downDateStand}:00`
 
-/** Whether a clock-in is on time, late, early or field work. All but those on time are confirmed under `title`. */
-export function judgeClock(upDownFlag: UpDown, dakaTimeStr: string, place: ClockPlace, waiqinFlag: boolean) {
+/** With a `title` the user has to confirm the clock-in. */
+type Judgement = Pick<ClockIn, 'upStatus' | 'upTstatus'> & { title?: string }
+/** Whether a clock-in is on time, late, too early or field work. */
+export function judgeClock(upDownFlag: UpDown, dakaTimeStr: string, place: ClockPlace, waiqinFlag: boolean): Judgement {
   // field work is never late or early
   if (waiqinFlag) return { upStatus: 2, upTstatus: 1, title: '确定要外勤打卡吗？' }
-  const [now, due] = [dakaTimeStr, upDownFlag === 1 ? place.upDateStandTolerate : dutyEnd(dakaTimeStr, place)].map(
-    readDate,
-  )
-  if (now && due && upDownFlag === 1 && now > due) return { upStatus: 1, upTstatus: 4, title: '迟到打卡' }
-  if (now && due && upDownFlag === 2 && now < due) return { upStatus: 1, upTstatus: 5, title: '确定要早退打卡吗？' }
-  return { upStatus: 1, upTstatus: 1 }
+  const onTime = { upStatus: 1, upTstatus: 1 }
+  const begins = upDownFlag === 1
+  const now = readDate(dakaTimeStr)
+  const due = readDate(begins ? place.upDateStandTolerate : dutyEnd(dakaTimeStr, place))
+  if (!now || !due) return onTime
+  if (begins && now > due) return { upStatus: 1, upTstatus: 4, title: '迟到打卡' }
+  if (!begins && now < due) return { upStatus: 1, upTstatus: 5, title: '确定要早退打卡吗？' }
+  return onTime
 }
 
-/** The part of the user's name that stands in place of his picture. */
+/** What stands in place of the user's picture: 伟 for 李伟, 小芳 for 王小芳, 欧 for 欧阳小芳. */
 export function getShortName(empName = '') {
   const letters = [...empName.trim()]
   if (letters.length > 3) return letters[0]

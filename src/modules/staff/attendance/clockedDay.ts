@@ -1,8 +1,8 @@
 import type { AssumedDay, AssumedPlace } from './assumed'
 
-const byTime: Record<string, string> = { 4: '迟到', 5: '早退' }
-function clockIn(time = '', place?: string | number, punctuality?: string | number) {
-  const status = String(place) === '2' ? '外勤' : (byTime[String(punctuality)] ?? '正常')
+const untimely: Record<string, string> = { 4: '迟到', 5: '早退' }
+function clockIn(time = '', upStatus?: string | number, upTstatus?: string | number) {
+  const status = String(upStatus) === '2' ? '外勤' : (untimely[String(upTstatus)] ?? '正常')
   return { time: time.slice(-8), status, tone: status === '正常' ? 'good' : 'warn' }
 }
 

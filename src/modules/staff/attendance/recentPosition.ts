@@ -1,11 +1,11 @@
 import { getPosition, type Position } from '@/core/position'
 
-/** While the phone asks for a permission it may not answer at all. */
+/** In milliseconds. A phone that is asking the user for his permission may not answer at all. */
 const longestWait = 30_000
-/** Indoors a fix may fail: where the user has just been counts for some minutes. */
+/** Indoors the phone may not find its position: the last one counts for three minutes. */
 const holdsFor = 3 * 60_000
 
-/** Answers where the user is, or has just been; nothing when the phone does not know. */
+/** Returns a function that says where the user is, or has just been; nothing when the phone does not know. */
 export function recentPosition() {
   let last: { position: Position; at: number } | undefined
   return async () => {

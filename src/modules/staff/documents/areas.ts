@@ -1,25 +1,28 @@
 import type { StateTaking } from '@/core/screens'
 
-/** One of the three parts of the document centre: each has its files by folder and by class. */
+/** One of the three parts of the document centre: each shows its files by folder, and by class. */
 export interface Area {
   name: string
   folderTitle: string
   folders: StateTaking<{ item?: string }>
   classes: StateTaking<{ item?: string }>
-  /** The requests for the files of a folder and of a class; the second one searches, too. */
+  /** The address for the files of a folder. */
   inFolder: string
+  /** The address for the files of a class, and for a search. */
   byClass: string
+  /** The server's number for the folders of this area. */
   family: 1 | 2
-  /** The server answers each user differently. */
+  /** Each user has files of his own here: the requests say who asks. */
   perUser?: true
-  /** A name is searched for as it was typed. */
+  /** The name to search for is sent as it was typed; elsewhere it is encoded. */
   plainName?: true
-  /** The screen of folders has a filter, beside the search by name. */
+  /** The screen of folders has a filter too, beside the search by name. */
   folderCriteria?: true
+  /** The filter can also ask for who has uploaded a file. */
   byUploader?: true
-  /** What the mark of a row does: it makes a favourite and takes it back, or only takes it back. */
+  /** A row has a button that makes the file a favourite and takes that back, or one that only takes it back. */
   mark?: 'toggle' | 'remove'
-  /** Files are uploaded here, renamed, and given to roles. */
+  /** The user can upload files here, rename them, and say which roles may have them. */
   manages?: true
   timeouts: { folder: number; classes: number; types: number }
 }

@@ -7,12 +7,15 @@ import { asSent, criteria } from './criteria'
 import { favouriteMark, fileMenu, fileRow } from './files'
 import { fileClasses, type FileRecord, filesOfClass, foldersOf } from './requests'
 
-/** All files of one class, wherever they lie; a menu names no class, and opens the first. */
+/** The files of one class from all folders. Opened from a menu, it begins with the first class. */
 export function classesCtrl(params: AreaParams) {
   const area = areaOf(params)
   let types: (() => Promise<AssumedFolder[] | undefined>) | undefined
-  const allDataType = () => (types ??= askedAhead(() => foldersOf(area, area.timeouts.types)))()
-  // the files come first
+  function allDataType() {
+    types ??= askedAhead(() => foldersOf(area, area.timeouts.types))
+    return types()
+  }
+  // the filter needs the folders: they are asked for after the files
   later(1000, allDataType)
 
   const setRights = (file: FileRecord) => ({

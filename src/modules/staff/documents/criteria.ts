@@ -16,7 +16,7 @@ const uploader: Condition = {
   },
 }
 
-/** What the files of an area are searched by, beside their names. */
+/** The filter for the files of an area. `search` runs before each search by it. */
 export const criteria = ({ byUploader }: Area, types: () => Promise<AssumedFolder[]>, search?: () => unknown) =>
   listFilter(
     [
@@ -32,6 +32,6 @@ export const criteria = ({ byUploader }: Area, types: () => Promise<AssumedFolde
     { search },
   )
 
-/** The server knows a month by its first day. */
+/** The conditions as the server wants them: a month by its first day. */
 export const asSent = ({ createDate, ...others }: Params): Params =>
   createDate ? { ...others, createDate: `${String(createDate).replace('-', '/')}/01` } : others

@@ -4,7 +4,7 @@ import { classOf } from './files'
 import { downLoadFile } from './openFile'
 import { fileDetail, type FileRecord } from './requests'
 
-/** One file as the server has it now; until it answers, as the list had it. */
+/** The details of a file. Until the server has answered, they are those of its row in the list. */
 export function dataDetailCtrl(listed: FileRecord) {
   const item = shallowRef(listed)
   async function load() {

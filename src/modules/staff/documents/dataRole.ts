@@ -8,14 +8,14 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { type FileRecord, post, type Role, rolesOf } from './requests'
 
 export interface RightsParams {
-  /** The file, and the list from which it comes. */
+  /** The file; `path` is the state of the list that it was chosen from. */
   item: FileRecord & { path?: string }
-  /** That list shows something else than the file's own folder. */
+  /** That list shows a search, or another folder than the file's own. */
   elsewhere?: boolean
 }
 const allRoles = '-1'
 
-/** Which roles hold rights to a file. */
+/** The user ticks the roles that may have a file. */
 export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
   const roles = reactive<(Role & { checked: boolean })[]>([])
   const state = loadOnce(async () => {
@@ -32,7 +32,7 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
   })
   guardUnsaved(() => roles.map(role => role.checked), state)
 
-  /** A tick of "全部" holds for every role; that of a role leaves "全部" as it is. */
+  /** "全部" ticks or clears all roles; a tap on a role leaves "全部" as it is. */
   function checkRole(id: Role['id']) {
     if (id === allRoles) for (const role of roles) role.checked = roles[0].checked
   }
@@ -51,8 +51,9 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
       if (!ok(answer, '0')) return toast('保存失败!', 'bottom')
       toast('保存成功!', 'bottom')
       if (item.path === 'dataCenter') returnTo('dataCenter', { item: String(item.dataClass) })
-      const open = elsewhere ? switchTo : returnTo
-      if (item.path === 'dataCenterIndex') open('dataCenterIndex', { item: item.datatypeId || undefined })
+      // a search stays below, and the file's own folder opens over it
+      const openFolder = elsewhere ? switchTo : returnTo
+      if (item.path === 'dataCenterIndex') openFolder('dataCenterIndex', { item: item.datatypeId || undefined })
     }),
   }
 }

@@ -22,7 +22,7 @@ export interface MenuEntry {
   text: string
   run: () => unknown
 }
-/** Asks what is to be done with a file: everybody may open it, `more` is what the screen allows besides. */
+/** The menu of a file; `more` is what this screen offers beside opening it and its details. */
 export async function fileMenu(file: FileRecord, more: MenuEntry[] = []) {
   const entries = [
     { text: '打开', run: () => downLoadFile(file) },
@@ -40,10 +40,8 @@ function shoucangFile({ id }: FileRecord, add: boolean) {
   return sendAndTell({ ...post('/dataCenter/shoucangFile', params), ...told, ...words })
 }
 
-/** The favourite's mark on each row, as the area has it. */
+/** The button of each row that makes its file a favourite, or takes that back; see `Area.mark`. */
 export function favouriteMark({ mark }: Area): (file: FileRecord) => Actions {
-  /** What the user has changed since the rows were loaded. */
-  const changed = reactive(new WeakMap<FileRecord, boolean>())
   if (mark === 'remove') {
     return file => [
       {
@@ -57,11 +55,13 @@ export function favouriteMark({ mark }: Area): (file: FileRecord) => Actions {
     ]
   }
   if (!mark) return () => []
+  /** Whether a file is a favourite, for those that the user has marked or unmarked since the rows were loaded. */
+  const changed = reactive(new WeakMap<FileRecord, boolean>())
   return file => {
-    const on = changed.get(file) ?? isMarked(file)
+    const isFavourite = changed.get(file) ?? isMarked(file)
     async function run() {
-      if (await shoucangFile(file, !on)) changed.set(file, !on)
+      if (await shoucangFile(file, !isFavourite)) changed.set(file, !isFavourite)
     }
-    return [{ label: on ? '已收藏' : '收藏', icon: on ? 'star' : 'star-o', look: 'aside', run }]
+    return [{ label: isFavourite ? '已收藏' : '收藏', icon: isFavourite ? 'star' : 'star-o', look: 'aside', run }]
   }
 }

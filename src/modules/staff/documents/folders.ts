@@ -22,17 +22,20 @@ export interface Entry {
   folder?: AssumedFolder
 }
 
-/** One folder at a time, and the search through all of them. */
+/** Shows one folder at a time, or what a search through all folders has found. */
 export function foldersCtrl(params: AreaParams) {
   const area = areaOf(params)
   const at = reactive({
+    /** The id of the shown folder; none at the top. */
     folder: params.item || undefined,
+    /** The id of the folder that holds it. */
     above: undefined as string | undefined,
     allDataType: [] as AssumedFolder[],
   })
+  /** Decided once: a screen that was opened at the top keeps the button in all folders that it shows. */
   const isShowUploads = area.manages && !at.folder
 
-  /** The ids of the files in the shown folder, as soon as they are known. */
+  /** The ids of the files in the shown folder; nothing until they are loaded. */
   let shownIds: string[] | undefined
 
   async function shownFolder(): Promise<Brought<Entry>> {
@@ -40,7 +43,7 @@ export function foldersCtrl(params: AreaParams) {
     shownIds = undefined
     const [page, folders] = await Promise.all([
       filesInFolder(area, folder),
-      // the files are shown without the folders too
+      // without the folders, the files are shown all the same
       foldersOf(area).catch(() => undefined),
     ])
     if ('refused' in page) return page
@@ -51,12 +54,12 @@ export function foldersCtrl(params: AreaParams) {
       at.above = page.above
       shownIds = page.rows.map(({ id }) => id)
     }
-    const below = at.allDataType.filter(({ datatypeId }) => String(datatypeId || '') === String(folder ?? ''))
-    return { more: false, rows: [...below.map((folder): Entry => ({ folder })), ...page.rows.map(asEntry)] }
+    const subfolders = at.allDataType.filter(({ datatypeId }) => String(datatypeId || '') === String(folder ?? ''))
+    return { more: false, rows: [...subfolders.map(subfolder => ({ folder: subfolder })), ...page.rows.map(asEntry)] }
   }
   const asEntry = (file: FileRecord): Entry => ({ file })
 
-  /** A search by the filter begins without the name that was typed. */
+  /** A search by the filter does not go on with the name that was typed. */
   const clearName = () => void (screen.text = '')
   const filter = area.folderCriteria ? criteria(area, async () => at.allDataType, clearName) : undefined
   const mark = favouriteMark(area)
@@ -80,7 +83,7 @@ export function foldersCtrl(params: AreaParams) {
     corner: () => ({ label: '分类', run: () => switchTo(area.classes) }),
   })
 
-  /** Shows a folder in place, without what was searched for. */
+  /** Shows another folder on this screen; a search ends with that. */
   function show(folder?: string) {
     at.folder = folder
     screen.text = ''
@@ -106,12 +109,14 @@ export function foldersCtrl(params: AreaParams) {
     goto('dataRole', { item: { ...file, path: 'dataCenterIndex' }, elsewhere })
   }
 
+  // ---- uploading
+
   const memory = memoryOfToday('document')
   const fileAndFolder = (path: string) => [path, at.folder]
-  /** The ids of the files that were in the folder before the first attempt to upload this one. */
+  /** The ids of the files that were in the folder before the first try to upload this one. */
   function idsBefore(path: string): string[] | undefined {
-    const attempt = memory.attempts.find(({ about }) => about === JSON.stringify(fileAndFolder(path)))
-    return (attempt?.sent as { before?: string[] } | undefined)?.before ?? shownIds
+    const firstAttempt = memory.attempts.find(({ about }) => about === JSON.stringify(fileAndFolder(path)))
+    return (firstAttempt?.sent as { before?: string[] } | undefined)?.before ?? shownIds
   }
   const save = saving(
     {
@@ -129,21 +134,22 @@ export function foldersCtrl(params: AreaParams) {
   async function uploadFile() {
     if ((await choose('上传资料', [{ text: '选择手机中的文件' }])) === undefined) return
     const path = await chooseFile()
-    const sent = path && (await save(path))
-    if (!sent) return
-    if (sent === true) toast('上次上传的文件已在服务器上', 'bottom')
-    if (sent === true || !sent.t) return show(at.folder)
-    shownIds?.push(sent.t.id)
-    screen.list.rows.push({ file: sent.t })
+    const answer = path && (await save(path))
+    if (!answer) return
+    // an earlier try has uploaded it
+    if (answer === true) toast('上次上传的文件已在服务器上', 'bottom')
+    if (answer === true || !answer.t) return show(at.folder)
+    shownIds?.push(answer.t.id)
+    screen.list.rows.push({ file: answer.t })
   }
 
   return {
     screen,
-    /** Where the user is, when not at the top. */
+    /** The name of the shown folder; nothing at the top. */
     place: computed(
       () => at.folder && (at.allDataType.find(({ id }) => String(id) === String(at.folder))?.name ?? '当前目录'),
     ),
-    /** Up one folder with "back", else to the top. */
+    /** With "back" to the folder above, else to the top. */
     gotoBackFile: (type: string) => show(type === 'back' ? at.above : undefined),
   }
 }

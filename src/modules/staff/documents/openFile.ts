@@ -8,8 +8,8 @@ import { type FileRecord, post } from './requests'
 declare module '@/core/locals' {
   interface Stored {
     /**
-     * Which document lies on the phone under a path, by its id: another one may have the same name. It is empty while a
-     * download is under way; earlier versions have kept an address, which says nothing.
+     * The id of the document that lies under each path of the phone: two may have the same name. It is empty while the
+     * document is being downloaded. Earlier versions have kept an address instead, which does not tell the two apart.
      */
     documentSources: Record<string, string | undefined>
   }
@@ -18,7 +18,7 @@ declare module '@/core/locals' {
 const folders: Record<string, string> = { 1: 'doc', 2: 'pic', 3: 'video' }
 const usualEndings: Record<string, string> = { doc: '.doc', pic: '.jpg', video: '.mp4' }
 const endingOf = (name: string) => /\.\w{2,5}$/.exec(name)?.[0]
-/** What the phone's viewers are told of a document, and where it lies on the phone. They need an ending. */
+/** Where a document lies on the phone, and its type for the phone's viewers, which also need an ending in its name. */
 export function placeOf({
   dataClass,
   dataName = '',
@@ -33,7 +33,7 @@ export function placeOf({
 
 const remember = (path: string, id: string) =>
   locals.setObject('documentSources', { ...locals.getObject('documentSources'), [path]: id })
-/** Whether the file under a path may be this document: it is, or nobody has remembered which one it is. */
+/** Whether the file under that path may be this document. Where no id was remembered for it, nobody knows. */
 function mayBe({ id }: FileRecord, path: string) {
   const known = locals.getObject('documentSources')[path]
   return known === undefined || known === id || isWebAddress(known)
@@ -41,21 +41,21 @@ function mayBe({ id }: FileRecord, path: string) {
 
 async function download({ id, fileFullPath = '' }: FileRecord, path: string) {
   const content = await fetchFile(fileFullPath)
-  // an app that ends meanwhile leaves half a file, which must not pass for the whole one
+  // if the phone ends the client meanwhile, half a file lies there: without an id it does not pass for the document
   remember(path, '')
   const saved = await files.save(path, content, true)
   remember(path, id)
-  // the server only counts it: nobody waits, and nobody is told
+  // the server counts the downloads: nobody waits for that, or is told when it fails
   void http({ ...post('/dataCenter/downloadCount', { id }), quiet: true }).catch(() => {})
   toast(`成功下载到:${saved}`, 'bottom', 3500)
   return saved
 }
-/** Opens a document in the phone's viewer; it is downloaded the first time only. */
+/** Opens a document in the phone's viewer. It is only downloaded the first time. */
 export async function downLoadFile(file: FileRecord) {
   const { path, mime } = placeOf(file)
-  const known = mayBe(file, path) ? await files.find(path, true) : undefined
+  const onPhone = mayBe(file, path) ? await files.find(path, true) : undefined
   await fetchThenOpen(
-    async () => known ?? download(file, path),
+    async () => onPhone ?? download(file, path),
     mime,
     () => toast('打开失败!', 'bottom'),
   )

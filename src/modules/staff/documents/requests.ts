@@ -15,7 +15,7 @@ export interface FileRecord {
   dataClass?: string | number
   /** The folder that holds it; none at the top. */
   datatypeId?: string | null
-  /** Where it is downloaded from. */
+  /** The address for the download. */
   fileFullPath?: string
   /** The roles that may have it, joined by commas. */
   rids?: string
@@ -30,26 +30,27 @@ export const fileClasses = [
   { code: '4', label: '其他' },
 ] as const
 
-const usual = 5000
-const get = (url: string, params: Params, timeout = usual) => ({ method: 'get', url, params, timeout }) as const
-export const post = (url: string, params: Params) => ({ method: 'post', url, params, timeout: usual }) as const
+const usualTimeout = 5000
+const get = (url: string, params: Params, timeout = usualTimeout) => ({ method: 'get', url, params, timeout }) as const
+export const post = (url: string, params: Params) => ({ method: 'post', url, params, timeout: usualTimeout }) as const
 
-const files = (...request: Parameters<typeof get>) => serverPage<FileRecord>(1, { ...get(...request), success: '0' })
-const asker = ({ perUser }: Area) => ({ userid: perUser && context.user.id })
+const loadFiles = (...request: Parameters<typeof get>) =>
+  serverPage<FileRecord>(1, { ...get(...request), success: '0' })
+const userOf = ({ perUser }: Area) => ({ userid: perUser && context.user.id })
 
 /** The files of a folder, and the folder above it. */
 export async function filesInFolder(area: Area, folder?: string) {
   const answer = await http<{ datatypeId?: string }>(get('/dataCenter/getDoc', { id: folder }, area.timeouts.folder))
   if (!ok(answer, '0')) return { refused: refusalText(answer) || '目录加载失败' }
-  const page = await files(area.inFolder, { ...asker(area), datatypeId: folder })
+  const page = await loadFiles(area.inFolder, { ...userOf(area), datatypeId: folder })
   return 'refused' in page ? page : { ...page, above: answer.t?.datatypeId || undefined }
 }
 export const filesOfClass = (area: Area, dataClass: string, criteria: Params) =>
-  files(area.byClass, { ...asker(area), dataClass, ...criteria }, area.timeouts.classes)
+  loadFiles(area.byClass, { ...userOf(area), dataClass, ...criteria }, area.timeouts.classes)
 /** Looks through all folders and classes of the area. */
 export const filesNamed = (area: Area, name: string, criteria: Params) =>
-  files(area.byClass, {
-    ...asker(area),
+  loadFiles(area.byClass, {
+    ...userOf(area),
     dataName: (area.plainName ? name : uriText(name)) || undefined,
     ...criteria,
   })

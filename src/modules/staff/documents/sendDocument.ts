@@ -4,32 +4,30 @@ import { type Answer, ok, RequestFailed } from '@/core/http'
 import { Unreadable, upload, whyNotSent } from '@/core/upload'
 import type { FileRecord } from './requests'
 
-/** Uploads a document of the user's own into a folder, says how it went, and answers what the server made of it. */
+/** Uploads a file of the phone into a folder, and tells the user how it went. Returns the server's answer. */
 export async function sendDocument(file: string, datatypeId?: string) {
   const giveUp = new AbortController()
-  const sending = () =>
+  const tellFailed = () => toast('失败文件上传!', 'bottom')
+  const send = () =>
     upload<Answer<FileRecord>>({
       url: '/dataCenter/dataCenterUpload',
       file,
       fields: { type: 'fileupload', userid: context.user.id, datatypeId },
-      // a film may take as long as it takes
+      // a film may take hours
       timeout: 0,
       signal: giveUp.signal,
     })
   try {
-    const answer = await busy('正在上传,请稍候...', Infinity, sending, () => giveUp.abort())
-    if (ok(answer, '0')) {
-      toast('上传成功!', 'bottom')
-      return answer
-    }
+    const answer = await busy('正在上传,请稍候...', Infinity, send, () => giveUp.abort())
+    if (!ok(answer, '0')) return void tellFailed()
+    toast('上传成功!', 'bottom')
+    return answer
   } catch (failure) {
     if (!(failure instanceof RequestFailed || failure instanceof Unreadable)) throw failure
-    const why = whyNotSent(failure)
-    if (why) toast(why)
-    toast('失败文件上传!', 'bottom')
-    // without an answer the server may have it all the same: the next try looks it up
-    if (!why) throw failure
-    return
+    const reason = whyNotSent(failure)
+    if (reason) toast(reason)
+    tellFailed()
+    // no reason means no answer. The server may have the file all the same: `saving` then looks it up at the next try
+    if (!reason) throw failure
   }
-  toast('失败文件上传!', 'bottom')
 }

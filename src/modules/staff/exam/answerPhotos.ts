@@ -8,12 +8,13 @@ import { previewOf } from '@/plugins/files'
 import { examHttp, type PaperQuestion } from './requests'
 
 const slots = ['照片1', '照片2', '照片3']
-const indexOf = ({ slot = '' }: Photo) => slots.indexOf(slot) + 1
+/** The server counts the slots from 1. */
+const slotNumber = ({ slot = '' }: Photo) => slots.indexOf(slot) + 1
 const camera = { quality: 100, targetWidth: 600, targetHeight: 800, saveToPhotoAlbum: true, correctOrientation: true }
 
-/** Up to three photos that answer a question in place of words, or beside them. */
+/** Up to three photos that answer a question, in place of words or beside them. */
 export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boolean) {
-  const askRemoval = (photo: Photo) => loading(() => examHttp('post', 'removePic', { id, index: indexOf(photo) }))
+  const askRemoval = (photo: Photo) => loading(() => examHttp('post', 'removePic', { id, index: slotNumber(photo) }))
   async function removePic(photo: Photo) {
     const answer = await askRemoval(photo)
     if (ok(answer, '0')) return
@@ -33,11 +34,11 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
         accepted: 'unrefused',
         owner: () => id,
         when: 'now',
-        fields: photo => ({ type: 'exam_paper', id, index: indexOf(photo) }),
+        fields: photo => ({ type: 'exam_paper', id, index: slotNumber(photo) }),
       })(all)
-      /** The server knows a photo by its slot alone. */
       async function removed(photo: Photo) {
-        // a photo on its way would else arrive later, over the next one that is taken for its slot
+        // the server tells photos apart by their slots alone: one that is still on its way could replace the next photo
+        // of its slot, so it has to arrive first
         if (entryOf(photo.file)?.state === 'sending') await loading(() => sendWaiting(id))
         const entry = entryOf(photo.file)
         if (!entry) return removePic(photo)
@@ -45,12 +46,9 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
         if (entry.unsure) await askRemoval(photo)
         await takeBack(photo.file)
       }
-      /**
-       * The camera may come back when the time is up: the server takes no photo any more, and this one would wait for
-       * ever.
-       */
       async function added(photo: Photo) {
         if (mayAdd()) return destination.added(photo)
+        // the time ended while the camera was open: the server takes no more photos, and this one would wait for ever
         list.photos = list.photos.filter(({ file }) => file !== photo.file)
         await destination.dropped(photo)
         void alert('上传答案', '考试时间已到，这张照片没有提交')
@@ -60,10 +58,10 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
     },
   })
 
-  /** Shows the photos that the server has, and those that an earlier visit has left on the phone. */
+  /** Shows the photos that the server has, and those that still wait on the phone. */
   async function restore() {
-    const stored = slots.flatMap((slot, at) => {
-      const path = pics[at + 1]
+    const stored = slots.flatMap((slot, index) => {
+      const path = pics[index + 1]
       return path ? [{ slot, preview: onServer(path), source: 'server' as const }] : []
     })
     await list.showStored(stored)

@@ -4,39 +4,39 @@ import type { ExamType } from './requests'
 
 type Limit = Pick<ExamType, 'ifLimitTime' | 'limitTime'>
 export const isTimed = ({ ifLimitTime }: Limit) => !['', '0', 'false'].includes(String(ifLimitTime ?? ''))
-/** How long the paper may take, as its server writes it: a bare number is minutes. */
+/** "限时60分钟": a bare number in `limitTime` is minutes, a text is shown as it is. */
 export function limitText(paper: Limit) {
   const { limitTime = '' } = paper
   return isTimed(paper) ? `限时${limitTime}${Number(limitTime) ? '分钟' : ''}` : '不限时'
 }
 /**
- * When a timed paper ends: by the seconds that the server says are left, else by its minutes; nothing when neither is
- * known.
+ * When a timed paper ends, in milliseconds: by the seconds that are left, if the server has said so, else by the
+ * minutes that the whole paper may take. Nothing when neither is known.
  */
-export function endOf({ limitTime }: Limit, secondsLeft?: number | string) {
-  const seconds = (secondsLeft ?? '') === '' ? NaN : Number(secondsLeft)
-  const left = Number.isNaN(seconds) ? 60 * (Number(limitTime) || NaN) : seconds
-  return Number.isNaN(left) ? undefined : Date.now() + left * 1000
+export function endOf({ limitTime }: Limit, secondsLeft: number | string) {
+  if (secondsLeft !== '' && !Number.isNaN(Number(secondsLeft))) return Date.now() + Number(secondsLeft) * 1000
+  const minutes = Number(limitTime)
+  return minutes ? Date.now() + minutes * 60_000 : undefined
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
+const twoDigits = (value: number) => String(value).padStart(2, '0')
 const reminders = [
   [300, '距离考试结束还有五分钟'],
   [60, '距离考试结束还有一分钟'],
 ] as const
 
 /**
- * The time left for a paper. The phone halts an app behind its camera or a call, and with it the ticks; so they only
- * show how long it is until the deadline, and the time runs on.
+ * The time left for a paper. The phone halts the client while the camera or a call is in front: so each tick reckons
+ * anew how long it is until the deadline.
  */
 export function examClock(timeUp: () => unknown) {
   const clock = reactive({ times: '99:99', longtime: 0, color: '#fff' })
   let deadline = 0
-  let inteval: ReturnType<typeof setInterval> | undefined
-  let ended = false
-  const stop = () => clearInterval(inteval)
+  let ticks: ReturnType<typeof setInterval> | undefined
+  let isClosed = false
+  const stop = () => clearInterval(ticks)
   onScopeDispose(() => {
-    ended = true
+    isClosed = true
     stop()
   })
 
@@ -44,10 +44,10 @@ export function examClock(timeUp: () => unknown) {
     const before = clock.longtime
     clock.longtime = Math.round((deadline - Date.now()) / 1000)
     const shown = Math.max(0, clock.longtime + 1)
-    clock.times = `${two(Math.floor(shown / 60))}:${two(shown % 60)}`
+    clock.times = `${twoDigits(Math.floor(shown / 60))}:${twoDigits(shown % 60)}`
     if (clock.longtime <= 300) clock.color = 'red'
     for (const [mark, words] of reminders) {
-      // after a long halt there is less time left than the words say
+      // after a long halt, less time may be left than the words say: they are left out
       if (before > mark && clock.longtime <= mark && clock.longtime > mark - 10) toast(words, 'bottom')
     }
     if (clock.longtime >= 0) return
@@ -58,11 +58,11 @@ export function examClock(timeUp: () => unknown) {
     stop,
     start(until: number) {
       stop()
-      // the paper may come when the user has left it: nothing would stop the ticks any more
-      if (ended) return
+      // the user has left before the paper came: nothing would stop the ticks any more
+      if (isClosed) return
       deadline = until
       clock.longtime = Math.round((deadline - Date.now()) / 1000)
-      inteval = setInterval(limitTime, 1000)
+      ticks = setInterval(limitTime, 1000)
     },
   })
 }

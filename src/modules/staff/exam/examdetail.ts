@@ -9,7 +9,7 @@ import { examHttp, type ExamType, orAlert } from './requests'
 
 const title = '进入考试'
 
-/** Before an exam: who sits it, and the way into its paper. */
+/** The screen before an exam: it shows who sits it, and opens the paper. */
 export function ExamdetailCtrl(examType: ExamType) {
   const appVersion = ref('')
   async function updateUser() {
@@ -35,7 +35,7 @@ export function ExamdetailCtrl(examType: ExamType) {
       const params = { 'user.id': context.user.id, 'examType.id': examType.id, examMode }
       const exam = await orAlert(title, () => examHttp<string>('post', 'gotoExam', params))
       if (ok(exam, '0')) return alert(title, exam.flag ?? '')
-      // "2" goes on with one that was begun
+      // "1": the exam begins; "2": it was begun before, and goes on
       if (!ok(exam, '1') && !ok(exam, '2')) return
       const seconds = await loading(() => examHttp<string | number>('get', 'getphotoupload'))
       const photoupload = ok(seconds, '1') ? Number(seconds.t) : 60

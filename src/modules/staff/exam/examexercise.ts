@@ -10,10 +10,10 @@ import { checkExaming, examHttp, type PracticeQuestion } from './requests'
 
 const title = '练习中'
 
-/** A practice: one question after the other, and after a wrong answer what would have been right. */
+/** A practice: one question after the other. After a wrong answer the right one is shown. */
 export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { item: string; type?: QuestionType }) {
   const { id, positionId } = context.user
-  const asker = { 'user.id': id, 'user.positionId': positionId }
+  const userParams = { 'user.id': id, 'user.positionId': positionId }
   const view = reactive({
     question: undefined as PracticeQuestion | undefined,
     anwserContent: '',
@@ -22,7 +22,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
   })
   const here = stillHere()
   void checkExaming(here)
-  /** Says why the practice ends, and ends it. */
+  /** Tells the user why the practice ends, and leaves the screen. */
   const end = (text: string) => alert(title, text).then(() => here() && back())
 
   function show(question: PracticeQuestion) {
@@ -32,7 +32,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
   }
   const finished = () => end('题目已经全部做完!')
   const state = loadOnce(async () => {
-    const params = { currentNo: firstNo(exerciseType, questionType), exerciseType, questionType, ...asker }
+    const params = { currentNo: firstNo(exerciseType, questionType), exerciseType, questionType, ...userParams }
     const answer = await loading(() => examHttp<PracticeQuestion>('get', 'getExercisePaper', params))
     if (!answer.t) {
       void end('暂无题目')
@@ -58,7 +58,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
       // no status is known to mean success
       const refusal = refusedInWords(answer)
       if (refusal) return alert(title, refusal)
-      // the next question has a mark of its own
+      // the user may have gone on to the next question meanwhile
       if (view.question === question) view.shoucang = path === 'shoucang'
     }),
     /** 1 goes back, 2 goes on. */
@@ -68,16 +68,17 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
       const { no: currentNo, nums, questionAnswer } = question
       if (operateType === 2 && Number(currentNo) >= Number(nums)) return finished()
       if (operateType === 1 && Number(currentNo) <= 1) return
-      const right = !!anwserContent && anwserContent === String(questionAnswer ?? '')
-      if (!view.answerInfo && anwserContent && !right) {
+      const isRight = !!anwserContent && anwserContent === String(questionAnswer ?? '')
+      // after a wrong answer the first tap shows the right one, and the second goes on
+      if (anwserContent && !isRight && !view.answerInfo) {
         view.answerInfo = true
         return
       }
       const params = {
-        ...asker,
+        ...userParams,
         questionId: question.id,
         anwser: encodeURI(anwserContent),
-        ifRight: right ? 1 : 0,
+        ifRight: isRight ? 1 : 0,
         currentNo,
         exerciseType,
         questionType,

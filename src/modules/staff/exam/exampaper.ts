@@ -20,6 +20,7 @@ export function ExampaperCtrl(item: PaperItem) {
   const { kept } = answers
   const paper = reactive({
     questions: [] as PaperQuestion[],
+    /** Counts from 1. */
     currentNo: -1,
     /** The time is up: nothing more can be answered, only handed in. */
     over: false,
@@ -36,7 +37,7 @@ export function ExampaperCtrl(item: PaperItem) {
       void alert(title, refusalText(answer) || '暂无题目')
       return false
     }
-    // what was answered here and has not gone up is newer than what the server has
+    // an answer that has not gone up yet is newer than the server's
     for (const { id, anwser = '' } of questions) {
       if (anwser !== '' && !kept.unsent.includes(id)) kept.answers[id] = String(anwser)
     }
@@ -44,18 +45,19 @@ export function ExampaperCtrl(item: PaperItem) {
     paper.currentNo = Math.min(kept.currentNo, questions.length)
     if (kept.unsent.length) sendMeanwhile()
     if (!isTimed(item)) return
-    const left = answer.t?.longtime
-    if ((left ?? '') !== '' || !kept.deadline) kept.deadline = endOf(item, left)
+    const secondsLeft = answer.t?.longtime ?? ''
+    if (secondsLeft !== '' || !kept.deadline) kept.deadline = endOf(item, secondsLeft)
     if (kept.deadline) clock.start(kept.deadline)
   }
   const state = loadOnce(initPaper)
 
-  /** One list of photos a question, for as long as the paper is open. */
-  const scope = effectScope()
+  /** The photos of each question that the user has opened, by its id. */
   const photos = new Map<string, PhotoListOf>()
-  function photosOf(asked: PaperQuestion) {
-    const list = photos.get(asked.id) ?? scope.run(() => answerPhotos(asked, () => !paper.over))!
-    photos.set(asked.id, list)
+  // a `computed` calls `photosOf`: without this scope, nothing would end the lists together with the screen
+  const scope = effectScope()
+  function photosOf(opened: PaperQuestion) {
+    const list = photos.get(opened.id) ?? scope.run(() => answerPhotos(opened, () => !paper.over))!
+    photos.set(opened.id, list)
     return list
   }
 
@@ -75,9 +77,7 @@ export function ExampaperCtrl(item: PaperItem) {
     sendMeanwhile()
   }
   let toldRefusal: string | undefined
-  /**
-   * Sends what was answered while the user goes on. Without a connection nothing disturbs him; a refusal is told once.
-   */
+  /** Sends the answers while the user goes on. He is told of a refusal, once, but not of a lost connection. */
   function sendMeanwhile() {
     function tellOnce(refusal?: string) {
       if (refusal && refusal !== toldRefusal) void alert(title, refusal)
@@ -85,13 +85,17 @@ export function ExampaperCtrl(item: PaperItem) {
     }
     void sendAnswers(true).then(tellOnce, () => {})
   }
-  every(20_000, () => (paper.over ? handInDue() : paper.waiting && sendMeanwhile()))
+  every(20_000, () => {
+    if (paper.over) void handInDue()
+    else if (paper.waiting) sendMeanwhile()
+  })
 
-  const isAnswered = ({ id, pics = {} }: PaperQuestion) =>
-    !!kept.answers[id]?.trim() ||
-    // a question that has not been opened yet has the photos with which the paper came
-    (photos.get(id)?.photos ?? Object.values(pics)).some(Boolean) ||
-    waitingFor(id).length > 0
+  function isAnswered({ id, pics = {} }: PaperQuestion) {
+    if (kept.answers[id]?.trim() || waitingFor(id).length) return true
+    // until the question is opened, its photos are those that the server has sent with the paper
+    const shownPhotos = photos.get(id)?.photos ?? Object.values(pics)
+    return shownPhotos.some(Boolean)
+  }
 
   const { jiaojuan, timeUp, handInDue } = handingIn({
     paper,
@@ -110,7 +114,7 @@ export function ExampaperCtrl(item: PaperItem) {
     if (!state.ready) return true
     if (paper.over)
       return confirm(title, '考试时间已到，试卷还没有交上，确定离开吗？', { ok: '离开', cancel: '继续交卷' })
-    // what was written last has not gone up yet, and the user may not come back in time
+    // an answer in words has not gone up yet, and the user may not come back in time
     sendMeanwhile()
     return confirm(title, '还没有交卷，离开后考试时间继续计算，已答的题目会保留。', { ok: '离开', cancel: '继续考试' })
   })
@@ -127,7 +131,7 @@ export function ExampaperCtrl(item: PaperItem) {
       set(text) {
         if (!question.value || paper.over) return
         answers.set(question.value.id, text)
-        // what is written goes up when the user turns to another question
+        // an answer in words goes up when the user turns to another question
         if (!isFreeText(question.value.questionId.questionTypeId)) sendMeanwhile()
       },
     }),

@@ -16,70 +16,78 @@ export const title = '考试中'
 interface Options {
   paper: { questions: PaperQuestion[]; over: boolean }
   examId: () => string
-  /** Where an attempt without an answer is remembered. */
+  /** Remembers a hand-in that got no answer. */
   kept: Memory
   isAnswered: (question: PaperQuestion) => boolean
-  /** Sends the answers that the server lacks; answers its words when it refuses one. */
+  /** Sends the answers that the server lacks. Returns its words when it has refused one. */
   sendAnswers: () => Promise<string | undefined>
-  /** Turns to a question that holds the paper back. */
+  /** Shows the question with that number. */
   show: (no: number) => void
-  /** The server has the paper. */
+  /** Runs when the server has the paper. */
   handedIn: () => void
 }
 
 /** Hands a paper in: the answers first, then their photos, then the paper, and at last its result is shown. */
 export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, handedIn }: Options) {
   const here = stillHere()
-  /** Closes the questions that stand before the user when the time ends. */
-  const asking = new AbortController()
+  /** Closes the dialog that the user has open when the time ends. */
+  const dialogs = new AbortController()
   let finished: FinishedExam | undefined
 
   /** The time is up, and there was no connection to hand the paper in. */
   let isDue = false
-  const nextQuestion = once(async () => {
+  const handIn = once(async () => {
     isDue = false
-    await handIn().catch(failure => {
+    try {
+      await sendAll()
+    } catch (failure) {
       isDue = paper.over && isLost(failure)
       throw failure
-    })
+    }
   })
-  async function handIn() {
+  async function sendAll() {
     if (!(await answersArrived()) || !(await photosArrived())) return
-    const taken = await submitPaper()
-    if (!taken || taken === true) return
-    finished = taken
+    const result = await submitPaper()
+    // `true` is for saves without `answer`, and does not occur here
+    if (!result || result === true) return
+    finished = result
     handedIn()
     void dropPhotos()
     if (here()) showResult()
     else toast('考试时间已到，试卷已提交', 'bottom')
   }
 
-  /** Asks whether a paper goes without one of its answers. When the time ends meanwhile, it does. */
-  async function goesAnyway(why: string, cancel: string) {
+  /**
+   * Asks whether the paper goes without an answer that the server has not taken. If the time ends meanwhile, it goes.
+   */
+  async function goesWithout(reason: string, cancel: string) {
     const wasOver = paper.over
-    const agreed = await confirm(title, why, { ok: '仍然交卷', cancel, signal: asking.signal })
+    const agreed = await confirm(title, reason, { ok: '仍然交卷', cancel, signal: dialogs.signal })
     return agreed || paper.over !== wasOver
   }
   async function answersArrived() {
-    const refusal = await busy('正在提交答案...', 60_000, sendAnswers).catch(async failure => {
-      // an answer that the server fails on each time must not hold back the paper for good
+    let refusal: string | undefined
+    try {
+      refusal = await busy('正在提交答案...', 60_000, sendAnswers)
+    } catch (failure) {
+      // the server may fail over one answer each time: the paper can go without it
       const text = '有答案没有被服务器接收，请稍后再试。'
-      if (stopsAll(failure) || !(await goesAnyway(text, '稍后再试'))) throw failure
-    })
+      if (stopsAll(failure) || !(await goesWithout(text, '稍后再试'))) throw failure
+    }
     if (!refusal) return true
-    if (!paper.over) return goesAnyway(refusal, '返回修改')
+    if (!paper.over) return goesWithout(refusal, '返回修改')
     void alert(title, refusal)
     return true
   }
   async function photosArrived() {
-    const due = paper.questions.filter(({ id }) => waitingFor(id).length)
-    for (const { id } of due) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
-    // a photo that the server does not take any more must not hold back the paper for good
+    const withPhotos = paper.questions.filter(({ id }) => waitingFor(id).length)
+    for (const { id } of withPhotos) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
+    // when the time is up, a photo that the server refuses does not hold the paper back
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
-    const left = due.find(({ id }) => waitingFor(id).some(holdsBack))
-    if (!left) return true
-    show(paper.questions.indexOf(left) + 1)
-    const why = ['上传答案', whyWaiting(left.id)] as const
+    const heldBackBy = withPhotos.find(({ id }) => waitingFor(id).some(holdsBack))
+    if (!heldBackBy) return true
+    show(paper.questions.indexOf(heldBackBy) + 1)
+    const why = ['上传答案', whyWaiting(heldBackBy.id)] as const
     // when the time is up, the user cannot delete the photo any more either
     if (paper.over) return confirm(...why, { emphasis: '未上传的照片不能再补交', ok: '仍然交卷', cancel: '稍后再试' })
     void alert(...why)
@@ -101,31 +109,33 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     },
     kept,
   )
-  /** After the hand-in the server takes no photo any more: those that are left go, and the user is told. */
+  /** The server takes no more photos for a paper that is handed in. The user is told how many it lacks, and they go. */
   async function dropPhotos() {
     const left = paper.questions.flatMap(({ id }) => waitingFor(id))
     if (!left.length) return
     void alert('上传答案', `有${left.length}张照片没有被接收，不在已提交的试卷中。\n${left[0].reason ?? ''}`.trim())
     for (const { file } of left) await takeBack(file)
   }
-  /** The time may end while the user looks at a message: then the result is what he comes back to. */
+  // the time may end while the user has another screen open: the result is shown when he comes back
   const showResult = () => finished && switchTo('submit', { item: finished })
   onShown(showResult)
 
   return {
-    /** The user hands the paper in; as long as there is time, he is asked first. */
+    /** For the button "交卷". As long as there is time, the user is asked first. */
     async jiaojuan() {
-      const open = paper.questions.filter(question => !isAnswered(question)).length
-      const emphasis = open ? `还有${open}题未作答` : undefined
-      if (!paper.over && !(await confirm(title, '是否确定交卷', { emphasis, signal: asking.signal }))) return
-      await nextQuestion()
+      const unanswered = paper.questions.filter(question => !isAnswered(question)).length
+      const emphasis = unanswered ? `还有${unanswered}题未作答` : undefined
+      if (!paper.over && !(await confirm(title, '是否确定交卷', { emphasis, signal: dialogs.signal }))) return
+      await handIn()
     },
-    /** Hands it in as soon as there is a connection again, as the user was promised. */
-    handInDue: () => isDue && !phone.cutOff() && nextQuestion().catch(() => {}),
+    /** Hands in the paper whose time ended without a connection, once there is one again. */
+    async handInDue() {
+      if (isDue && !phone.cutOff()) await handIn().catch(() => {})
+    },
     timeUp() {
       paper.over = true
-      asking.abort()
-      return nextQuestion()
+      dialogs.abort()
+      return handIn()
     },
   }
 }

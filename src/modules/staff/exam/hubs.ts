@@ -1,6 +1,6 @@
 declare module '@/core/context' {
   interface Context {
-    /** The page of a strip of pages that is shown. */
+    /** The page that is open, where a strip at the bottom leads to several. */
     currentHtml?: string
   }
 }

@@ -10,7 +10,7 @@ import { examHttp } from './requests'
 const title = '我的收藏'
 type Counts = Partial<Record<TypeWord, number | string>>
 
-/** How many questions of each type the user has marked, and the way to practise them. */
+/** How many questions of each type are favourites of the user; a tap on a type begins their practice. */
 export function MyshoucangCtrl() {
   const counts = ref<Counts>({})
   const state = loadOnce(async () => {
@@ -19,7 +19,7 @@ export function MyshoucangCtrl() {
     else void alert(title, answer.flag ?? '')
     return ok(answer, '1')
   })
-  // a practice may have changed them
+  // the user may have changed his favourites in a practice
   onShown(() => void state.again())
   return {
     title,

@@ -7,7 +7,7 @@ import type { Memory } from '@/kit/draft/attempts'
 import { saveAnswer } from './assumed'
 
 interface Kept extends Memory {
-  /** By the paper's own ids of its questions. */
+  /** The texts of the answers, by `PaperQuestion.id`. */
   answers: Record<string, string>
   /** The ids of questions whose latest answer the server does not have. */
   unsent: string[]
@@ -17,25 +17,25 @@ interface Kept extends Memory {
 }
 declare module '@/core/locals' {
   interface Stored {
-    /** Under the account and the exam, until the paper is handed in. */
+    /** What the user has answered in an exam, by his account and the exam's id. It goes when the paper is handed in. */
     [key: `exam_${string}`]: Kept
   }
 }
 
-/** What the user has answered in one paper. It lies on the phone from the first letter on, and goes up when it can. */
+/** The answers to one paper. Each lies on the phone from its first letter on, until the paper is handed in. */
 export function paperAnswers(examId: string) {
   const key = `exam_${account()}_${examId}` as const
   const kept = reactive<Kept>({ answers: {}, unsent: [], currentNo: 1, attempts: [], ...locals.getObject(key) })
   const stop = watch(kept, () => locals.setObject(key, kept), { deep: true })
-  /** The last run of sending: the next one waits for it. */
-  let last: Promise<unknown> = Promise.resolve()
-  /** A quiet run that has not begun yet: it takes along what is answered until then. */
-  let next: Promise<string | undefined> | undefined
+  // answers are sent in runs, one after the other
+  let lastRun: Promise<unknown> = Promise.resolve()
+  /** A quiet run that has not begun yet. It will also send what is answered until then, so one is enough. */
+  let waitingRun: Promise<string | undefined> | undefined
 
   async function sendAll(quiet: boolean) {
     const refusals: string[] = []
     const failures: unknown[] = []
-    // an answer that the server does not take must not keep the others on the phone
+    // where the server does not take one answer, the others go up all the same
     for (const id of kept.unsent.slice()) {
       const text = kept.answers[id]
       try {
@@ -56,16 +56,16 @@ export function paperAnswers(examId: string) {
       kept.answers[id] = text
       if (!kept.unsent.includes(id)) kept.unsent.push(id)
     },
-    /** Sends what the server lacks, one after the other; answers its words when it refuses one. */
+    /** Sends the answers that the server lacks. Returns its words when it has refused one. */
     send(quiet: boolean) {
-      if (quiet && next) return next
-      const sending = last.then(() => {
-        next = undefined
+      if (quiet && waitingRun) return waitingRun
+      const run = lastRun.then(() => {
+        waitingRun = undefined
         return sendAll(quiet)
       })
-      if (quiet) next = sending
-      last = sending.catch(() => {})
-      return sending
+      if (quiet) waitingRun = run
+      lastRun = run.catch(() => {})
+      return run
     },
     forget() {
       stop()

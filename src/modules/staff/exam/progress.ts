@@ -4,15 +4,17 @@ import { type QuestionType, typeOf, type TypeWord } from './questions'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** Under the user's id: the question that he saw last, when he practises in order or one type. */
+    /**
+     * The question that a user (by his id) has seen last: in the practice of all questions, and in that of each type.
+     */
     [key: `${string}_${'shunxu' | TypeWord}`]: { no: number | string }
   }
 }
 
-/** "0" in order, "1" at random, "3" the marked ones; any other is the practice of one type. */
+/** The titles of a practice by its mode. "2", the practice of one type, has none here. */
 export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序练习', 1: '随机练习', 3: '我的收藏' }
 
-/** Where the phone keeps how far the user is. A practice at random, or of the marked questions, begins anew each time. */
+/** Where the phone keeps how far the user is. A practice at random, or of his favourites, begins anew each time. */
 function progressKey(mode: string, type?: QuestionType) {
   const { id } = context.user
   if (mode === '0') return `${id}_shunxu` as const

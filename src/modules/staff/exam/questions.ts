@@ -3,7 +3,9 @@ import type { Items } from '@/kit/form/dictionaries'
 /** "1" one letter, "2" several, "3" true or false; all others are answered in words. */
 export type QuestionType = string | number
 
-/** What the user can practise by; the key word names his progress and his count of favourites. */
+/**
+ * The types that can be practised. By `word` the phone keeps the user's progress, and the server counts his favourites.
+ */
 export const questionTypes = [
   { type: '1', word: 'danxuan', label: '单选题' },
   { type: '2', word: 'duoxuan', label: '多选题' },
@@ -25,9 +27,7 @@ export const isFreeText = (type: QuestionType) => !options[type]
 
 export const isTicked = (type: QuestionType, answer: string, value: string) =>
   String(type) === '2' ? answer.includes(value) : answer === value
-/**
- * The answer after a tap on an option; several letters stand in the order of the options, whatever was tapped first.
- */
+/** The answer after a tap on an option: "AC" becomes "ABC" by a tap on B, and "A" by one on C. */
 export function serverSideChange(type: QuestionType, answer: string, tapped: string) {
   if (String(type) !== '2') return tapped
   return letters
@@ -35,6 +35,6 @@ export function serverSideChange(type: QuestionType, answer: string, tapped: str
     .filter(value => answer.includes(value) !== (value === tapped))
     .join('')
 }
-/** An answer as people say it. */
+/** An answer as people say it: 正确 for "1" of a true-or-false question. */
 export const inWords = (type: QuestionType, answer?: string | number) =>
   optionsOf(type).find(({ value }) => value === String(answer))?.label ?? String(answer ?? '')

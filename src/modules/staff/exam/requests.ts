@@ -25,18 +25,18 @@ export interface FinishedExam {
 export interface PaperItem extends Pick<ExamType, 'totalNo' | 'ifLimitTime' | 'limitTime'> {
   /** The exam as the server has opened it for the user. */
   id: string
-  /** Seconds between exam photos; none is taken by itself. */
+  /** The seconds between two photos of the examinee, as the server wants them. The client takes none by itself. */
   photoupload: number
 }
-/** A question in one paper: photos and answers are filed under this entry. */
+/** A question as it stands in one paper: its answer and photos are filed under this `id`. */
 export interface PaperQuestion {
   id: string
   examId?: { id: string }
   questionId: { id?: string; questionTypeId: QuestionType; content?: string; questionAnswer?: string }
-  /** What the user has answered; "0" can come as a number. */
+  /** The user's answer. "0" may come as a number. */
   anwser?: string | number
   score?: string | number
-  /** The paths of its photos, by their slots. */
+  /** The paths of its photos, by the numbers of their slots: `{ 1: '/upload/exam/7.jpg' }`. */
   pics?: Record<string, string | undefined>
 }
 export interface PracticeQuestion {
@@ -49,7 +49,7 @@ export interface PracticeQuestion {
   content?: string
 }
 
-/** The exam's requests carry their parameters in the address, also when they post. */
+/** A request for exams: also a POST has its parameters in the address. */
 export function examHttp<T>(
   method: Request['method'],
   path: string,
@@ -59,7 +59,7 @@ export function examHttp<T>(
   const query = encodeParams(params)
   return http<T>({ method, url: `/exam/${path}${query && `?${query}`}`, timeout: 5000, ...how })
 }
-/** For work that the user waits for: a failure is also told under the title of the screen. */
+/** Covers the screen during the work, and tells a failure in an alert with the screen's title. */
 export async function orAlert<T>(title: string, work: () => Promise<T>) {
   try {
     return await loading(work)
@@ -69,7 +69,7 @@ export async function orAlert<T>(title: string, work: () => Promise<T>) {
   }
 }
 
-/** Sends a user who has an exam under way back to it, from all screens that could help him there. */
+/** Leads a user who has begun an exam back to it: the screens that call this could help him with his answers. */
 export async function checkExaming(here: () => boolean) {
   const answer = await examHttp<ExamType>('get', 'isExaming', { id: context.user.id })
   if (!ok(answer, '1') || !here()) return

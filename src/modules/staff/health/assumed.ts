@@ -14,7 +14,7 @@ export const dayReports = (pageNo: number, userId: string) =>
     paging: counted(15),
   })
 
-/** Keeps a base record; only a reviewer sends its review status. */
+/** Saves a base record. Only a reviewer sends its review status. */
 export function saveBase(record: BaseHealth, userId: string, reviewed: boolean) {
   const fields = [...baseFields, ...(reviewed ? [reviewField] : [])].map(({ key }) => key)
   const params = { id: record.id ?? '', userId, ...membersOf(record, fields) }

@@ -14,8 +14,8 @@ import { saveBase } from './assumed'
 import { type BaseHealth, baseFields, health, nameField, reviewField, whole } from './records'
 
 /**
- * The base record of a user. Its review status is the reviewer's to set, and only shown to everybody else; where
- * he scans one user after the other, `scanNext` leads to the next.
+ * The base record of a user. With `reviews` it is open before a reviewer, who sets its review status; all others only
+ * see that. Where he scans one user after the other, `scanNext` leads to the next.
  */
 export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () => void) {
   const record = reactive<BaseHealth>({})
@@ -23,20 +23,24 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   const state = loadOnce(async () => {
     const { t } = await storedRecord()
     Object.assign(record, t)
-    // it may have been the code of a tower that was scanned
+    // the reviewer may have scanned a code that is no user's, a tower's say
     if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码').then(scanNext)
   })
   guardUnsaved(() => record, state)
   const showsReview = ({ shenheStatus }: BaseHealth) => reviews || (shenheStatus ?? '') !== ''
   const review = { ...reviewField, readonly: !reviews, required: reviews, when: showsReview }
-  // the reviewer decides when he has read the rest
+  // for a reviewer the status comes last, as he has to read the rest first
   const fields = reviews ? [nameField, ...baseFields, review] : [nameField, review, ...baseFields]
-  /** The record as it is now. So the user's first one, whose answer got lost, is changed and not doubled. */
+  /**
+   * For `renew`: the record as the server has it now. This also finds a user's first record when its answer got lost:
+   * the next try changes that one, and makes no second one.
+   */
   async function load() {
     const answer = await storedRecord()
-    // a user without a record makes his first one; a stored one that does not come must not be written over with blanks
-    const isKnown = answer.t || (!record.id && !refusedInWords(answer))
-    return isKnown ? whole(fields, answer.t) : void notice('提交失败，请重试！', 1500)
+    if (answer.t) return whole(fields, answer.t)
+    const hasNoneYet = !record.id && !refusedInWords(answer)
+    if (hasNoneYet) return whole(fields)
+    void notice('提交失败，请重试！', 1500)
   }
   const save = saving({
     wait: '提交中！',

@@ -12,41 +12,46 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type DayHealth, dayFields, daySent, firstDay, health, whole } from './records'
+import { type DayHealth, dayFields, dayParams, firstDay, health, whole } from './records'
 
-/** Reports a day's health: the user's latest report or today's, or with an id the one that was chosen from the list. */
+/**
+ * The daily health report. Opened with the id of a report from the list, it corrects that one; else it begins with the
+ * user's latest report, or with a blank one.
+ */
 export function dayReportCtrl(item?: string) {
   const userId = context.user.id
   /** In the morning there is no afternoon's temperature yet. */
   const showsAfternoon = !!item || new Date().getHours() > 12
   const record = reactive<DayHealth>(item ? {} : { createDateStr: getNowDate() })
-  /** The report that the form was filled from; its text tells whether the user has changed anything since. */
+  /** The id of the report that the form was filled from. */
   let loadedId = ''
-  let loadedText = ''
-  /** The report that a save writes over; empty for a new one. */
-  let savedId = ''
-  /** False where the chosen day has another report, which is to be changed from the list. */
+  /** The record as it was right after that, as JSON. */
+  let loadedRecord = ''
+  const isUnchanged = () => JSON.stringify(record) === loadedRecord
+  /** The id of the report that a save writes over; empty for a new one. */
+  let targetId = ''
+  /** False where the chosen day has another report than the loaded one: that can only be changed from the list. */
   let mayReport = true
 
   const state = loadOnce(async () => {
-    const textBefore = JSON.stringify(record)
+    const recordBefore = JSON.stringify(record)
     const { t } = await (item
       ? health<DayHealth>('get', 'getUserHealthById', { id: item })
       : health<DayHealth>('get', 'getUserDayHealthByUserId', { userId }))
-    // what has been typed meanwhile is left alone
-    if (!t || JSON.stringify(record) !== textBefore) return
+    // the user has begun to type meanwhile
+    if (!t || JSON.stringify(record) !== recordBefore) return
     const { createDateStr } = record
     Object.assign(record, whole(dayFields, t), { createDateStr: t.createDateStr || createDateStr })
     loadedId = t.id ?? ''
-    savedId = loadedId
-    loadedText = JSON.stringify(record)
+    targetId = loadedId
+    loadedRecord = JSON.stringify(record)
   })
   const { saved } = guardUnsaved(() => record, state)
   onShown(async () => {
-    // the report may have been changed from the list: a save from here would put the old values back
-    if (!loadedId || JSON.stringify(record) !== loadedText) return
+    // the user may have changed the report from the list meanwhile: a save from here would put the old values back
+    if (!loadedId || !isUnchanged()) return
     await state.again()
-    if (JSON.stringify(record) === loadedText) saved()
+    if (isUnchanged()) saved()
   })
 
   const reportOfDay = () =>
@@ -55,13 +60,13 @@ export function dayReportCtrl(item?: string) {
     const day = record.createDateStr
     const { t } = await reportOfDay()
     if (day !== record.createDateStr) return
-    savedId = (loadedId && t?.id) || ''
-    mayReport = !savedId || savedId === loadedId
-    // the hidden field still has the temperature of another day
-    if (!savedId && !showsAfternoon) record.dowmTemperature = ''
+    targetId = (loadedId && t?.id) || ''
+    mayReport = !targetId || targetId === loadedId
+    // the hidden field would send the temperature of another day
+    if (!targetId && !showsAfternoon) record.dowmTemperature = ''
     if (!mayReport) void notice('只能上报新的数据！', 1500)
   }
-  /** Checks the chosen day; a save waits for it, as it could write over another day's report. */
+  /** Settles when the chosen day is checked: until then nobody knows which report a save would write over. */
   let dayChecked = async () => {}
 
   const day: Field<DayHealth> = {
@@ -75,14 +80,15 @@ export function dayReportCtrl(item?: string) {
     field.key === 'dowmTemperature' ? { ...field, when: () => showsAfternoon } : field,
   )
 
-  /** The report as it is now. */
+  /** For `renew`: the report as the server has it now. */
   async function load(id: string) {
     const { t } = await health<DayHealth>('get', 'getUserHealthById', { id })
     return t ? whole(dayFields, t) : void notice('上报失败，请重试！', 1500)
   }
+  /** Writes over the report with that id, or without one makes a new one. Returns the server's words of success. */
   async function post(id: string) {
     if (id && !(await renew(record, { load: () => load(id), fields: () => fields }))) return false
-    const params = { id, userId, createDateStr: record.createDateStr, ...daySent(record) }
+    const params = { id, userId, createDateStr: record.createDateStr, ...dayParams(record) }
     const answer = await health<string>('post', 'saveSysUserHealthDay', params)
     if (answer.t) return answer.t
     void notice(refusalText(answer) || '上报失败，请重试！', 1500)
@@ -92,8 +98,8 @@ export function dayReportCtrl(item?: string) {
   const save = saving({
     wait: '提交中！',
     about: () => record.createDateStr,
-    send: () => post(savedId),
-    /** The day may have an earlier report: the one that was sent has the same values. */
+    send: () => post(targetId),
+    // the day may have had a report before: only one with the same values is the one that was sent
     lookUp: byId(
       async sent => resembling(recordIn(await reportOfDay(), null), sent, ...keys),
       () => membersOf(record, keys),

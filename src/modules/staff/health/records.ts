@@ -54,7 +54,7 @@ export const dayFields: Field<DayHealth>[] = [
 /** A record with all members of its form, as the server leaves out those that are empty. */
 export const whole = <R extends object>(fields: readonly Field<R>[], record?: R): R =>
   ({ ...Object.fromEntries(fields.map(({ key }) => [key, ''])), ...record }) as R
-/** Texts that are encoded once more, as the server decodes them twice. */
+/** These texts are encoded here too, as the server decodes them twice. */
 const encoded = [
   'destinationAddress',
   'travelTogether',
@@ -66,7 +66,7 @@ const encoded = [
   'isolatedRemarks',
   'seeRemarks',
 ] as const
-export const daySent = (record: DayHealth): Params => ({
+export const dayParams = (record: DayHealth): Params => ({
   ...membersOf(
     record,
     dayFields.map(({ key }) => key),
@@ -119,6 +119,6 @@ export const nameField: Field<BaseHealth> = {
 }
 export const reviewField: Field<BaseHealth> = { key: 'shenheStatus', label: '审核状态', dict: 'SHENHE_STATUS' }
 
-/** The health requests say by `t` alone whether they found or did something. */
+/** A request for health records. Its answer has no known status: only a `t` says that something was found or done. */
 export const health = <T>(method: 'get' | 'post', path: string, params: Params) =>
   http<T>({ method, url: `/sysUserHealth/${path}`, params })

@@ -8,7 +8,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { dayReports } from './assumed'
 import type { DayHealth } from './records'
 
-/** A user's daily reports; from a menu, one's own. */
+/** The daily reports of a user. Opened from a menu, they are one's own. */
 export function sysUserHealthDayListCtrl({ item = context.user.id }: { item?: string } = {}) {
   const names = reactive({ items: [] as readonly DictItem[] })
   void dictItems('HEALTH_STATUS').then(items => (names.items = items ?? []))

@@ -13,12 +13,12 @@ export interface Leave {
   applyEnd?: string
   applyDays?: string | number
   applyReason?: string
-  /** Absent while it is new. */
+  /** Absent until it is submitted. */
   applyState?: string
   applyPersonName?: string
   depName?: string
   taskId?: string
-  /** With it the applicant can take it back. */
+  /** Where present, the applicant can take the application back. */
   taskDefKeyBackFlag?: string
   /** "2" when the user's step has been handled. */
   receiveStatus?: string | number
@@ -30,7 +30,7 @@ export interface Leave {
   infoFlowImagePath?: string
   infoFlowRemark?: string
 }
-/** A row of the list as its form is opened with it; "0" only shows it. */
+/** A row of the list, with which its form is opened. "0": the form only shows it. */
 export type OpenedLeave = Leave & { isReadOnly: '0' | '1' }
 export interface LeaveForm {
   olvuApply?: Leave
@@ -42,13 +42,13 @@ export interface LeaveForm {
 
 /** Back with the applicant: withdrawn, or rejected. */
 export const cameBack = ({ applyState = '' }: Leave) => ['04', '05'].includes(applyState)
-/** Begun and left, and never submitted: one under way can be taken back. */
+/** Not submitted yet. An application that is under way may lack its state too, but it can be taken back. */
 export const isBegun = ({ applyState, taskDefKeyBackFlag }: Leave) => !applyState && !taskDefKeyBackFlag
 
 export const olvuApplyApp = <T>(path: string, params: Params) =>
   http<T>({ method: 'post', url: `/olvuApplyApp/${path}`, params, timeout: 15_000 })
 
-/** The days of leave, the first and the last among them; nothing until both are known. */
+/** The number of days from the first to the last, both counted; nothing until both are known. */
 export function datedifference(start?: string, end?: string) {
   const [from, to] = [readDate(start), readDate(end)]
   return from && to ? Math.abs(Math.round((to.getTime() - from.getTime()) / 86_400_000)) + 1 : undefined

@@ -5,10 +5,10 @@ import { type Leave, type LeaveForm, olvuApplyApp } from './application'
 
 /** What the leave workflow is taken to want where no server is known to say so; see docs/servers/. */
 
-const asked = ({ id = '', taskId = '' }: Leave) => ({ id, taskId, userId: context.user.id })
-export const loadForm = (leave: Leave) => olvuApplyApp<LeaveForm | undefined>('rsApplyForm', asked(leave))
+const formParams = ({ id = '', taskId = '' }: Leave) => ({ id, taskId, userId: context.user.id })
+export const loadForm = (leave: Leave) => olvuApplyApp<LeaveForm | undefined>('rsApplyForm', formParams(leave))
 
-/** Who can decide after the present approver, when the server has named nobody. */
+/** The roles of those who can decide after the present approver, where the server has named nobody. */
 export const higherApprovers = 'yjzjsy,yjzfzr,yjzr'
 
 /** A picture goes up when it is added, and belongs to the application from then on. */
@@ -20,5 +20,5 @@ export const attachments = (leave: () => Leave) =>
     owner: () => leave().id ?? '',
     when: 'now',
     fields: () => ({ type: 'olvuApply', id: leave().id }),
-    listed: () => ({ method: 'post', url: '/olvuApplyApp/rsApplyForm', params: asked(leave()) }),
+    listed: () => ({ method: 'post', url: '/olvuApplyApp/rsApplyForm', params: formParams(leave()) }),
   })

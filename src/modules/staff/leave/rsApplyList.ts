@@ -15,11 +15,11 @@ import { forgetBegun } from './begunLeave'
 
 declare module '@/core/context' {
   interface Context {
-    /** Which applications for leave the user looked at last. */
+    /** The tab that the user has opened last in the list of applications for leave. */
     rsApplyListType?: string
   }
 }
-/** The next step is the applicant's. */
+/** The applicant has the next step: to submit, or to submit once more. */
 const withApplicant = (row: Leave) => cameBack(row) || isBegun(row)
 /** "明天，共1天" */
 function daysOf({ applyStart, applyEnd, applyDays }: Leave) {
@@ -46,14 +46,15 @@ export function rsApplyListCtrl() {
     { key: 'applyPersonName', label: '申请人' },
     { key: 'depName', label: '部门' },
   ])
-  /** The server is told the conditions from the first search on, then also the empty ones. */
-  let told = false
-  filter.onSearch(() => (told = true))
+  /** Once there was a search, the list is always asked for with its conditions, also with empty ones. */
+  let hasSearched = false
+  filter.onSearch(() => (hasSearched = true))
   function cleanSearch() {
     filter.reset()
-    told = true
+    hasSearched = true
   }
 
+  /** The button that takes an application back, or deletes it, once the user has confirmed that. */
   const settling = (label: string, path: string, params: Params): Action => {
     const action = settle(label, {
       url: `/olvuApplyApp/${path}`,
@@ -102,7 +103,7 @@ export function rsApplyListCtrl() {
       serverPage(pageNo, {
         method: 'post',
         url: '/olvuApplyApp/rsApplyList',
-        params: { userId: context.user.id, listType: tab, ...(told && { state: '', ...conditions }) },
+        params: { userId: context.user.id, listType: tab, ...(hasSearched && { state: '', ...conditions }) },
         timeout: 15_000,
         success: '0',
         paging: counted(15),
@@ -115,7 +116,10 @@ export function rsApplyListCtrl() {
       tone: row.applyState === '05' ? 'bad' : undefined,
       lines: [daysOf(row), row.applyReason],
     }),
-    open: (row, tab) => gotoDetail(row, tab === tabs.toDecide || (tab === tabs.own && withApplicant(row)) ? '1' : '0'),
+    open(row, tab) {
+      const isUsersTurn = tab === tabs.toDecide || (tab === tabs.own && withApplicant(row))
+      gotoDetail(row, isUsersTurn ? '1' : '0')
+    },
     actions,
     buttons: () => [{ label: '新建申请', look: 'main', run: () => goto('rsApplyForm', { item: '' }) }],
   })

@@ -1,0 +1,74 @@
+import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
+import type { nearTowers } from '@/domain/towers/nearChoice'
+import { passes } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+
+/** What the user enters before the first node. */
+export interface Header {
+  /** The job type. */
+  type: string
+  typeName: string
+  /** The name of the tower, where it was chosen among those nearby. */
+  near: string
+  lineId: string
+  lineName: string
+  /** The tower's id. */
+  objId: string
+  towerName: string
+  /** What is done there, in words. */
+  remark: string
+}
+
+interface Options {
+  /** Where the user chooses the job type: what follows from his choice. */
+  typeChosen?: (type: string) => unknown
+  /** Where the record has to name a tower: those near the phone are offered too. */
+  near?: ReturnType<typeof nearTowers>
+  remark: { label: string; missing: string }
+}
+export function headerFields({ typeChosen, near, remark }: Options): Field<Header>[] {
+  const missingType = '请先选择作业类型！'
+  const hasType = ({ type }: Header) => passes([[!type, missingType]], 'notice')
+  const jobType: Field<Header> = {
+    key: 'type',
+    labelKey: 'typeName',
+    label: '作业类型',
+    dict: 'AQGK_JOB_TYPE',
+    required: true,
+    missing: missingType,
+    changed: ({ type }) => typeChosen?.(type),
+  }
+  const nearTower: Field<Header> = {
+    key: 'near',
+    label: '附近杆塔',
+    placeholder: '从附近的杆塔中选择',
+    async choose(header) {
+      if (!hasType(header)) return
+      const tower = await near?.choose()
+      if (!tower) return
+      const { id: objId, towerName = '', lineId = '', lineName = '' } = tower
+      return { near: towerName, objId, towerName, lineId, lineName }
+    },
+  }
+  const lineAndTower = placeFields<Header>({
+    source: companyPlaces,
+    line: { key: 'lineId', labelKey: 'lineName', label: '线路' },
+    tower: {
+      key: 'objId',
+      labelKey: 'towerName',
+      label: '杆塔',
+      empties: ['near'],
+      required: !!near,
+      missing: '请选择杆塔！',
+    },
+  }).map(field => ({
+    ...field,
+    offers: async (header: Header) => (hasType(header) ? field.offers!(header) : undefined),
+  }))
+  return [
+    ...(typeChosen ? [jobType] : []),
+    ...(near ? [nearTower] : []),
+    ...lineAndTower,
+    { ...remark, key: 'remark', type: 'area', required: true },
+  ]
+}

@@ -14,7 +14,7 @@ type StandardField = Field<StandardRecord>
 
 /** A field without which the record is not saved. */
 export const must = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })
-/** A code from a dictionary, whose label stands beside it. */
+/** A field for a code from a dictionary. The record has the code's label under the same name with "Str". */
 export const coded = (key: Key, label: string, dict: string): StandardField => ({
   key,
   label,
@@ -30,6 +30,7 @@ interface Place {
   line?: Partial<StandardField>
   tower?: Partial<StandardField>
 }
+/** The fields for voltage grade, line and tower. */
 export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
   placeFields<StandardRecord>({
     source,
@@ -48,7 +49,10 @@ export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
     },
   })
 
-/** The same-tower check of a kind, whose record has the label of `isTtsh` under that member. */
+/**
+ * The fields for a tower and for the other circuit that it may carry, and the request that finds that circuit.
+ * `labelKey` is the member for the label of `isTtsh`.
+ */
 export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
   const towerChosen = (record: StandardRecord) =>
     checkTower(record, circuit => ({
@@ -59,7 +63,7 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
       towerTtId: circuit.supperTowerId,
       towerTtNo: circuit.supperTowerNo,
     }))
-  const shared = { readonly: true, when: (record: StandardRecord) => String(record.isTtsh) === '1' }
+  const ifShared = { readonly: true, when: (record: StandardRecord) => String(record.isTtsh) === '1' }
   const fields: StandardField[] = [
     ...place({
       tower: {
@@ -68,14 +72,14 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
       },
     }),
     { key: 'isTtsh', labelKey, label: '是否同塔', dict: 'yes_no', readonly: true, when: record => !!record.isTtsh },
-    { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...shared },
-    { key: 'towerTtId', labelKey: 'towerTtNo', label: '同塔杆塔', ...shared },
+    { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...ifShared },
+    { key: 'towerTtId', labelKey: 'towerTtNo', label: '同塔杆塔', ...ifShared },
   ]
   return { towerChosen, fields }
 }
 
 export const detectDate = must<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
-/** The station that the server has named, in either of its two ways; else the user's own. */
+/** The station that the server has put into the record, under either name; without one, the user's own. */
 export const stationOf = ({ officeId, office }: StandardRecord) =>
   officeId || office?.id || (context.user.office?.id ?? context.user.deptId)
 export const manager = must(
@@ -99,7 +103,7 @@ export async function insulatorModels(towerId?: string) {
 
 // ---- the items of a check ---------------------------------------------------------------------------------------
 
-/** Lets the user tick preset remarks; answers them in the list's order, each followed by ";". */
+/** Lets the user tick preset remarks; returns them in the list's order, each followed by ";". */
 async function getMrRemark(title: string, type: string, sbType: string) {
   const url = '/olvuDetectionZxjc/remarkData'
   const rows = asList(
@@ -137,7 +141,7 @@ export const checkItems = (check: Check, items: [item: Item, name: string, sbTyp
           key: remarks,
           label: '情况说明',
           async choose(record) {
-            // the list of remarks takes at least one, so one that was chosen by mistake needs another way out
+            // in the list at least one remark has to be ticked: only "清空" takes the last one away
             if (record[remarks]) {
               const way = await choose(name, [{ text: '重新选择' }, { text: '清空' }])
               if (way === undefined) return

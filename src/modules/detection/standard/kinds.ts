@@ -12,6 +12,7 @@ import { checkItems, coded, detectDate, ifhg, insulatorModels, manager, must, pl
 import type { Detail, StandardKind, StandardRecord } from './records'
 import { passOrFail, runSuggestion, walkResult } from './rules'
 
+/** The values by which a server sorts its list: the newest first, or by line and tower. Some servers number them. */
 const numberedOrders = ['0', '1'] as const
 const namedOrders = ['detectDateDesc', 'lineTower'] as const
 const towerNo: Condition = { key: 'towerNo', label: '杆塔号', encode: 'escape' }
@@ -22,7 +23,7 @@ const basics = '基本信息'
 const circuit = sameTower('isTtshStr')
 const climbingCircuit = sameTower('isTtshName')
 
-/** What the server proposes for a tower replaces what the user had entered. */
+/** Asks what the server proposes for the tower, and puts it in place of what the user had entered. */
 async function getMrData(record: StandardRecord) {
   const { lineId, towerId } = record
   const url = '/olvuDetectionYmjc/getMrValue'
@@ -32,8 +33,9 @@ async function getMrData(record: StandardRecord) {
   if (record.towerId === towerId) Object.assign(record, { distance: distance || '', startDate: startDate || '' })
 }
 
-/** From one tower of a line to another; the towers are asked for once for each choice of the line. */
+/** The fields for the line, the tower at which the walk begins, and the one at which it ends. */
 function stretch() {
+  /** The towers of the chosen line: both fields offer them, and one request is enough. */
   const allTowerList = new Map<string, DictItem[]>()
   async function towers(lineId: string) {
     if (!allTowerList.get(lineId)?.length) allTowerList.set(lineId, await detectionPlaces.towers(lineId))
@@ -41,8 +43,11 @@ function stretch() {
   }
   const source = { ...detectionPlaces, towers }
   const line = { empties: ['endTowerId', 'endTowerNo'] as const, changed: () => allTowerList.clear() }
+  const beginning = place({ source, line, tower: { label: '起始杆塔' } })
+  // grade and line are the same for both: only the third field is needed
   const [, , end] = place({ source, tower: { key: 'endTowerId', labelKey: 'endTowerNo', label: '终止杆塔' } })
-  return [...place({ source, line, tower: { label: '起始杆塔' } }), { ...end, empties: [] }]
+  // the name that another choice would empty is that of the first tower
+  return [...beginning, { ...end, empties: [] }]
 }
 
 /** The forms and lists of the standard kinds. */

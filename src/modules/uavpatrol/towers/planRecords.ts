@@ -53,7 +53,7 @@ export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId,
   return true
 }
 
-/** Reports all flights of the plan to the server, and ends those that it counts as done. True when it has answered. */
+/** Reports all flights of the plan to the server, and ends those that it counts as done. True if there are any. */
 export async function checkUpdate({ server, plansUrl }: Edition, dayTaskId: string) {
   const emphasis = '把手机中的飞行记录报给服务器核对，已飞完的杆塔改为已巡视。'
   const text = '是否确定检测更新当前任务下杆塔巡视存在异常情况?'

@@ -26,9 +26,9 @@ export interface Audit {
   /** An order, which has steps of its own. */
   order?: boolean
   choices(detail: Paper): readonly DictItem[]
-  /** Which choices want an opinion; without it the request takes none. */
+  /** Whether a choice returns the paper, and needs an opinion. Without it the request takes no opinion at all. */
   returns?(choice: string): boolean
-  /** It is permitted now, not reviewed: that takes a mode, and no opinion. */
+  /** Whether the order waits for its permit, not for a review. A permit takes a mode, and no opinion. */
   permits?(detail: Paper): boolean
   send(decision: Decision): Promise<Answer>
 }
@@ -110,6 +110,7 @@ export const audits = {
         reviewFlag: choice === '1' ? 1 : 2,
         auditOpinion,
         status: detail.status,
+        // the refusals "2" to "4" are the reasons 1 to 3; an airspace that is passed has the reason 4
         airspaceRefuseReason: choice === '1' ? 4 : Number(choice) - 1,
         createBy: user,
       }),

@@ -29,12 +29,12 @@ export interface Node {
   blocks: Block[]
   /** The block that has the opinion box. */
   opinion?: Block
-  /** It has no box, and sends an empty opinion. */
+  /** The node has no opinion box, and sends an empty opinion. */
   emptyOpinion?: true
   refuses?: true
   /** The approve button's label, when not the usual one. */
   approve?: string
-  /** What begins as the user's name, or as the time now. */
+  /** The fields that begin filled: with the user's name, or with the time now. */
   presets?: Key[]
 }
 /** What an earlier node has left: the decisions made there, and the members that they have filled. */
@@ -57,7 +57,7 @@ export interface Kind {
   refusesUnsigned?: true
   /** Its times are those of the moment: they cannot be picked. */
   fixedTimes?: true
-  /** What begins filled at every node. */
+  /** The fields that begin filled at every node. */
   presets: Key[]
   /** The fields of the two blocks, and those that every node has. All of them go out with each decision. */
   fields: Record<'permit' | 'end' | 'notes', Key[]>
@@ -69,7 +69,9 @@ export interface Kind {
 }
 
 const permit = ['premitMode', 'permitUser', 'permitTimeStr'] satisfies Key[]
+/** A node with one block, in which the opinion box stands. */
 const opinionIn = (block: Block) => ({ blocks: [block], opinion: block })
+/** The last two nodes, which every kind has. */
 const ends = (node: Omit<Node, 'name' | 'blocks'>) => ({
   final: { name: '终结', ...opinionIn('end'), ...node },
   final2: { name: '终结审核', ...opinionIn('end'), ...node },

@@ -42,7 +42,7 @@ export async function signOwn(signatures: Omit<Signatures, 'crew'>, paper: strin
   hold(signed)
   toast('签名成功！')
 }
-/** Has one more of the crew sign, on the same phone. The pad is one for all: clearing it takes back the user's own too. */
+/** Has one more of the crew sign, on the same phone. Clearing the pad takes back the user's own signature too. */
 export async function signCrew(signatures: Signatures, paper: string) {
   const { crew } = signatures
   const signed = await sign(`${paper}：请第${crew.length + 1}位成员签名`, () => {

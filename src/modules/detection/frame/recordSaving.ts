@@ -67,7 +67,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
   const subjectOf = (detection: R) => subject.map(key => about(detection[key as keyof R]))
   const saveRecord = draft.saving({
     wait: save.wait ?? '保存中！',
-    /** The same tower on another day may be another detection: with a name, the user can say so. */
+    /** On another day this may be another detection of the same tower. With a name, `saving` lets the user say so. */
     get name() {
       return save.datedByServer && draft.day && draft.day !== getNowDate() ? '检测' : undefined
     },

@@ -13,7 +13,7 @@ import type { Item, Key, StandardRecord } from './records'
 type StandardField = Field<StandardRecord>
 
 /** A field without which the record is not saved. */
-export const must = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })
+export const required = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })
 /** A field for a code from a dictionary. The record has the code's label under the same name with "Str". */
 export const coded = (key: Key, label: string, dict: string): StandardField => ({
   key,
@@ -35,10 +35,10 @@ export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
   placeFields<StandardRecord>({
     source,
     follows: 'tower',
-    grade: must(coded('voltageGrade', '电压等级', 'VOLTAGE_GRADE')),
-    line: must({ key: 'lineId', labelKey: 'lineName', label: '线路名称', ...line }),
+    grade: required(coded('voltageGrade', '电压等级', 'VOLTAGE_GRADE')),
+    line: required({ key: 'lineId', labelKey: 'lineName', label: '线路名称', ...line }),
     tower: {
-      ...must({
+      ...required({
         key: 'towerId',
         labelKey: 'towerNo',
         label: '杆塔号',
@@ -78,11 +78,11 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
   return { towerChosen, fields }
 }
 
-export const detectDate = must<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
+export const detectDate = required<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
 /** The station that the server has put into the record, under either name; without one, the user's own. */
 export const stationOf = ({ officeId, office }: StandardRecord) =>
   officeId || office?.id || (context.user.office?.id ?? context.user.deptId)
-export const manager = must(
+export const manager = required(
   personField<StandardRecord>({
     key: 'managerId',
     labelKey: 'managerName',
@@ -92,7 +92,7 @@ export const manager = must(
     nobody: '人员加载中或运检站下没人',
   }),
 )
-export const ifhg = must(coded('ifhg', '是否合格', 'IFHG'))
+export const ifhg = required(coded('ifhg', '是否合格', 'IFHG'))
 
 /** The insulator models that are kept for a tower; when there are none the user is told, and nothing is offered. */
 export async function insulatorModels(towerId?: string) {
@@ -136,7 +136,7 @@ export const checkItems = (check: Check, items: [item: Item, name: string, sbTyp
       title: name,
       photo: `${item}ImgUrl`,
       fields: [
-        must({ ...flag, missing: `${name}${check.question}必填`, changed: check.changed }),
+        required({ ...flag, missing: `${name}${check.question}必填`, changed: check.changed }),
         {
           key: remarks,
           label: '情况说明',

@@ -12,8 +12,8 @@ import { addMaterialArea, chooseShelves } from './places'
 import { type Area, boundTo, lookUpCode } from './requests'
 
 const measures = ['length', 'width', 'height', 'columnNo', 'rowNo'] as const
-const named = ['warehouseName', 'shelveName', 'areaName', ...measures] as const
-const blankPlace = { ...membersOf<Area>({}, named), id: '' }
+const placeMembers = ['warehouseName', 'shelveName', 'areaName', ...measures] as const
+const blankPlace = { ...membersOf<Area>({}, placeMembers), id: '' }
 
 /** The form in which a storage location gets its code: a new one, or one that exists. */
 function areaForm(isNew: boolean) {
@@ -38,7 +38,7 @@ function areaForm(isNew: boolean) {
     if (isFree) Object.assign(state, { isUs: '0', codeId: label.id })
     if (hasLocation) {
       state.isUs = '1'
-      Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
+      Object.assign(form, membersOf(code.area ?? {}, placeMembers), { remark: code.area?.remarks ?? '' })
     }
   })
   /** Whether a free code has been scanned. */
@@ -80,7 +80,7 @@ export function uavMaterialAreaCtrl() {
     const area = await addMaterialArea()
     if (!area) return
     if (!(await waiting(() => checkAreaCode(area.areaName))))
-      return { ...membersOf(area, [...named, 'remark']), id: area.id }
+      return { ...membersOf(area, [...placeMembers, 'remark']), id: area.id }
     tellCoded()
     return blankPlace
   }

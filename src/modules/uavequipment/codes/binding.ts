@@ -80,12 +80,12 @@ export function uavScanBindCtrl() {
   )
 
   /** Looks a scanned code up. With `takesSerial` the code's serial number counts, where it carries one. */
-  async function take(id: string, takesSerial: boolean) {
+  async function readCode(id: string, takesSerial: boolean) {
     const { status, code } = await loading(() => lookUpCode(id))
-    if (status === '0') bindTo(id, code, takesSerial)
+    if (status === '0') takeFree(id, code, takesSerial)
     if (status === '01') showBound(code, takesSerial)
   }
-  function bindTo(id: string, code: CodeRecord, takesSerial: boolean) {
+  function takeFree(id: string, code: CodeRecord, takesSerial: boolean) {
     state.bound = undefined
     codeId = id
     newTask.qrCode = code.tdCode ?? ''
@@ -112,12 +112,12 @@ export function uavScanBindCtrl() {
   /** Begins a binding. */
   const scan = once(async () => {
     const text = (await openScanner().catch(unlessFault))?.text
-    if (text && typeof text === 'string') await take(readLabel(text).id, true)
+    if (text && typeof text === 'string') await readCode(readLabel(text).id, true)
   })
   /** Takes another code for the same device. */
   const scan1 = once(async () => {
     const label = await scanLabel()
-    if (label) await take(label.id, false)
+    if (label) await readCode(label.id, false)
   })
 
   async function chooseModel() {

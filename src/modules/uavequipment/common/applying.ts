@@ -26,7 +26,7 @@ export function withNumbers<R extends object>(list: Rows<R>, name: keyof R): Row
   return { rows: list.rows.map(row => (row[name] ? { ...row, number: String(row[name]) } : row)) }
 }
 
-/** Leaves out those that were only kept for later: they do not show that a submission without an answer has arrived. */
+/** The submitted applications: one that is only kept for later does not show that a submission has arrived. */
 const submittedOnly = <R extends { status?: string }>(list: Rows<R>): Rows<R> =>
   'refused' in list ? list : { rows: list.rows.filter(row => !isWithApplicant(row)) }
 
@@ -36,7 +36,7 @@ interface Submission {
 }
 /** Submits an application that the service has already, with its applicant's signature. */
 export function submitting(operation: string, applications: () => Promise<Rows<Application>>) {
-  /** No argument of `save`, which compares those with its earlier attempts: the user signs anew for each try. */
+  /** Not given to `save` as an argument: those are compared with an earlier try's, and the user signs anew for each. */
   let signUrl = ''
   const save = saving({
     wait: signingWait,

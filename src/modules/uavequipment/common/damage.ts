@@ -110,6 +110,7 @@ export function damageForm(kind: DamageKind) {
   })
   const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
   const scan = scanCycle(
+    // "0" a device in the store, "3" one that has left it
     id => checkCodeByMaterial(id, ['0', '3']),
     async tdCode => {
       const { modelList } = draft.form

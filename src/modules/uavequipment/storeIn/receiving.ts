@@ -18,10 +18,10 @@ import { deviceTicks } from './deviceTicks'
 type Found = Partial<DeviceRecord> & { modelList?: ModelRow[] }
 interface Way {
   title: string
-  /** Where the saved record is found. */
+  /** The list to which the save leads. */
   list: 'rkManage' | 'purchaseMaterial'
   find: (tdCode: string, modelList: ModelRow[]) => Promise<Answer<Found | undefined>>
-  /** The rows with the device that was found. */
+  /** Returns the rows with the device that was found. */
   take: (rows: ModelRow[], found: Found) => ModelRow[]
   refusals: Record<string, string | undefined>
   /** Whether the scanner opens again by itself. */

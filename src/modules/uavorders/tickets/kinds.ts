@@ -21,7 +21,7 @@ export interface Entered {
 export type Key = keyof Entered
 export type Block = 'review' | 'permit' | 'end'
 
-/** What the page is at one node of the workflow. */
+/** What the page shows at one node of the workflow. */
 export interface Node {
   name: string
   /** How many of the kind's sections are shown, from the first. */
@@ -31,6 +31,7 @@ export interface Node {
   opinion?: Block
   /** The node has no opinion box, and sends an empty opinion. */
   emptyOpinion?: true
+  /** The ticket can be refused here. */
   refuses?: true
   /** The approve button's label, when not the usual one. */
   approve?: string
@@ -45,13 +46,13 @@ export interface Section {
 }
 export interface Kind {
   name: string
-  /** The screen of one. */
+  /** The screen that shows one of them. */
   state: StateTaking<{ item: TicketRow }>
   detail: string
   audit: string
   /** The signature's record in a decision, and its member that names the ticket. */
   issue: [record: string, id: string]
-  /** The member that carries the crew's signatures, and what stands over them. */
+  /** The member that carries the crew's signatures, and the title over them. */
   crew?: { key: string; title: string }
   /** A refusal needs no signature. */
   refusesUnsigned?: true

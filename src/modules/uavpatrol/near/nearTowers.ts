@@ -37,10 +37,10 @@ function flightTower(tower: OfferedTower) {
 
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
 interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
-  /** By the kind of patrol, "1" professional or "2" specialised. */
+  /** `major` is the kind of patrol, here and below: "1" professional, "2" specialised. */
   title: (major: string) => string
   machineUrl: string
-  /** The kind that it opens with. */
+  /** The kind with which the list opens. */
   major: string
   /** Where a tab's towers are asked for. */
   source: (tab: string, major: string) => { url: string; major: string }

@@ -90,11 +90,17 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     entry = await getEntry(id)
     if (!entry) return
     const { jckyStatus = '', voltageGrade = '', lineId = '', lineName = '', towerId = '', towerNo = '' } = entry
-    filter.set({ jckyStatus, jckyStatusLabel: entry.jckyStatusName ?? '', lineId, lineName, towerId, towerNo })
     filter.set({
+      jckyStatus,
+      jckyStatusLabel: entry.jckyStatusName ?? '',
       voltageGrade,
       voltageGradeName: entry.voltageGradeName ?? voltageGrade,
+      lineId,
+      lineName,
+      towerId,
+      towerNo,
       deptId: entry.office?.id ?? '',
+      // one entry has one station: the user need not read which
       deptName: '全部',
     })
   }

@@ -15,7 +15,7 @@ const pointCounts: Record<string, number> = { 1: 1, 4: 1, 3: 2, 2: 4, 5: 4, 6: 4
 const judgedCounts: Record<string, number> = { 1: 1, 3: 2 }
 /** The points that a tower of this type has. */
 export const points = (towerType = '') => allPoints.slice(0, pointCounts[towerType] ?? 0)
-/** Those whose values are judged: type "4" has one point, but a value at any of the four counts. */
+/** The points whose values are judged: type "4" has one point, but a value at any of the four counts. */
 export const judgedPoints = (towerType = '') => allPoints.slice(0, judgedCounts[towerType] ?? 4)
 
 export const isMeasured = (readings: Readings, point: Point) => !!String(readings[`gauged${point}`] ?? '').trim()

@@ -23,7 +23,7 @@ export interface Earthing extends Detection, Readings, Partial<Circuit & PointRo
   /** The terrain, from the tower's ledger; it is not saved. */
   dix?: string
   userId?: string
-  /** Who answers for the measurement, and his signature. */
+  /** The person in charge of the measurement, and his signature. */
   personId?: string
   personName?: string
   imagePath?: string

@@ -37,7 +37,7 @@ export interface FormTable<R extends Detection> {
   /** What the readings say as they stand; it stays in sight above the button. */
   verdict?(record: R): Verdict | undefined
 
-  /** They are made in this order; the first that fails is told. */
+  /** Checked in this order before the save; the first check that fails is told. */
   checks(record: R): readonly Check[]
   told: Telling
   /** Asked when the checks are passed: false keeps the form. */

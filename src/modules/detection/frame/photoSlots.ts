@@ -25,7 +25,7 @@ export function slotPhotos(record: () => Detection) {
   return photos
 }
 
-/** One slot as a list of its own: the photo that is still going up, or the one whose address the record holds. */
+/** The photo of one slot, as a list: the one that is still going up, or the one whose address the record holds. */
 export function photoSlot(photos: PhotoListOf, record: Detection, key: string): PhotoListOf {
   const taken = photos.inSlot(key)
   const underway = taken && !taken.path ? taken : undefined

@@ -53,7 +53,7 @@ export interface SpotKind {
   /** What is entered after side and phase. */
   findings: readonly Field<Spot>[]
   checks(record: Spot): Check[]
-  /** What it sends beside what both do. */
+  /** What only this kind sends. */
   sends(record: Spot): Params
   /** Whether a saved record is offered to the problem library. */
   failed(record: Spot): boolean

@@ -24,7 +24,7 @@ export interface DeviceRecord {
   modelName?: string
   /** The storage location in which it lies, if any. */
   areaId?: string
-  /** That location's name. */
+  /** The name of the storage location. */
   name?: string
 }
 /** The devices of one model. Some lists name it by `modelName`, others by `materialName`. */

@@ -49,7 +49,7 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
   void alert('提示', refusal)
   throw new RequestFailed(operation, 200)
 }
-/** The same for a look-up after a lost answer, where only a proper list says that a record is missing. */
+/** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */
 export const rowsOf = async <R>(operation: string, params?: Params) =>
   listIn<R>(await http<R[]>(equipmentRequest(operation, { params })))
 /** The record of a screen; nothing when the service did not give it. */

@@ -50,7 +50,7 @@ const views = {
 export interface OrderParams {
   view: keyof typeof views
   ckId: string
-  /** It has been signed for, and is only shown. */
+  /** The order has been signed for, and is only shown. */
   signed?: boolean
 }
 

@@ -16,7 +16,7 @@ type Listed = RepairApplication & { id: string }
 const me = () => ({ operatorId: context.user.id })
 
 const myRepairs = (params?: Params) => listOf<Listed>('getRepairOrder', { ...me(), ...params })
-/** The same for a look-up after a lost answer. */
+/** The same applications, for a look-up after a lost answer. */
 export const ownRepairs = async () => withNumbers(await rowsOf<Listed>('getRepairOrder', me()), 'repairNo')
 
 /** The steps that the applicant can take at this status. */

@@ -36,7 +36,7 @@ const table = (kind: ScrapKind) => {
 }
 const myScraps = (kind: ScrapKind, params?: Params) =>
   listOf<Listed>(kinds[kind].load, { operatorId: context.user.id, ...params })
-/** The same for a look-up after a lost answer. */
+/** The same applications, for a look-up after a lost answer. */
 export const ownScraps = async (kind: ScrapKind) =>
   withNumbers(await rowsOf<Listed>(kinds[kind].load, { operatorId: context.user.id }), 'scrapNo')
 

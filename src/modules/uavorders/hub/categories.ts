@@ -18,7 +18,7 @@ import {
 export type Waiting = AlarmOrder & ProvinceToDo
 export interface Category {
   label: string
-  /** Its list in the to-do record; the alarms have a request of their own. */
+  /** The name of its list in the server's answer. The alarms come by a request of their own. */
   list: keyof CityToDos | keyof ProvinceToDos | 'alarmLists'
   open(row: Waiting): void
   /** Which rows have a screen on the phone, when not all. */

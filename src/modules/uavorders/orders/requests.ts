@@ -78,7 +78,7 @@ export function orderRequests(edition: OfEdition) {
         timeout: 60_000,
         quiet: true,
       }),
-    /** Answers a bare "1" when the order has ended. */
+    /** Returns "1" when the order has ended. */
     end: async (params: Params) =>
       String(await httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params })),
   }

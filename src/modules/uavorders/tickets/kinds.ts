@@ -56,7 +56,7 @@ export interface Kind {
   crew?: { key: string; title: string }
   /** A refusal needs no signature. */
   refusesUnsigned?: true
-  /** Its times are those of the moment: they cannot be picked. */
+  /** The times of its fields are those of the moment, and cannot be picked. */
   fixedTimes?: true
   /** The fields that begin filled at every node. */
   presets: Key[]

@@ -21,7 +21,7 @@ export function signaturesOf(paper: string) {
 }
 export const forgetSignatures = (paper: string) => void held.delete(paper)
 
-/** These pictures lie under the main server's own address, not on the static server. */
+/** The address of a stored signature: it lies under the main server's own address, not on the static server. */
 export const pictureOf = (path: string) => path && context.serverUrl + path
 
 async function store(dataUrl: string) {

@@ -5,12 +5,12 @@ import { reactive } from 'vue'
 export interface Employee extends User {
   email?: string
 }
-/** What the client shows of a person; `mine` marks what belongs to the account's safety. */
-export const employeeItems: { key: keyof Employee & string; label: string; mine?: boolean }[] = [
+/** What the client shows of a person. Items of `safety` also stand under "账户安全". */
+export const employeeItems: { key: keyof Employee & string; label: string; safety?: boolean }[] = [
   { key: 'empName', label: '姓名' },
   { key: 'empCode', label: '工号' },
-  { key: 'mobileNumber', label: '手机号码', mine: true },
-  { key: 'email', label: '邮箱', mine: true },
+  { key: 'mobileNumber', label: '手机号码', safety: true },
+  { key: 'email', label: '邮箱', safety: true },
   { key: 'companyName', label: '单位' },
   { key: 'deptName', label: '部门' },
   { key: 'positionName', label: '职务' },

@@ -34,14 +34,16 @@ export function faceCtrl() {
     picture.value = (await choosePicture(context.photo.dangerOptions, failed)) || picture.value
   }
 
-  async function enrol(first: boolean) {
+  /** Registers the picture. A face that replaces another one leaves the company's group first, and joins it anew. */
+  async function enrol(isFirst: boolean) {
     const groupId = await companyFaceGroup()
     await accepted(face.register(person, company, picture.value))
     if (groupId) {
-      if (!first) await accepted(face.leave(person, groupId, company))
+      if (!isFirst) await accepted(face.leave(person, groupId, company))
       await accepted(face.join(person, groupId, company))
       return save({ type: 'faceSavePic' })
     }
+    // nobody of the company has registered before: its group is made now
     const made = await accepted(face.createGroup(person, company))
     await accepted(face.join(person, made.groupId!, company))
     await save({ type: 'faceSavePicAndGroupId', ifkgId: made.groupId })
@@ -64,12 +66,8 @@ export function faceCtrl() {
     try {
       await busy('加载中...', 120_000, () => enrol(true))
     } catch (failure) {
-      return alert(
-        title,
-        failure instanceof FaceRefused
-          ? '人脸未能识别，请换一张照片!'
-          : (whyNotSent(failure) ?? '网络不稳定，请重新注册!'),
-      )
+      if (failure instanceof FaceRefused) return alert(title, '人脸未能识别，请换一张照片!')
+      return alert(title, whyNotSent(failure) ?? '网络不稳定，请重新注册!')
     }
     await done()
   })

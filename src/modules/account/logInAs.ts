@@ -19,7 +19,7 @@ export async function logInAs(account: RecentUser) {
   const before = { ...context.user }
 
   await busy('加载中...', 60_000, async () => {
-    let changed = false
+    let isLoggedIn = false
     try {
       if (account.vpnAddress) {
         DisConnectVPN()
@@ -32,11 +32,13 @@ export async function logInAs(account: RecentUser) {
       context.currentAddress = account.vpnAddress ?? ''
       const accepted = await askLogin(account.loginName, password)
       if (!accepted || !isActive(accepted.user)) return
-      changed = true
-      // where the home of the new user cannot be opened, the login closes the forms of the last one
-      await acceptLogin(accepted).finally(() => currentScreen() === 'index' || goto('login'))
+      isLoggedIn = true
+      await acceptLogin(accepted).finally(() => {
+        // the new user's home could not be opened: the login takes the place of the former user's forms
+        if (currentScreen() !== 'index') goto('login')
+      })
     } finally {
-      if (!changed) {
+      if (!isLoggedIn) {
         context.currentAddress = before.vpnAddress ?? ''
         if (account.vpnAddress && before.vpnAddress) void connect(before).catch(() => {})
         else if (account.vpnAddress) DisConnectVPN()

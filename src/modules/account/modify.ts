@@ -6,14 +6,15 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { reactive } from 'vue'
 
 const title = '修改密码'
-const classes = [/[a-z]/, /[0-9]/, /[A-Z]/, /[^a-zA-Z0-9]/]
+/** A new password needs characters of three of these four. */
+const characterClasses = [/[a-z]/, /[0-9]/, /[A-Z]/, /[^a-zA-Z0-9]/]
 
 /** Why a new password will not do; nothing when it will. */
 export function faultOf(newpassword: string, newpassword2: string): string | undefined {
   if (newpassword !== newpassword2) return '两次密码不一致'
   if (newpassword.length < 8) return '密码至少大于等于8位'
-  if (classes.filter(letters => letters.test(newpassword)).length < 3)
-    return '密码由大写字母、小写字母和数字组成，长度不低于8位'
+  const used = characterClasses.filter(characters => characters.test(newpassword))
+  if (used.length < 3) return '密码由大写字母、小写字母和数字组成，长度不低于8位'
 }
 
 export function modifyCtrl() {

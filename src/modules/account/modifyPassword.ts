@@ -4,6 +4,7 @@ import { goto } from '@/core/screens'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { onScopeDispose, reactive, ref } from 'vue'
 
+/** For so many seconds a mailed code can be used. */
 const codeHoldsFor = 30
 
 /** Sets a forgotten password back: a code goes to the account's e-mail, and whoever can type it may reset. */
@@ -17,8 +18,9 @@ export function modifyPasswordCtrl() {
   let clock: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(clock))
 
+  /** The address that was asked for last, and how many accounts have it. */
   let checked: { email: string; accounts: Promise<number> } | undefined
-  /** How many accounts have the address; asked once for each address that is typed. */
+  /** How many accounts have the typed address. */
   async function validatorMail() {
     const email = form.manager_email.trim()
     if (!email) return 0

@@ -51,11 +51,11 @@ export function personalCenterCtrl() {
     return flight.downloadPhotos(on).catch(() => {})
   }
 
-  let enabled = true
+  let wasJustTapped = false
   async function switchAccount() {
-    if (!enabled) return
-    enabled = false
-    setTimeout(() => (enabled = true), 500)
+    if (wasJustTapped) return
+    wasJustTapped = true
+    setTimeout(() => (wasJustTapped = false), 500)
     const question = `当前账号为${account.value}是否确定切换当前账号?`
     if (account.value && !(await confirm('温馨提示', question, { cancel: '否', ok: '是' }))) return
     const name = await flight.switchAccount(context.user).catch(() => '')

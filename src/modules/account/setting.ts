@@ -29,11 +29,13 @@ const scales = [
  * on a desktop that has none, he may go.
  */
 async function mayLeave() {
-  const unknown = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
-  const open = openTracks().then(({ length }) => length)
-  const tracks = await Promise.race([open.catch(() => 0), unknown])
-  if (tracks === 1) await alert('温馨提示', '有轨迹正在采集，请先停止?')
-  return tracks !== 1
+  const noneAfterASecond = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
+  const counted = openTracks()
+    .then(({ length }) => length)
+    .catch(() => 0)
+  const isRecording = (await Promise.race([counted, noneAfterASecond])) === 1
+  if (isRecording) await alert('温馨提示', '有轨迹正在采集，请先停止?')
+  return !isRecording
 }
 
 /** Logs out. The screen is covered until the server has answered, so that the login opens over no other screen. */
@@ -60,7 +62,8 @@ export function settingCtrl() {
     )
     if (way === undefined) return
     if (way < others.length) return logInAs(others[way])
-    if (way > others.length) {
+    const clearsAccounts = way === ways.length - 1
+    if (clearsAccounts) {
       locals.remove('userList')
       accounts.length = 0
     }

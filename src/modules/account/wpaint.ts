@@ -9,7 +9,7 @@ export interface PaintParams extends Answers<Blob> {
   item: string
 }
 
-/** Draws on a picture, and answers the drawn one. */
+/** Lets the user draw on a picture, and hands the drawn one back to the screen that has asked. */
 export function wpaintCtrl({ item, answer }: PaintParams) {
   const surface = shallowRef<Drawing>()
   const failed = ref(false)

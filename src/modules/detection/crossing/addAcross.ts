@@ -21,22 +21,22 @@ import { acrossLines } from './requests'
 
 type Across = Partial<MainCrossing>
 
-const lineRow: Field<Across> = {
+const lineField: Field<Across> = {
   key: 'lineId',
   labelKey: 'lineName',
   label: '线路名称',
   title: '线路名称',
   required: true,
 }
-/** The line, and one of the four towers on it. */
+/** The fields for the line and for one of the four towers on it. */
 const place = (at: AcrossTower, label: string, more?: Partial<Field<Across>>) =>
   placeFields<Across>({
     source: companyPlaces(acrossLines),
-    line: lineRow,
+    line: lineField,
     tower: { key: `${at}TowerId`, labelKey: `${at}TowerNo`, label, title: label, ...more },
   })
 
-/** One tower of the crossing span, with its second circuit and its position. */
+/** The part of the form for one tower of the crossing span, with its second circuit and its position. */
 function spanSide(at: SpanSide, title: string) {
   const partner = partnerCircuit<Across>(`${at}TowerId`, {
     lineId: `${at}TtLineId`,
@@ -58,16 +58,14 @@ function spanSide(at: SpanSide, title: string) {
 const sides = [spanSide('kyX', '小号侧'), spanSide('kyD', '大号侧')]
 const [anyLine, first] = place('nzQ', '耐张段起始塔')
 const [, last] = place('nzZ', '耐张段终止塔')
+const allTowers = [first, last, ...sides.map(side => side.tower)]
+/** Another line empties all four towers, not only the one that it was made with. */
 const line: Field<Across> = {
   ...anyLine,
-  empties: [first, last, ...sides.map(side => side.tower)].flatMap(({ key, labelKey, empties = [] }) => [
-    key,
-    labelKey!,
-    ...empties,
-  ]),
+  empties: allTowers.flatMap(({ key, labelKey, empties = [] }) => [key, labelKey!, ...empties]),
 }
 
-/** How long a text the server stores is not known: these are the limits of an infrared record. */
+/** Nobody knows how long the server's texts may be: these are the limits of an infrared record. */
 const lengths = { name: 49, remarks: 84 }
 const parts: Part<Across>[] = [
   {
@@ -114,12 +112,15 @@ const parts: Part<Across>[] = [
   },
 ]
 
-/** The tower at which one stands is taken for the small-number side. */
+/** The tower where the user stands goes into the side with the small numbers. */
 function takeNearTower({ id, towerName, lineId, lineName }: Tower, record: Across) {
   change(line, record, { lineId, lineName })
   change(sides[0].tower, record, { kyXTowerId: id, kyXTowerNo: towerName })
 }
-/** A listed row may be of this morning: the entry is asked for among those of its line. */
+/**
+ * The entry as the server has it now, for a change: the row that was tapped may have been loaded this morning. No
+ * request gives a single entry, so it is looked for among those of its line.
+ */
 async function storedEntry({ id, lineId }: MainCrossing) {
   const page = (pageNo: number) =>
     serverPage<MainCrossing>(pageNo, {
@@ -141,9 +142,9 @@ export interface AcrossParams {
 }
 export function addAcrossCtrl({ item, type }: AcrossParams) {
   const { id: userId, empName: userName, deptId: officeId, deptName: officeName } = context.user
-  const titleEnd = type ? '详情' : item ? '修改' : '添加'
+  const editing = item ? '修改' : '添加'
   const form = detectionForm<Across>({
-    title: `三跨台账${titleEnd}`,
+    title: `三跨台账${type ? '详情' : editing}`,
     draft: `addAcross_${item?.id ?? ''}`,
     readonly: type === '2',
     load() {
@@ -166,7 +167,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
   })
   return {
     form,
-    /** The side of the span that the part of that title is about, while its position can be taken. */
+    /** The side of the span whose position can be taken in the part with that title, if any. */
     sideOf: (title: string) => (type ? undefined : sides.find(side => side.title === title)?.at),
     async getPosition(at: SpanSide) {
       const fix = await loading(() => getPosition())

@@ -1,20 +1,25 @@
-/** Metres as typed: the conductor's least height above the ground, and the height of what it crosses. */
+/** In metres, as typed. */
 interface Heights {
+  /** The conductor's least height above the ground. */
   ddjl?: string
+  /** The height of what it crosses. */
   bkywgd?: string
 }
-/** The gap, or the height that is no number, with what the user is told of it. */
+/** `jkjj` is the distance between the two. When a height is no number, `bad` names it, and `says` is for the user. */
 export type Clearance =
   { jkjj: string; bad?: undefined; says?: undefined } | { jkjj?: undefined; bad: keyof Heights; says: string }
 
 const decimal = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
-/** An empty height counts as none at all. */
+/** An empty height counts as 0. */
 function metres(typed?: string) {
   const text = String(typed ?? '').trim()
   return !text || decimal.test(text) ? Number(text) : NaN
 }
 
-/** The gap between the two, with one decimal. It is subtracted in doubles, as in the records that the server has. */
+/**
+ * The distance between the conductor and what it crosses, with one decimal. Plain numbers are subtracted, not exact
+ * decimals, so that it comes out as in the records that the server already has.
+ */
 export function clearance({ ddjl, bkywgd }: Heights): Clearance {
   if (!Number.isFinite(metres(ddjl))) return { bad: 'ddjl', says: '导线对地最近距离为数字' }
   if (!Number.isFinite(metres(bkywgd))) return { bad: 'bkywgd', says: '被跨物高度' }

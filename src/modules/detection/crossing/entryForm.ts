@@ -20,7 +20,7 @@ import {
   towersOfLine,
 } from './requests'
 
-/** A tower with what the server says of its circuits; nothing when it is refused, which leaves the form as it is. */
+/** The tower with its second circuit. Nothing when the server refuses the tower: the form then stays as it is. */
 async function checked(tower: CrossingForm) {
   const check = await checkCircuit(tower.towerId)
   return check?.taken ? { ...tower, ...check.circuit } : undefined
@@ -40,7 +40,7 @@ const creation: Field<CrossingForm>[] = [
   { key: 'createUserName', label: '登记人', readonly: true },
   { key: 'createDate', label: '登记日期', readonly: true },
 ]
-const surveyed: Field<CrossingForm>[] = [
+const outcome: Field<CrossingForm>[] = [
   { key: 'ifhgName', label: '检测结果' },
   { key: 'surveyuserName', label: '测量负责人' },
   { key: 'surveydate', label: '测量日期' },
@@ -54,7 +54,7 @@ async function storedEntry(id: string) {
 }
 
 type Own = Pick<FormTable<CrossingForm>, 'title' | 'readFirst' | 'draft' | 'load' | 'parts' | 'nearby' | 'failed'>
-/** `sends` is what a screen saves beside what all three do. */
+/** All three screens send the crossing; `sends` adds what only one of them sends. */
 const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, sends?: typeof circuitParams) =>
   detectionForm<CrossingForm>({
     checks: record => fields.crossingChecks(record),
@@ -105,15 +105,17 @@ export const modifyJckyTaiZhangCtrl = ({ item }: { item: string }) =>
     circuitParams,
   )
 
-const survey = [...fields.readings, ...surveyed].map(({ key, labelKey = key, label, unit }): Field<CrossingForm> => ({
-  key: labelKey,
-  label,
-  unit,
-  placeholder: '',
-  readonly: true,
-}))
+const lastMeasurement = [...fields.readings, ...outcome].map(
+  ({ key, labelKey = key, label, unit }): Field<CrossingForm> => ({
+    key: labelKey,
+    label,
+    unit,
+    placeholder: '',
+    readonly: true,
+  }),
+)
 
-/** The entry with a clearance that was measured there; that one is changed on its own form. */
+/** The entry, and below it the clearance that was measured there: it is only shown, as it has a form of its own. */
 export function jckyTaiZhangDetailCtrl({ item }: { item: string }) {
   const place = fields.place(true, { title: '杆号选择', empties: circuitMembers })
   return entryForm({
@@ -124,7 +126,7 @@ export function jckyTaiZhangDetailCtrl({ item }: { item: string }) {
     parts: [
       { title: '杆塔', fields: [...place, { ...fields.station, readonly: true }, ...creation] },
       crossed,
-      { title: '测量', fields: survey },
+      { title: '测量', fields: lastMeasurement },
     ],
     nearby: {
       label: tower => tower.towerNo ?? '',

@@ -24,7 +24,7 @@ import { acrossLines, crossingDict, getEntry, towersOfLine } from './requests'
 
 type Chosen = Record<string, string>
 
-/** Grade, line and tower: each choice opens the next, and leaves those below it until they are chosen anew. */
+/** The conditions for grade, line and tower. Each choice opens the next one, and empties none. */
 function placeConditions(url: string, towers: PlaceSource<Chosen>['towers']): Condition[] {
   const lines = (voltageGrade: string, { lineNameValue }: Chosen) =>
     askLines({ method: 'get', url, params: { status: 1, voltageGrade, lineName: encodeURI(lineNameValue) || null } })
@@ -85,16 +85,22 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
   const list = measurementList(conditions => ({ ...forList(conditions), jckyid: jckyid || null }))
   let entry: Crossing | undefined
 
-  /** The search begins with what the entry says of itself. */
+  /** Puts the entry's place, status and station into the search. */
   async function takeEntry(id: string) {
     entry = await getEntry(id)
     if (!entry) return
     const { jckyStatus = '', voltageGrade = '', lineId = '', lineName = '', towerId = '', towerNo = '' } = entry
-    filter.set({ jckyStatus, jckyStatusLabel: entry.jckyStatusName ?? '', lineId, lineName, towerId, towerNo })
     filter.set({
+      jckyStatus,
+      jckyStatusLabel: entry.jckyStatusName ?? '',
       voltageGrade,
       voltageGradeName: entry.voltageGradeName ?? voltageGrade,
+      lineId,
+      lineName,
+      towerId,
+      towerNo,
       deptId: entry.office?.id ?? '',
+      // one entry has one station: the user need not read which
       deptName: '全部',
     })
   }

@@ -66,13 +66,13 @@ const usual = {
     done: '保存成功！',
     listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
     subject: [...subject, 'surveydate'],
-    // a first measurement has also entered its crossing in the ledger
+    // saving a crossing's first measurement also makes its entry in the ledger, whose id is `jckyid`
     ids: ['id', 'jckyid'],
   },
 } satisfies Partial<FormTable<CrossingForm>>
 
-/** Members of the earlier record from which a new one begins: they are not the new one's. */
-const notItsOwn = {
+/** A new record begins with the values of an earlier one, but not with these. */
+const notTakenOver = {
   id: undefined,
   ifhg: '',
   ifhgName: '',
@@ -84,7 +84,7 @@ const notItsOwn = {
 }
 
 interface NewRecord {
-  /** The id of the ledger's entry, or with `type` "1" of a record to begin from; anything else where there is none. */
+  /** The id of the ledger's entry; with `type` "1", that of an earlier record. What is no text names neither. */
   item?: string | TowerPrefill | null
   type?: '0' | '1'
   jkItem?: CrossingPrefill
@@ -93,7 +93,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   const id = typeof item === 'string' ? item : ''
   async function load() {
     const earlier = id ? await (type === '1' ? getRecord(id) : getNewRecord(id)) : undefined
-    const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...asForm(earlier ?? {}), ...notItsOwn }
+    const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...asForm(earlier ?? {}), ...notTakenOver }
     if (type !== '1') record.jckyid ||= id
     // a check that fails has been told, and leaves the tower in the form
     if (jkItem?.towerId) await Promise.allSettled([checkTower(record)])
@@ -111,7 +111,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     nearby: {
       async take(tower, record) {
         const check = await checkCircuit(tower.id)
-        // the tower that was chosen before stays, and so does its circuit
+        // refused, and told: the tower that was chosen before stays, with its circuit
         if (!check?.taken) return
         enterInto(record, fields.nearPlace(tower), { field: 'towerId' })
         Object.assign(record, check.circuit)
@@ -134,7 +134,7 @@ export const modifyJckyTaiZhangRecodeCtrl = ({ item }: { item: string; type?: '1
       if (!record) return void alert('提示', '没有找到这条检测记录')
       return { ...fields.ownStation(), id: item, ...asForm(record) }
     },
-    // it offers no list of those who took part, so none of them may go
+    // those who took part cannot be chosen in this form: another station must not empty them
     parts: partsAt(fields.place(true, {}), leader),
     leave: back,
   })

@@ -2,7 +2,7 @@ import type { Request } from '@/core/http'
 import { membersOf } from '@/kit/form/fields'
 import { type Earthing, family, measured } from './requests'
 
-/** Saves a signed first measurement, and answers its id in `t`. */
+/** Saves a signed first measurement. The server answers with its id in `t`. */
 export const saveMeasurement = (record: Earthing): Request => ({
   method: 'post',
   url: `${family}/save`,

@@ -9,6 +9,7 @@ export interface DetailParams {
   item: Earthing
   /** The step whose list has opened it. */
   step: Step
+  /** The record is only shown: so the problem library and the tasks open it. */
   type?: '2'
 }
 const titles = { 1: '接地电阻测量详情', 2: '接地电阻改造', 3: '接地电阻验收详情' }
@@ -24,11 +25,11 @@ const people: Field<Earthing>[] = [
   { key: 'unit', label: '单位' },
 ]
 
-/** A stored record with the verdict that was saved, and the way into the step that it waits for. */
+/** A stored record with the verdict that was saved, and a button that leads to its next step or its correction. */
 export function earthingDetailCtrl({ item, step, type }: DetailParams) {
   const next = step === '1' ? undefined : steps[step]
-  // the later steps write over the same record; the problem library and the tasks only show it
-  const modifiable = step === '1' && item.type === '1' && type !== '2' && item.id
+  // a retrofit writes over the same record: its first measurement can no longer be corrected
+  const isCorrectable = step === '1' && item.type === '1' && type !== '2'
   const extra = step === '3' ? { label: '判定', text: verdictAt } : undefined
   const measurement = [fields.design, fields.jjxs, ...fields.pointFields({ stored: true, extra }), fields.instrument]
   return {
@@ -41,6 +42,7 @@ export function earthingDetailCtrl({ item, step, type }: DetailParams) {
     verdict: fields.verdicts[item.gaugeflag ?? ''],
     button: next
       ? { label: next.name, tap: () => switchTo(next.form, { item }) }
-      : modifiable && { label: '修改', tap: () => switchTo('updateClDetectionClresistance', { item: modifiable }) },
+      : isCorrectable &&
+        item.id && { label: '修改', tap: () => switchTo('updateClDetectionClresistance', { item: item.id! }) },
   }
 }

@@ -18,7 +18,7 @@ import { type Earthing, earthingDict } from './requests'
 
 type Fields = Field<Earthing>[]
 
-/** The middle of the range: a field that is overlooked makes no tower pass. */
+/** The middle of the range: with the lowest one, a tower might pass only because nobody had looked at the field. */
 export const usualCoefficient = '1.6'
 
 /** The place of a record that exists already. */
@@ -72,7 +72,7 @@ function readingCaution(record: Earthing, point: Point) {
 /** Why a stored record fails at a point. */
 export const storedFailure = (record: Earthing, point: Point) => failureAt(record, point, record[`gauged${point}2`])
 interface PointOptions {
-  /** The corrected readings are those that were saved, not made anew. */
+  /** Shows the corrected readings that were saved, and does not reckon them anew. */
   stored?: boolean
   /** A third row for each point. */
   extra?: { label: string; unit?: string; text(record: Earthing, point: Point): string | undefined }
@@ -108,12 +108,15 @@ export const verdicts: Record<string, Required<Verdict> | undefined> = {
   0: { text: '合格', tone: 'good' },
   1: { text: '不合格', tone: 'bad' },
 }
-/** What the readings say as they stand. A pass names the points that it knows nothing of. */
+/** What the readings say as they stand. A pass names the points that were not measured. */
 export function verdictOf(record: Earthing): Verdict | undefined {
   const { gaugeflag, lacks } = judge(record)
-  // most towers bring their type with them
-  if (!gaugeflag) return { text: record.towerId || record.towerType ? lacks : '请选择杆塔！' }
-  const left = points(record.towerType).filter(point => !isMeasured(record, point))
-  if (gaugeflag === '1' || !left.length) return verdicts[gaugeflag]
-  return { text: `合格（${left.join('、').toUpperCase()}未测）`, tone: 'warn' }
+  if (!gaugeflag) {
+    // without a tower `lacks` asks for the tower's type, which most towers bring with them
+    const hasTower = record.towerId || record.towerType
+    return { text: hasTower ? lacks : '请选择杆塔！' }
+  }
+  const unmeasured = points(record.towerType).filter(point => !isMeasured(record, point))
+  if (gaugeflag === '1' || !unmeasured.length) return verdicts[gaugeflag]
+  return { text: `合格（${unmeasured.join('、').toUpperCase()}未测）`, tone: 'warn' }
 }

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { stepTaken as taken } from '@/kit/draft/lookUps'
+import { stepTaken } from '@/kit/draft/lookUps'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
@@ -19,22 +19,22 @@ export const steps = {
 export type FollowUp = `${keyof typeof steps}`
 
 function checks(step: FollowUp, record: Earthing): Check[] {
-  const own = points(record.towerType)
-  const left = own.filter(point => !isMeasured(record, point))
+  const ownPoints = points(record.towerType)
+  const unmeasured = ownPoints.filter(point => !isMeasured(record, point))
   const unexplained = !record.remarks?.trim()
   const { gaugeflag, lacks = '' } = judge(record)
   return [
     [step === '2' && !record.stantanceStates, '请选择改造方式！'],
-    // of four feet one may be out of reach
-    own.length === 4
-      ? [left.length > 0 && unexplained, '测量结果存在未填项，请填写备注信息！']
-      : [left.length > 0, `请填写接地电阻值${left[0]?.toUpperCase()}！`],
+    // of four feet one may be out of reach: the remarks then say why
+    ownPoints.length === 4
+      ? [unmeasured.length > 0 && unexplained, '测量结果存在未填项，请填写备注信息！']
+      : [unmeasured.length > 0, `请填写接地电阻值${unmeasured[0]?.toUpperCase()}！`],
     [!!lacks, lacks],
     [gaugeflag === '1' && unexplained, '请填写备注！'],
   ]
 }
 
-/** The record without anything that an earlier step has measured or said. */
+/** The record as a new step begins with it: without what an earlier step has measured or said. */
 function anew(item: Earthing): Earthing {
   const now = getNowFormatDate()
   return {
@@ -49,7 +49,7 @@ function anew(item: Earthing): Earthing {
   }
 }
 
-/** By these a record shows that a step has been taken since: a retrofit that fails once more changes only the time. */
+/** Each step changes one of these members; a retrofit that fails again changes only the time. */
 const standing = ['type', 'states', 'examineTime'] as const
 const isWhereItWas = (now: Earthing, listed: Earthing) =>
   standing.every(key => listed[key] === undefined || textOf(listed[key]) === textOf(now[key]))
@@ -59,7 +59,7 @@ function followUp(step: FollowUp, item: Earthing) {
   const retrofit = step === '2'
   /** The name that its draft had in the release before. */
   const formerName = [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_')
-  const before = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
+  const afterRetrofit = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
   return detectionForm<Earthing>({
     title: `接地电阻${name}`,
     // a tower can come to the same step again: what was measured in an earlier round must not pass it in this one
@@ -72,7 +72,7 @@ function followUp(step: FollowUp, item: Earthing) {
     parts: [
       {
         title: '杆塔',
-        // what the record lacks can be entered: there is no verdict without it
+        // a record without the tower's type gets it here: without it there is no verdict
         fields: [...fields.placeShown, { ...fields.towerType, readonly: points(item.towerType).length > 0 }],
       },
       {
@@ -81,7 +81,7 @@ function followUp(step: FollowUp, item: Earthing) {
           ...(retrofit ? [{ ...fields.method, required: true }] : []),
           { ...fields.design, readonly: !!ohms(item.design)?.gt(0) },
           fields.jjxs,
-          ...fields.pointFields({ extra: retrofit ? undefined : before }),
+          ...fields.pointFields({ extra: retrofit ? undefined : afterRetrofit }),
         ],
       },
       { title: '其他', fields: [...fields.times, fields.remarks] },
@@ -111,7 +111,8 @@ function followUp(step: FollowUp, item: Earthing) {
         },
       }),
       success: '1',
-      step: taken({
+      step: stepTaken({
+        // `at` is true as long as the record waits for this step
         from: () => true,
         async now() {
           const record = await storedMeasurement(item.id)

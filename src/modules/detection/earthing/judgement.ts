@@ -15,11 +15,11 @@ const pointCounts: Record<string, number> = { 1: 1, 4: 1, 3: 2, 2: 4, 5: 4, 6: 4
 const judgedCounts: Record<string, number> = { 1: 1, 3: 2 }
 /** The points that a tower of this type has. */
 export const points = (towerType = '') => allPoints.slice(0, pointCounts[towerType] ?? 0)
-/** Those whose values are judged: type "4" has one point, but a value at any of the four counts. */
+/** The points whose values are judged: type "4" has one point, but a value at any of the four counts. */
 export const judgedPoints = (towerType = '') => allPoints.slice(0, judgedCounts[towerType] ?? 4)
 
 export const isMeasured = (readings: Readings, point: Point) => !!String(readings[`gauged${point}`] ?? '').trim()
-/** Nobody is failed by what he cannot see: a point that holds a value stays, whatever type is chosen afterwards. */
+/** The type's own points, and any other that holds a value: it may fail the tower, so the user has to see it. */
 export const shownPoints = (readings: Readings) =>
   allPoints.filter(point => points(readings.towerType).includes(point) || isMeasured(readings, point))
 
@@ -41,7 +41,8 @@ export function corrected(measured?: string, jjxs?: string) {
 }
 
 /**
- * Why a point fails; nothing when it passes or cannot be judged. A stored record is judged by the `value` that it has.
+ * Why a point fails; nothing when it passes or cannot be judged. `value` is its corrected reading: a stored record
+ * gives the one that was saved.
  */
 export function failureAt(
   readings: Readings,
@@ -61,10 +62,10 @@ type Judgement = { gaugeflag: '0' | '1'; lacks?: undefined } | { gaugeflag?: und
 export function judge(readings: Readings): Judgement {
   const measured = judgedPoints(readings.towerType).filter(point => isMeasured(readings, point))
   const unreadable = measured.find(point => !ohms(readings[`gauged${point}`]))
-  const own = points(readings.towerType)
-  if (!own.length) return { lacks: '请选择杆塔结构类型！' }
+  const ownPoints = points(readings.towerType)
+  if (!ownPoints.length) return { lacks: '请选择杆塔结构类型！' }
   // a reading at D that was typed before the type was changed can fail the tower, but not pass it alone
-  if (!own.some(point => measured.includes(point))) return { lacks: '请填写接地电阻值！' }
+  if (!ownPoints.some(point => measured.includes(point))) return { lacks: '请填写接地电阻值！' }
   if (unreadable) return { lacks: `接地电阻值${unreadable.toUpperCase()}不是有效的数字！` }
   if (!isCoefficient(readings.jjxs)) return { lacks: '季节系数应在1.4到1.8之间！' }
   if (!designOf(readings)) return { lacks: '设计电阻值不是有效的数字！' }

@@ -25,9 +25,11 @@ function measuredIn(row: Row) {
     `设计值 ${row.design || '—'} Ω${failed && ` · 不合格点 ${failed.toUpperCase()}`}`,
   ]
 }
-/** Where a record stands that has been followed up. */
+/** What a record waits for after its retrofit or acceptance, which it has passed when `states` is "2". */
 function progress({ type, states }: Row) {
-  if (type === '2' || type === '3') return states === '2' ? { 2: '待验收', 3: '已验收' }[type] : '待再次改造'
+  if (type !== '2' && type !== '3') return
+  if (states !== '2') return '待再次改造'
+  return type === '2' ? '待验收' : '已验收'
 }
 
 const earthingList = (type: Step) =>
@@ -74,7 +76,7 @@ export function clresistanceListCtrl() {
     ...list,
     title: '接地电阻测量',
     open: item => goto('addDetectionClresistanceReadonly', { item }),
-    // the later steps write over the same record
+    // a retrofit writes over the same record: its first measurement can no longer be corrected
     actions: ({ id, type }) => [
       type === '1' && { label: '修改', run: () => goto('updateClDetectionClresistance', { item: id }) },
     ],

@@ -8,7 +8,7 @@ import { storedRecord } from '../frame/storedRecord'
 import type { Circuit } from '@/domain/detection/sameTower'
 import { allPoints, corrected, judge, type Point, type Readings } from './judgement'
 
-/** The corrected readings; and the third row of a point, which is only shown. */
+/** The corrected readings, and what the third row of a point shows, which is not saved. */
 type PointRows = Record<`gauged${Point}2` | `note${Point}`, string>
 
 /** A tower's earthing resistance. The first measurement makes the record; retrofit and acceptance write over it. */
@@ -23,7 +23,7 @@ export interface Earthing extends Detection, Readings, Partial<Circuit & PointRo
   /** The terrain, from the tower's ledger; it is not saved. */
   dix?: string
   userId?: string
-  /** Who answers for the measurement, and his signature. */
+  /** The person in charge of the measurement, and his signature. */
   personId?: string
   personName?: string
   imagePath?: string
@@ -34,8 +34,9 @@ export interface Earthing extends Detection, Readings, Partial<Circuit & PointRo
   /** "0" passed, "1" failed. */
   gaugeflag?: string
   remarks?: string
-  /** The last step that was done, and after a later one "1" (to be retrofitted again) or "2" (passed). */
+  /** The last step that was done. */
   type?: Step
+  /** How a retrofit or an acceptance has ended: "1" to be retrofitted again, "2" passed. */
   states?: string
   /** How it was retrofitted. */
   stantanceStates?: string

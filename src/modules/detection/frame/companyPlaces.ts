@@ -16,7 +16,7 @@ async function towersOf(lineId: string) {
   const url = '/olvuDetectionClresistance/chooseTowerCompany'
   return asList((await http<Tower[]>({ method: 'get', url, params: { lineId } })).t)
 }
-/** As a form's `placeFields` takes them. */
+/** The company's lines and their towers, for the `placeFields` of a form. */
 export const companyPlaces = (url = usualLines) => ({
   lines: () => linesOf(url),
   towers: async (lineId: string) =>
@@ -25,10 +25,10 @@ export const companyPlaces = (url = usualLines) => ({
 
 interface LineSearch {
   url?: string
-  /** The chosen grade narrows the lines too, and another one lifts the line. */
+  /** Only lines of the chosen grade are offered, and another grade empties the line. */
   byGrade?: boolean
 }
-/** Grade and line; `lineNameValue` only narrows the choice, and `forList` leaves it out of a list's request. */
+/** Grade and line. `lineNameValue` only narrows the choice of lines: `forList` takes it out of the request. */
 export const lineConditions = ({ url = usualLines, byGrade }: LineSearch): Condition[] => [
   {
     key: 'voltageGrade',
@@ -70,7 +70,7 @@ export const towerCondition = (listedBy: 'towerNo' | 'towerName', noticeMs?: num
   },
 })
 
-/** A work team and one of its people, who goes out as `param`. */
+/** A work team and one of its people, whom the request calls `param`. */
 export const teamConditions = (param: string, noticeMs?: number): Condition[] => [
   { key: 'officeId', label: '班组', title: '选择班组', offers: stationItems, empties: ['userId', 'userName'] },
   {

@@ -11,7 +11,7 @@ import type { Detection } from './formTable'
 
 interface Failed {
   record: Detection
-  /** It had been stored before: its problem may be in the library already. */
+  /** A stored record has been corrected: its problem may be in the library already. */
   corrected: boolean
   /** Requests for its problem that got no answer. */
   attempts: Attempt[]
@@ -53,6 +53,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
         write([...allBut(record), { record, corrected, attempts }])
       },
     }
+    // writes the record down, also when it has no attempts yet
     memory.attempts = attempts
     const imgUrls = photoKeys.length ? imgUrlsOf(record, photoKeys) : undefined
     const goOn = await failedMenu({ xmCode, record, imgUrls, corrected, memory, neither })

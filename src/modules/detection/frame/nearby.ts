@@ -14,7 +14,7 @@ export const placeOf = ({ id, towerNo, lineId, lineName, voltageGrade, voltageGr
   voltageGradeStr,
 })
 
-/** Asks once for the towers within 2000 m of the phone, and answers what lets the user take one of them. */
+/** Asks once for the towers within 2000 m of the phone. Returns a function that lets the user take one of them. */
 export function nearbyTowers<R extends Detection>(options: NonNullable<FormTable<R>['nearby']>) {
   const { take, label = tower => tower.towerName, noticeMs } = options
   let towers: Tower[] = []

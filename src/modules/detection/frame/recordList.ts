@@ -9,7 +9,7 @@ import { type PageRequest, serverPage } from '@/kit/list/serverPage'
 
 /** A list of detection records: a list screen that can also sort, add and delete. */
 export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | 'buttons' | 'renewsOnReturn'> {
-  /** What asks for a page, under the conditions and the value of the chosen order. */
+  /** The request for a page; `order` is the value of the chosen order. */
   request(conditions: Params, order: string): PageRequest<R>
   /** Asks for a page in another way than `serverPage`. */
   page?(pageNo: number, request: PageRequest<R>): Promise<Brought<R>>
@@ -20,7 +20,7 @@ export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | '
     /** Whether the rows of a page that came with this `flag` may be deleted; without it, all may. */
     offered?(flag?: string): boolean
     confirm?: readonly [title: string, text: string]
-    /** Deletes it, says how it went, and answers whether it is gone: `sendAndTell(...)`, mostly. */
+    /** Deletes the record and tells how that went; true when it is gone. Mostly `sendAndTell(...)`. */
     run(row: R): Promise<boolean>
     /** What follows, in place of loading the first page again. */
     after?(): unknown
@@ -38,7 +38,8 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
     if (chosen) order.value = chosen
     return !!chosen
   }
-  async function deleted(row: R) {
+  /** True when the list has to be loaded again. */
+  async function askAndDelete(row: R) {
     const [title, text] = remove!.confirm ?? ['温馨提示', '确认删除该记录吗?']
     if (!(await confirm(title, text)) || !(await remove!.run(row))) return false
     await remove!.after?.()
@@ -65,7 +66,7 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
         (remove.offered?.(flags.get(row.id)) ?? true) && {
           label: '删除',
           look: 'danger',
-          run: () => deleted(row),
+          run: () => askAndDelete(row),
           after: 'reload',
         },
     ],

@@ -11,7 +11,7 @@ import { calculateWX, type Temperatures } from './temperatures'
 /** One spot of a tower, seen through a thermal camera or by X-rays. */
 export interface Spot extends Detection, Temperatures {
   detectDateStr?: string
-  /** Added by the client: the day on which a new one was begun, from which on a lost save is looked for. */
+  /** The day on which a new record was begun. The client adds it, to find the record after a lost answer. */
   begunOn?: string
   companyId?: string
   companyName?: string
@@ -40,7 +40,7 @@ export interface Spot extends Detection, Temperatures {
   userId?: string
 }
 
-/** All in which an infrared and an X-ray detection differ. */
+/** In what an infrared and an X-ray detection differ. */
 export interface SpotKind {
   code: 'HWJC' | 'XGJC'
   /** As its requests spell it: `/detect/save<family>`. */
@@ -53,7 +53,7 @@ export interface SpotKind {
   /** What is entered after side and phase. */
   findings: readonly Field<Spot>[]
   checks(record: Spot): Check[]
-  /** What it sends beside what both do. */
+  /** What only this kind sends. */
   sends(record: Spot): Params
   /** Whether a saved record is offered to the problem library. */
   failed(record: Spot): boolean

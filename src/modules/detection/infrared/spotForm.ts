@@ -62,9 +62,10 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
   },
 ]
 
-/** A stored record is changed; with `type` "2", as the problem library and the tasks open it, only shown. */
 interface Opening {
+  /** The stored record that is changed; without it a new one is made. */
   item?: Spot
+  /** The record is only shown: so the problem library and the tasks open it. */
   type?: '2'
 }
 function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefill) {
@@ -74,6 +75,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
   async function load(): Promise<Spot | undefined> {
     if (item) {
       const stored = readonly ? item : await storedRecord<Spot>(`/detect/formFor${kind.family}`, item.id)
+      // the save adds the user himself
       const others = stored?.[kind.people]?.split(',').filter(id => id !== me)
       return stored && { companyId, officeId, ...stored, canyurenIds: others?.join(',') }
     }
@@ -83,27 +85,31 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     return record
   }
 
-  /** A new record that has failed is corrected in the same form: the server has dated it, and wants its date back. */
-  async function dated(record: Spot) {
+  /**
+   * A new record that has failed can be corrected in the same form. The server has dated it when it was saved, and a
+   * correction has to send that date: it is read here. False when it cannot be had, which the user has been told.
+   */
+  async function takeDate(record: Spot) {
     if (!record.id || record.detectDateStr) return true
     const stored = await storedRecord<Spot>(`/detect/formFor${kind.family}`, record.id)
     record.detectDateStr = stored?.detectDateStr
     return !!stored
   }
 
+  const editing = item ? '修改' : '添加'
   return detectionForm<Spot>({
-    title: detectionKinds[kind.code].name + (readonly ? '详情' : item ? '修改' : '添加'),
+    title: detectionKinds[kind.code].name + (readonly ? '详情' : editing),
     draft: `${kind.form}_${item?.id ?? prefill?.towerId ?? ''}`,
     readonly,
     load,
     parts: partsOf(kind),
     nearby: { take: (near, record) => change(tower, record, placeOf(near)) },
     station: record => record.officeId,
-    // the form says it in its field, where it can still be changed
+    // a form that can be filled says it in its field
     verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: resultTone(text) } : undefined),
     checks: kind.checks,
     told: 'alert',
-    confirm: async record => (await partnersKnown(record, partner)) && dated(record),
+    confirm: async record => (await partnersKnown(record, partner)) && takeDate(record),
     save: {
       request: record => ({
         method: 'post',

@@ -13,7 +13,7 @@ import { recordList } from '../frame/recordList'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
 
 function spotList({ code, family, form, people, conclusions }: SpotKind) {
-  /** A row may hold less than the record, and a change would save only that. */
+  /** Loads the whole record first: a row may hold less of it, and the form would save only that. */
   async function modify(id: string) {
     const request = { method: 'post', url: `/detect/formFor${family}`, params: { id } } as const
     const answer = await loading(() => http<Spot | undefined>(request))

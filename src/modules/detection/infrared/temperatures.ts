@@ -1,20 +1,24 @@
 import { exact, fixed } from '@/kit/form/decimals'
 
-/** In ℃, as typed: the air, a sound spot of the same kind, and the spot in question. */
+/** In ℃, as typed. */
 export interface Temperatures {
+  /** Of the air. */
   environmentTemp?: string
+  /** Of a sound spot of the same kind. */
   normalTemperature?: string
+  /** Of the spot in question. */
   detectTemp?: string
 }
 interface Differences {
   /** How much warmer the spot is than the sound one. */
   tempDiff: string
-  /** That, as a share of how much warmer it is than the air: the ratio that is saved, and as it is shown. */
+  /** `tempDiff` as a share of how much warmer the spot is than the air. It is saved as "0.125". */
   relativeTempDiff: string
+  /** The same share as the form shows it, "12.50%". */
   percent: string
 }
 
-/** Each is empty while a temperature that it needs is missing or no number. */
+/** A difference is empty while a temperature that it needs is missing or no number. */
 export function calculateWX({ environmentTemp, normalTemperature, detectTemp }: Temperatures): Differences {
   const [ambient, normal, detected] = [environmentTemp, normalTemperature, detectTemp].map(exact)
   if (!normal || !detected) return { tempDiff: '', relativeTempDiff: '', percent: '' }

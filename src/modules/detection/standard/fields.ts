@@ -13,8 +13,8 @@ import type { Item, Key, StandardRecord } from './records'
 type StandardField = Field<StandardRecord>
 
 /** A field without which the record is not saved. */
-export const must = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })
-/** A code from a dictionary, whose label stands beside it. */
+export const required = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })
+/** A field for a code from a dictionary. The record has the code's label under the same name with "Str". */
 export const coded = (key: Key, label: string, dict: string): StandardField => ({
   key,
   label,
@@ -30,14 +30,15 @@ interface Place {
   line?: Partial<StandardField>
   tower?: Partial<StandardField>
 }
+/** The fields for voltage grade, line and tower. */
 export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
   placeFields<StandardRecord>({
     source,
     follows: 'tower',
-    grade: must(coded('voltageGrade', '电压等级', 'VOLTAGE_GRADE')),
-    line: must({ key: 'lineId', labelKey: 'lineName', label: '线路名称', ...line }),
+    grade: required(coded('voltageGrade', '电压等级', 'VOLTAGE_GRADE')),
+    line: required({ key: 'lineId', labelKey: 'lineName', label: '线路名称', ...line }),
     tower: {
-      ...must({
+      ...required({
         key: 'towerId',
         labelKey: 'towerNo',
         label: '杆塔号',
@@ -48,7 +49,10 @@ export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
     },
   })
 
-/** The same-tower check of a kind, whose record has the label of `isTtsh` under that member. */
+/**
+ * The fields for a tower and for the other circuit that it may carry, and the request that finds that circuit.
+ * `labelKey` is the member for the label of `isTtsh`.
+ */
 export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
   const towerChosen = (record: StandardRecord) =>
     checkTower(record, circuit => ({
@@ -59,7 +63,7 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
       towerTtId: circuit.supperTowerId,
       towerTtNo: circuit.supperTowerNo,
     }))
-  const shared = { readonly: true, when: (record: StandardRecord) => String(record.isTtsh) === '1' }
+  const ifShared = { readonly: true, when: (record: StandardRecord) => String(record.isTtsh) === '1' }
   const fields: StandardField[] = [
     ...place({
       tower: {
@@ -68,17 +72,17 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
       },
     }),
     { key: 'isTtsh', labelKey, label: '是否同塔', dict: 'yes_no', readonly: true, when: record => !!record.isTtsh },
-    { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...shared },
-    { key: 'towerTtId', labelKey: 'towerTtNo', label: '同塔杆塔', ...shared },
+    { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...ifShared },
+    { key: 'towerTtId', labelKey: 'towerTtNo', label: '同塔杆塔', ...ifShared },
   ]
   return { towerChosen, fields }
 }
 
-export const detectDate = must<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
-/** The station that the server has named, in either of its two ways; else the user's own. */
+export const detectDate = required<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
+/** The station that the server has put into the record, under either name; without one, the user's own. */
 export const stationOf = ({ officeId, office }: StandardRecord) =>
   officeId || office?.id || (context.user.office?.id ?? context.user.deptId)
-export const manager = must(
+export const manager = required(
   personField<StandardRecord>({
     key: 'managerId',
     labelKey: 'managerName',
@@ -88,7 +92,7 @@ export const manager = must(
     nobody: '人员加载中或运检站下没人',
   }),
 )
-export const ifhg = must(coded('ifhg', '是否合格', 'IFHG'))
+export const ifhg = required(coded('ifhg', '是否合格', 'IFHG'))
 
 /** The insulator models that are kept for a tower; when there are none the user is told, and nothing is offered. */
 export async function insulatorModels(towerId?: string) {
@@ -99,7 +103,7 @@ export async function insulatorModels(towerId?: string) {
 
 // ---- the items of a check ---------------------------------------------------------------------------------------
 
-/** Lets the user tick preset remarks; answers them in the list's order, each followed by ";". */
+/** Lets the user tick preset remarks; returns them in the list's order, each followed by ";". */
 async function getMrRemark(title: string, type: string, sbType: string) {
   const url = '/olvuDetectionZxjc/remarkData'
   const rows = asList(
@@ -132,12 +136,12 @@ export const checkItems = (check: Check, items: [item: Item, name: string, sbTyp
       title: name,
       photo: `${item}ImgUrl`,
       fields: [
-        must({ ...flag, missing: `${name}${check.question}必填`, changed: check.changed }),
+        required({ ...flag, missing: `${name}${check.question}必填`, changed: check.changed }),
         {
           key: remarks,
           label: '情况说明',
           async choose(record) {
-            // the list of remarks takes at least one, so one that was chosen by mistake needs another way out
+            // in the list at least one remark has to be ticked: only "清空" takes the last one away
             if (record[remarks]) {
               const way = await choose(name, [{ text: '重新选择' }, { text: '清空' }])
               if (way === undefined) return

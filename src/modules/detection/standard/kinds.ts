@@ -8,10 +8,11 @@ import type { Condition } from '@/kit/filter/listFilter'
 import { cleanNumber } from '@/kit/form/numbers'
 import { repeated } from '@/kit/form/repeated'
 import { excavationValues, remarkTypes, saltValues, settlementValues } from './assumed'
-import { checkItems, coded, detectDate, ifhg, insulatorModels, manager, must, place, sameTower } from './fields'
+import { checkItems, coded, detectDate, ifhg, insulatorModels, manager, required, place, sameTower } from './fields'
 import type { Detail, StandardKind, StandardRecord } from './records'
 import { passOrFail, runSuggestion, walkResult } from './rules'
 
+/** The values by which a server sorts its list: the newest first, or by line and tower. Some servers number them. */
 const numberedOrders = ['0', '1'] as const
 const namedOrders = ['detectDateDesc', 'lineTower'] as const
 const towerNo: Condition = { key: 'towerNo', label: '杆塔号', encode: 'escape' }
@@ -20,9 +21,10 @@ const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(
 const basics = '基本信息'
 
 const circuit = sameTower('isTtshStr')
+/** The tower-climbing check has the label of `isTtsh` under another name. */
 const climbingCircuit = sameTower('isTtshName')
 
-/** What the server proposes for a tower replaces what the user had entered. */
+/** Asks what the server proposes for the tower, and puts it in place of what the user had entered. */
 async function getMrData(record: StandardRecord) {
   const { lineId, towerId } = record
   const url = '/olvuDetectionYmjc/getMrValue'
@@ -32,8 +34,9 @@ async function getMrData(record: StandardRecord) {
   if (record.towerId === towerId) Object.assign(record, { distance: distance || '', startDate: startDate || '' })
 }
 
-/** From one tower of a line to another; the towers are asked for once for each choice of the line. */
+/** The fields for the line, the tower at which the walk begins, and the one at which it ends. */
 function stretch() {
+  /** The towers of the chosen line: both fields offer them, and one request is enough. */
   const allTowerList = new Map<string, DictItem[]>()
   async function towers(lineId: string) {
     if (!allTowerList.get(lineId)?.length) allTowerList.set(lineId, await detectionPlaces.towers(lineId))
@@ -41,8 +44,11 @@ function stretch() {
   }
   const source = { ...detectionPlaces, towers }
   const line = { empties: ['endTowerId', 'endTowerNo'] as const, changed: () => allTowerList.clear() }
+  const beginning = place({ source, line, tower: { label: '起始杆塔' } })
+  // grade and line are the same for both: only the third field is needed
   const [, , end] = place({ source, tower: { key: 'endTowerId', labelKey: 'endTowerNo', label: '终止杆塔' } })
-  return [...place({ source, line, tower: { label: '起始杆塔' } }), { ...end, empties: [] }]
+  // the name that another choice would empty is that of the first tower
+  return [...beginning, { ...end, empties: [] }]
 }
 
 /** The forms and lists of the standard kinds. */
@@ -52,11 +58,12 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       { title: basics, fields: [...circuit.fields, detectDate, manager] },
       {
         title: '观测内容',
-        fields: [must(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues],
+        fields: [required(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues],
         photo: 'imgUrl',
       },
     ],
     towerChosen: circuit.towerChosen,
+    // "01" safe, "02" under control, "03" dangerous
     failed: record => record.result !== '01',
     result: record => record.resultStr,
     conditions: [towerNo, { key: 'result', label: '观测结果', dict: 'GC_RESULT' }],
@@ -94,8 +101,8 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       {
         title: '检测内容',
         fields: [
-          must(coded('phase', '相别', 'OLVU_PHASE')),
-          must({ key: 'jyzNum', label: '绝缘串序号', type: 'digit' }),
+          required(coded('phase', '相别', 'OLVU_PHASE')),
+          required({ key: 'jyzNum', label: '绝缘串序号', type: 'digit' }),
           ifhg,
           coded('isGood', '外观是否良好', 'IS_GOOD'),
         ],
@@ -116,7 +123,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
           ...place({ tower: { empties: ['distance', 'startDate'], changed: getMrData } }),
           detectDate,
           manager,
-          must({
+          required({
             key: 'distance',
             label: '统一爬距',
             missing: '所在污区统一爬距必填',
@@ -125,25 +132,25 @@ export const standardForms: Record<StandardCode, StandardKind> = {
             unit: 'mm/kV',
             placeholder: '请输入',
           }),
-          must({ key: 'startDate', label: '积污起始', missing: '积污起始年月必填', date: { kind: 'month' } }),
+          required({ key: 'startDate', label: '积污起始', missing: '积污起始年月必填', date: { kind: 'month' } }),
         ],
       },
       {
         title: '检测内容',
         fields: [
-          must(
+          required(
             repeated<StandardRecord>({
               key: 'details',
               label: '检测内容',
               fresh: () => ({}),
               fields: [
-                must<Detail>({
+                required<Detail>({
                   key: 'jyzType',
                   label: '绝缘子型号',
                   offers: async () =>
                     (await insulatorModels(record().towerId))?.map(({ name }) => ({ label: name, value: name })),
                 }),
-                must<Detail>({
+                required<Detail>({
                   key: 'detecSide',
                   labelKey: 'detecSideStr',
                   label: '测量面',
@@ -180,23 +187,24 @@ export const standardForms: Record<StandardCode, StandardKind> = {
             offers: async ({ towerId }) =>
               (await insulatorModels(towerId))?.map(({ id, name }) => ({ label: name, value: id })),
           },
-          must({ key: 'whdj', label: '污秽等级' }),
-          must(coded('xb', '相别', 'OLVU_PHASE')),
-          must({ key: 'jcwz', label: '检测位置' }),
-          must({ key: 'wgjc', label: '外观检查' }),
-          must(coded('csff', '测试方法', 'TEST_METHOD')),
-          must({
+          required({ key: 'whdj', label: '污秽等级' }),
+          required(coded('xb', '相别', 'OLVU_PHASE')),
+          required({ key: 'jcwz', label: '检测位置' }),
+          required({ key: 'wgjc', label: '外观检查' }),
+          required(coded('csff', '测试方法', 'TEST_METHOD')),
+          required({
             ...coded('result', '测试结果', 'ZSX_RESULT'),
             changed: record => Object.assign(record, runSuggestion(record.result)),
           }),
-          must(coded('yxjy', '运行建议', 'RUN_SUGGESTION')),
+          required(coded('yxjy', '运行建议', 'RUN_SUGGESTION')),
           detectDate,
-          must({ key: 'userName', label: '实施人员' }),
+          required({ key: 'userName', label: '实施人员' }),
         ],
         photo: 'imgUrl',
       },
     ],
     subject: ['xb', 'jcwz'],
+    // "01": the insulator stays in service, and need not be watched
     failed: record => record.yxjy !== '01',
     result: record => record.yxjyStr,
     conditions: [

@@ -22,7 +22,7 @@ export interface StandardRecord
     AssumedValues {
   towerName?: string
   detectDate?: string
-  /** The station whose people the control person is one of; a tower-climbing check has it in `office`, others may. */
+  /** The control person's station. A tower-climbing check has it in `office`, and other kinds may too. */
   officeId?: string
   office?: { id?: string }
   managerId?: string
@@ -60,28 +60,27 @@ export type Key = Member<StandardRecord>
 
 /** In what the standard kinds differ. */
 export interface StandardKind {
-  /** What the form calls it, when not by the kind's name. */
-  formName?: string
-
   // ---- the form
-  /** Its parts, made for each opening; required fields are checked in their order. */
+  /** What its title calls the kind, when not by the kind's name. */
+  formName?: string
+  /** Made for each opening; `record` returns what the form holds. Required fields are checked in this order. */
   parts(record: () => StandardRecord): Part<StandardRecord>[]
-  /** Runs on a record whose tower has been chosen, or was given. */
+  /** Looks up what belongs to a tower with which the form was opened, as it is done when the user chooses one. */
   towerChosen?(record: StandardRecord): Promise<unknown>
   /** No tower is chosen from those nearby. */
   withoutNearby?: boolean
-  /** Without it no record fails. */
+  /** Whether the tower needs work. Without it no record fails. */
   failed?(record: StandardRecord): boolean
   /** The words for its result. */
   result?(record: StandardRecord): string | undefined
   /** After a save the form goes back to where it was opened, not to the list. */
   goesBack?: boolean
 
-  /** What tells apart the records that one tower may get on one day. */
+  /** The members that tell apart the records that one tower may get on one day. */
   subject?: readonly Key[]
 
   // ---- the list
-  /** Its pages count detail rows, not records. */
+  /** The server counts the rows of `details`, not the records. */
   countsDetails?: boolean
   /** The conditions that only this kind has. */
   conditions: Condition[]

@@ -29,9 +29,9 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     }
     if (show === '1') return answer.t ?? undefined
 
-    const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }
-    // without a record, a change would be saved as a new one
+    // without the stored record, its correction would be saved as a new one
     if (show === '2' && !answer.t) return
+    const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }
     if (show === '0') {
       record.detectDate ||= getNowDate()
       if (code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
@@ -40,11 +40,14 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     if (prefill.towerId) await kind.towerChosen?.(record).catch(unlessTold)
     return record
   }
-  function listed(sent: StandardRecord) {
-    const { lineName = '', towerNo = '', detectDate = '' } = sent
-    const beginDetectDate = detectDate.slice(0, 10)
-    const place = { lineName: encodeURI(lineName), towerNo: escape(towerNo) }
-    const conditions = { orderBy: kind.orderBy[0], ...place, beginDetectDate }
+  function listed({ lineName = '', towerNo = '', detectDate = '' }: StandardRecord) {
+    const conditions = {
+      orderBy: kind.orderBy[0],
+      // the server decodes the two in different ways
+      lineName: encodeURI(lineName),
+      towerNo: escape(towerNo),
+      beginDetectDate: detectDate.slice(0, 10),
+    }
     return firstRows<StandardRecord>(`/olvuDetection${family}/list`, conditions)
   }
 
@@ -70,12 +73,16 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       listed,
       subject: ['towerId', 'detectDate', ...(kind.subject ?? [])],
     },
-    failed: { xmCode: code, when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record) },
+    failed: {
+      xmCode: code,
+      // "1": the server wants no problem made of it
+      when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record),
+    },
     leave: kind.goesBack ? back : toList,
   })
   return form
 }
-/** A look-up that failed has been told, and leaves the record as it was. */
+/** For a look-up without which the form can be filled. The user has been told that the request failed. */
 function unlessTold(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
 }

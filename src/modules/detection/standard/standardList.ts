@@ -24,27 +24,32 @@ const conditionsOf = ({ conditions }: StandardKind): Condition[] => [
   { key: 'isNew', label: '记录范围', items: [{ value: '1', label: '最新记录' }], cleared: '1' },
 ]
 
-/** The salt density list counts detail rows: a record whose rows fill more than one page comes on each of them. */
+/**
+ * The pages of the salt density list, whose server counts the rows of `details`. A record whose details fill more than
+ * one page comes on each of them; it is listed once.
+ */
 function byDetails(): RecordList<Row>['page'] {
-  let pages: Row[][] = []
+  let latest: Row[][] = []
   return async (pageNo, request) => {
-    const held = pageNo === 1 ? (pages = []) : pages
-    let count = 0
+    if (pageNo === 1) latest = []
+    // an answer that comes after the list was loaded anew belongs to the pages before that
+    const pages = latest
+    let detailCount = 0
     const page = await serverPage<Row>(pageNo, {
       ...request,
       took(answer, rows) {
-        count = Number((answer.t as { count?: number } | undefined)?.count)
+        detailCount = Number((answer.t as { count?: number } | undefined)?.count)
         request.took?.(answer, rows)
       },
     })
     if ('refused' in page) return page
-    const before = held.slice(0, pageNo - 1).flat()
-    held[pageNo - 1] = page.rows
-    const all = [...before, ...page.rows]
-    const details = all.reduce((sum, row) => sum + (row.details?.length ?? 0), 0)
+    pages[pageNo - 1] = page.rows
+    const allRows = pages.slice(0, pageNo).flat()
+    const loadedDetails = allRows.reduce((sum, row) => sum + (row.details?.length ?? 0), 0)
+    const isFirstOfRecord = (row: Row) => allRows.find(({ id }) => id === row.id) === row
     return {
-      rows: page.rows.filter(row => all.find(({ id }) => id === row.id) === row),
-      more: page.rows.length > 0 && details < count,
+      rows: page.rows.filter(isFirstOfRecord),
+      more: page.rows.length > 0 && loadedDetails < detailCount,
       isCounted: true,
     }
   }
@@ -53,7 +58,7 @@ function byDetails(): RecordList<Row>['page'] {
 export function standardListCtrl({ code }: { code: StandardCode }) {
   const kind = standardForms[code]
   const { name, family } = standardKinds[code]
-  /** The server has said that the user is one who looks after these lines: he may change and delete their records. */
+  /** Whether the server counts the user among those who look after the lines: only they change and delete records. */
   const isSbzr = ref(false)
   const usual = { method: 'post', success: '0', timeout: 15_000 } as const
 

@@ -40,6 +40,8 @@ const lost = '2'
 export function approvalCtrl(params: ApprovalParams) {
   const type = params.approvalType ?? 4
   const id = params.applyId || params.repairId || params.scrapId || params.item || ''
+  /** Types 1 and 2 ask for devices or consumables. The others are cases: a repair, a scrapping, a loss. */
+  const isRequisition = type <= 2
 
   const requisition = shallowRef<Requisition>()
   const repair = shallowRef<RepairApplication>()
@@ -54,7 +56,9 @@ export function approvalCtrl(params: ApprovalParams) {
   const documents = equipmentDocuments()
   const base = attachmentBase()
 
-  /** The steps that it had taken when it was opened: the next one is this approver's, or a colleague's. */
+  /**
+   * The steps that had been taken when the application was opened. The next one is this approver's, or a colleague's.
+   */
   let taken: StepRow[] | undefined
   async function stepsTaken() {
     const list = await rowsOf<StepRow>(kinds[type].history, { id })
@@ -64,7 +68,7 @@ export function approvalCtrl(params: ApprovalParams) {
     taken = await stepsTaken()
   }
   async function loadApplication() {
-    if (type <= 2) {
+    if (isRequisition) {
       requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
       groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
     } else if (type === 3) {
@@ -84,10 +88,12 @@ export function approvalCtrl(params: ApprovalParams) {
     if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
     return !!application()
   })
-  /** What an earlier approver has entered about the case; a repair has it from its second approval on. */
-  const earlier = computed(() =>
-    String(repair.value?.status ?? '2') === '2' ? (repair.value ?? scrap.value)?.caseAnalysis : undefined,
-  )
+  /** What an earlier approver has entered about the case. */
+  const earlier = computed(() => {
+    // "2": a repair before its second approval
+    const isFirstApproval = !!repair.value && String(repair.value.status ?? '2') !== '2'
+    return isFirstApproval ? undefined : (repair.value ?? scrap.value)?.caseAnalysis
+  })
   guardUnsaved(() => [form, groups, documents.photos.length], state)
 
   const decides: Field<typeof form>[] = [
@@ -100,9 +106,9 @@ export function approvalCtrl(params: ApprovalParams) {
     { key: 'sourceCost', label: '费用来源', dict: costSources },
   ]
 
-  // keys and their order are the service's
+  // what is sent, with keys in the order that the service expects
 
-  const onRequisition = ({ id: applyId, applyNo, reason, applyType }: Requisition) => ({
+  const requisitionDecision = ({ id: applyId, applyNo, reason, applyType }: Requisition) => ({
     id: applyId ?? id,
     applyNo,
     operatorId: context.user.id,
@@ -116,7 +122,7 @@ export function approvalCtrl(params: ApprovalParams) {
     matList: groups,
     approvalType: String(type),
   })
-  function onCase() {
+  function caseDecision() {
     const { saveType, remarks, ...analysis } = form
     return {
       caseAnalysis: { ...analysis, casePath: documentsOf(documents) },
@@ -129,11 +135,12 @@ export function approvalCtrl(params: ApprovalParams) {
       ...(type === 3 && { repairtype: repairType.value }),
     }
   }
-  const decision = () => (requisition.value ? onRequisition(requisition.value) : onCase())
+  const decision = () => (requisition.value ? requisitionDecision(requisition.value) : caseDecision())
   const hub = () => returnTo('approvalManage')
   let signUrl = ''
   const save = saving({
     wait: signingWait,
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
       from: () => taken?.length,
@@ -145,8 +152,8 @@ export function approvalCtrl(params: ApprovalParams) {
       leave: hub,
     }),
   })
-  function decide(drawing: string) {
-    signUrl = drawing
+  function decide(signature: string) {
+    signUrl = signature
     return save(form, groups, documentsOf(documents))
   }
   return {
@@ -163,12 +170,12 @@ export function approvalCtrl(params: ApprovalParams) {
     decides,
     remarks,
     caseFields,
-    /** From a case the way back leads to all that waits. */
-    back: type > 2 ? hub : undefined,
+    /** From a case the way back leads to the list of all that waits for the approver. */
+    back: isRequisition ? undefined : hub,
     steps: () => goto(kinds[type].steps, { relaId: application()?.id ?? id }),
     pass: once(async () => {
-      const uncounted = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
-      if (!passes([[uncounted, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
+      const lacksCount = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
+      if (!passes([[lacksCount, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
       if (!(await documents.arrived())) return
       if (!(await signAndSave('approvalSign', decide))) return
       toast('保存成功！', 'middle')

@@ -1,4 +1,7 @@
-/** What is approved. The code is the `orderFlag` of an entry, and the `approvalType` of a request. `history` lists the steps taken. */
+/**
+ * What is approved, by the `orderFlag` of a row, which is also the `approvalType` of a request. `steps` is the screen,
+ * and `history` the request, that lists the steps taken.
+ */
 export const kinds = {
   1: {
     label: '设备领用',

@@ -12,18 +12,19 @@ import { addMaterialArea, chooseShelves } from './places'
 import { type Area, boundTo, lookUpCode } from './requests'
 
 const measures = ['length', 'width', 'height', 'columnNo', 'rowNo'] as const
-const named = ['warehouseName', 'shelveName', 'areaName', ...measures] as const
-const blankPlace = { ...membersOf<Area>({}, named), id: '' }
+const placeMembers = ['warehouseName', 'shelveName', 'areaName', ...measures] as const
+const blankPlace = { ...membersOf<Area>({}, placeMembers), id: '' }
 
-/** The form in which a storage location gets its code, whether the location stands or is new. */
+/** The form in which a storage location gets its code: a new one, or one that exists. */
 function areaForm(isNew: boolean) {
   /** `id` is that of the chosen location, or of the shelf that a new one stands on. */
   const form = reactive<Area & { id: string; qrCodeName: string }>({ ...blankPlace, qrCodeName: '', remark: '' })
-  /**
-   * `isUs` is "1" when the scanned code is a storage location's already; `codeId` is the id by which it is looked up.
-   */
-  const state = reactive({ isUs: '0', codeId: '' })
-  // where the code has its location already, the user has entered nothing
+  const state = reactive({
+    /** "1" when the scanned code belongs to a storage location already, which the form then shows. */
+    isUs: '0',
+    codeId: '',
+  })
+  // the user has entered nothing where the form shows another code's location
   guardUnsaved(() => (state.isUs === '1' ? {} : form))
 
   const scan = once(async () => {
@@ -37,12 +38,12 @@ function areaForm(isNew: boolean) {
     if (isFree) Object.assign(state, { isUs: '0', codeId: label.id })
     if (hasLocation) {
       state.isUs = '1'
-      Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
+      Object.assign(form, membersOf(code.area ?? {}, placeMembers), { remark: code.area?.remarks ?? '' })
     }
   })
-  /** The scanned code can be given away; else another is to be scanned. */
+  /** Whether a free code has been scanned. */
   const free = () => !!form.qrCodeName && state.isUs !== '1'
-  /** For a save whose answer got lost: the code belongs to this location by now. */
+  /** Finds a save whose answer got lost: the code then belongs to this location. */
   const identity = {
     about: () => state.codeId,
     lookUp: byId(
@@ -69,17 +70,17 @@ const position: Field<Area>[] = [
   { key: 'height', label: '高', type: 'number' },
 ]
 const remark: Field<Area> = { key: 'remark', label: '备注', type: 'area' }
-/** What comes with the chosen place, and is not typed. */
+/** A field that comes with the chosen place, and cannot be typed. */
 const known = (field: Field<Area>): Field<Area> => ({ ...field, readonly: true, when: area => !!area[field.key] })
 
-/** Gives a code to a storage location that stands. */
+/** Gives a code to a storage location that exists. */
 export function uavMaterialAreaCtrl() {
   const { form, state, scan, free, identity } = areaForm(false)
   async function choose() {
     const area = await addMaterialArea()
     if (!area) return
     if (!(await waiting(() => checkAreaCode(area.areaName))))
-      return { ...membersOf(area, [...named, 'remark']), id: area.id }
+      return { ...membersOf(area, [...placeMembers, 'remark']), id: area.id }
     tellCoded()
     return blankPlace
   }
@@ -108,7 +109,7 @@ export function uavMaterialAreaCtrl() {
 /** Makes a new storage location, with its code. */
 export function addNewAreaCtrl({ answer }: Answers<true>) {
   const { form, state, scan, free, identity } = areaForm(true)
-  /** Back to the menu that it was opened from. The screen that asked for it, if any, is told, and closes too. */
+  /** Back to the menu that the form was opened from, or to the screen that has asked for a new location. */
   function home() {
     if (answer) return answer(true)
     if (stack.some(({ name }) => name === 'indexForMore')) backOrGoto('indexForMore')
@@ -134,7 +135,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
   ]
   const storeArea = storing({
     ...identity,
-    // after the look-up: the code of a location that did arrive is not free any more
+    // checked here, after the look-up: a location that has arrived without its answer has the code already
     async send(operation, body) {
       const isFree = await store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } })
       return isFree && store(operation, body)

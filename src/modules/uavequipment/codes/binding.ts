@@ -43,15 +43,16 @@ const recordOf = ({ gysName: _, ...record }: Binding) => record
 /** Binds a free code to a new device. */
 export function uavScanBindCtrl() {
   const newTask = reactive({ ...blank })
-  /**
-   * The device that a code is bound to already: it is shown in place of the form, which stays as it was. Its number may
-   * be another than the one that is printed with the code.
-   */
-  const state = reactive<{ bound?: Binding; serialNo?: string }>({})
+  const state = reactive<{
+    /** The device that already has the scanned code. It is shown in place of the form, which stays as it was. */
+    bound?: Binding
+    /** That device's own serial number. `bound` may show another, which is printed with the code. */
+    serialNo?: string
+  }>({})
   guardUnsaved(() => newTask)
-  /** The id of its code, by which it is looked up. */
+  /** The id of the form's code, by which the binding is looked up after a lost answer. */
   let codeId = ''
-  /** The serial number that the last code has brought: it is not that of the next device. */
+  /** The serial number that came with the last code. The next code replaces it, but not a number that was typed. */
   let codeSerial = ''
   const bind = saving({
     wait: storingWait,
@@ -68,7 +69,7 @@ export function uavScanBindCtrl() {
       () => ({ ...newTask, codeId }),
     ),
     note: () => ({ ...newTask }),
-    /** The next step is its insurance, or the next device. */
+    /** Shows the device, from where its insurance can be recorded, and empties the form for the next one. */
     arrived(bound) {
       Object.assign(state, { bound, serialNo: bound.serialNo })
       Object.assign(newTask, blank)
@@ -78,41 +79,45 @@ export function uavScanBindCtrl() {
     asList((await askStore<{ id: string; supplierName?: string }[]>('findGysList')).t),
   )
 
-  async function apply(id: string, first: boolean) {
+  /** Looks a scanned code up. With `takesSerial` the code's serial number counts, where it carries one. */
+  async function readCode(id: string, takesSerial: boolean) {
     const { status, code } = await loading(() => lookUpCode(id))
+    if (status === '0') takeFree(id, code, takesSerial)
+    if (status === '01') showBound(code, takesSerial)
+  }
+  function takeFree(id: string, code: CodeRecord, takesSerial: boolean) {
+    state.bound = undefined
+    codeId = id
+    newTask.qrCode = code.tdCode ?? ''
+    if (!takesSerial) return
+    const typedSerial = newTask.serialNo === codeSerial ? '' : newTask.serialNo
+    codeSerial = code.serialNo ?? ''
+    newTask.serialNo = codeSerial || typedSerial
+  }
+  function showBound(code: CodeRecord, takesSerial: boolean) {
     const qrCode = code.tdCode ?? ''
     const { modelName, typeName, pMethod, serialNo } = code.material ?? {}
-    if (status === '0') {
-      state.bound = undefined
-      codeId = id
-      newTask.qrCode = qrCode
-      if (!first) return
-      const typed = newTask.serialNo === codeSerial ? '' : newTask.serialNo
-      codeSerial = code.serialNo ?? ''
-      newTask.serialNo = codeSerial || typed
-    }
-    if (status !== '01') return
     state.serialNo = serialNo || code.serialNo || ''
     state.bound = {
       ...blank,
       qrCode,
-      serialNo: (first && code.serialNo) || serialNo || '',
+      serialNo: (takesSerial && code.serialNo) || serialNo || '',
       materialModelName: modelName ?? '',
       materialTypeName: typeName ?? '',
       pMethod: pMethod ?? '',
     }
-    // the device of the form itself: it was saved, and the answer got lost
+    // it is the device of the form: its binding has arrived, though the answer got lost
     if (qrCode === newTask.qrCode && state.serialNo === newTask.serialNo) Object.assign(newTask, blank)
   }
-  /** Begins a binding: the serial number too comes from the code, where it carries one. */
+  /** Begins a binding. */
   const scan = once(async () => {
     const text = (await openScanner().catch(unlessFault))?.text
-    if (text && typeof text === 'string') await apply(readLabel(text).id, true)
+    if (text && typeof text === 'string') await readCode(readLabel(text).id, true)
   })
   /** Takes another code for the same device. */
   const scan1 = once(async () => {
     const label = await scanLabel()
-    if (label) await apply(label.id, false)
+    if (label) await readCode(label.id, false)
   })
 
   async function chooseModel() {
@@ -161,16 +166,16 @@ export function uavScanBindCtrl() {
     },
     { key: 'remarks', label: '备注', type: 'area' },
   ]
-  /** Of a bound device only what the service tells. */
+  /** The fields of a bound device: those that the service has filled. */
   const known = fields.map(field => ({ ...field, when: (binding: Binding) => !!binding[field.key] }))
 
   const save = once(async () => {
     if (!passes(gaps(fields, newTask), 'alert')) return
     if (await tellingFailure(() => bind())) toast('保存成功！', 'middle')
   })
-  const typed = () => Object.values(newTask).some(Boolean)
+  const isBegun = () => Object.values(newTask).some(Boolean)
   return {
-    typed,
+    isBegun,
     state,
     newTask,
     fields,
@@ -180,8 +185,8 @@ export function uavScanBindCtrl() {
     /** Back to the form, after the code of another device has been scanned by mistake. */
     goOn: () => void (state.bound = undefined),
     save,
-    /** Whoever saves an insurance is led home: it is offered only while nothing typed here would be lost. */
-    mayInsure: () => !!state.bound && !!state.serialNo && !typed(),
+    /** The insurance's save leads home: it is offered only while the form is empty, and nothing would be lost. */
+    mayInsure: () => !!state.bound && !!state.serialNo && !isBegun(),
     insure: () => goto('materialInsurance', { item: state.serialNo! }),
   }
 }

@@ -3,12 +3,13 @@ import { pickTree } from '@/kit/pick/pickTree'
 import { nodesOf } from '../common/typeTree'
 import type { Area } from './requests'
 
-/** A warehouse, a part of one, a shelf, or a storage location, which lies below its shelf. */
+/** A warehouse, a part of one, a shelf, or a storage location on a shelf. */
 interface PlaceNode extends Area {
   id: string
   name?: string
   /** "0" for what holds further nodes. */
   type?: string
+  /** It is a storage location. */
   located?: true
 }
 const isShelf = ({ type }: PlaceNode) => String(type ?? '0') !== '0'
@@ -19,18 +20,18 @@ async function pickPlace(title: string, leaf: (node: PlaceNode) => boolean) {
   const roots = await loading(() => nodesOf<PlaceNode>('getWarehouse'))
   async function children(place: PlaceNode) {
     const nodes = await nodesOf<PlaceNode>('chooseShelev', { pId: place.id })
-    // a service that does not know them below a shelf has none to choose, and the user is told so
+    // where the service gives nothing below a shelf, the user is told that there is none to choose
     return isShelf(place) ? (nodes ?? []).map(node => ({ ...node, located: true as const })) : nodes
   }
   return (await pickTree({ title, roots: roots ?? [], children, leaf, label: nameOf }))?.[0]
 }
 
-/** Lets the user choose a shelf; it is known by the names of all that it stands in. */
+/** Lets the user choose a shelf. `warehouseName` has the names of all that it stands in. */
 export async function chooseShelves() {
   const picked = await pickPlace('选择货架', isShelf)
   return picked && { id: picked.node.id, shelveName: nameOf(picked.node), warehouseName: named(picked.path) }
 }
-/** Lets him choose one of the storage locations that stand. */
+/** Lets the user choose one of the storage locations that exist. */
 export async function addMaterialArea(): Promise<(Area & { id: string }) | undefined> {
   const picked = await pickPlace('选择货位', node => !!node.located)
   if (!picked) return

@@ -23,7 +23,7 @@ export interface CodeRecord {
   area?: Omit<Area, 'id' | 'remark'> & { remarks?: string }
 }
 
-/** "0" free, "01" a device's, "02" a storage location's, "2" no code of ours. */
+/** What the user is told of a code that is not free, by its status. */
 const notFree: Record<string, [title: string, text: string] | undefined> = {
   '01': ['二维码被绑定', '该二维码已绑定设备'],
   '02': ['二维码被绑定', '该二维码已绑定货位'],
@@ -36,7 +36,7 @@ export async function boundTo(id: string): Promise<Rows<CodeRecord>> {
   return t && ['01', '02'].includes(String(status)) ? { rows: [t] } : { refused: '' }
 }
 
-/** Asks what a code stands for, and says it when the code is not free. */
+/** Asks what a code stands for. Its status is "0" when it is free; else the user is told. */
 export async function lookUpCode(id: string) {
   const { status, t } = await askStore<CodeRecord>('getUavTwoDcode', { id })
   const refusal = notFree[String(status)]

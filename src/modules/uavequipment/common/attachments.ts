@@ -11,9 +11,9 @@ import { documentList, photoList, type PhotoListOf } from '@/kit/photos/photoLis
 import type { StoredPaper } from './assumed'
 
 const camera = { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true }
-/** The service answers a bare text; a record is a refusal. */
+/** The service answers an upload with a bare text. Anything else is a refusal. */
 const path = (answer: UploadAnswer) => (typeof answer === 'object' ? undefined : idIn(answer))
-/** What is stored: those that have arrived, in their order. */
+/** The paths of the files that have arrived. */
 const stored = (list: PhotoListOf) => list.photos.flatMap(photo => photo.path ?? [])
 
 /** The photos of a form; the service answers each with "path,name". */
@@ -51,9 +51,9 @@ export function equipmentDocuments() {
   })
   return documents
 }
-/** As a record carries documents: each is followed by a comma, and may hold one. */
+/** The documents' paths as a record carries them: each is followed by a comma. */
 export const documentsOf = (list: PhotoListOf) => commaList(stored(list))
-/** The same for photos. */
+/** The same for photos, whose stored text is "path,name". */
 export const pathsOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[0]))
 export const namesOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[1] ?? ''))
 

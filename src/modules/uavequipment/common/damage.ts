@@ -50,8 +50,9 @@ interface DamageKind {
   weather: boolean
   /** The devices are photographed too, apart from the accident. */
   pictured?: boolean
-  /** The list that it stands in once it is saved, and the user's applications there. */
+  /** The screen that lists the user's applications of this kind. */
   list: 'repairApply' | 'bfApply' | 'dsApply'
+  /** Loads the same applications, to look for one whose answer got lost. */
   applications: () => Promise<Rows<Application>>
   operation: string
   /** What this kind adds to the record. */
@@ -88,7 +89,7 @@ export function damageForm(kind: DamageKind) {
   const draft = recordDraft({ name, fresh: blank, fields: () => [...fields, ...place, devices] })
   const files = damageFiles()
   const lists = Object.values(files)
-  /** Each list goes up to an address of its own, and so has a draft of its own. */
+  /** A draft for each list of files, as each goes up to an address of its own. */
   const parts = Object.entries(files).map(([part, list]) =>
     recordDraft({ name: `${name}_${part}`, fresh: () => ({}), photos: () => list }),
   )
@@ -109,6 +110,7 @@ export function damageForm(kind: DamageKind) {
   })
   const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
   const scan = scanCycle(
+    // "0" a device in the store, "3" one that has left it
     id => checkCodeByMaterial(id, ['0', '3']),
     async tdCode => {
       const { modelList } = draft.form
@@ -127,7 +129,7 @@ export function damageForm(kind: DamageKind) {
     pictured,
     weather,
     application,
-    /** For the note that an earlier visit's content is back. */
+    /** For the note that what was entered on an earlier visit is back: in the form, or in a list of files. */
     begun: reactive({
       resumed: computed(() => drafts.some(({ resumed }) => resumed)),
       day: computed(() => {
@@ -158,7 +160,7 @@ export function damageForm(kind: DamageKind) {
     },
     /** Settles when all that an earlier visit has left is shown. */
     opened: () => Promise.all(drafts.map(part => part.ready())),
-    /** Its files are on the server, and it has a number; else the user has been told what is lacking. */
+    /** True when all files are on the server, and the application has a number. Else the user has been told why not. */
     async ready() {
       for (const list of lists) {
         if (!(await list.arrived())) return false
@@ -166,14 +168,15 @@ export function damageForm(kind: DamageKind) {
       return application.take()
     },
     /**
-     * Has it signed and saved. One that an earlier try has only kept, and that cannot be submitted, waits in its list.
+     * Has the application signed and saved. Where an earlier try has only kept it, and submitting it fails now, it is
+     * on the server all the same: its list is opened, from which it can be submitted.
      */
     async sign(state: 'uavMaterialSign' | 'bfSign') {
       const isSaved = await signAndSave(state, application.submit)
       if (!isSaved && draft.filed) returnAnew(list)
       return isSaved
     },
-    /** It has been saved: nothing of it is left on the phone. */
+    /** Ends the form of an application that has been saved: nothing of it stays on the phone. */
     done(text: string, place?: Toast['place']) {
       parts.forEach(part => part.recordFiled())
       toast(text, place)

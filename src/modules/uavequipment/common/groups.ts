@@ -1,6 +1,6 @@
 import type { Check } from '@/kit/form/checks'
 
-/** A model as the service answers it; its further members are kept, and sent back as they came. */
+/** A model of the catalogue. Whatever else the service says of it is kept, and sent back as it came. */
 export interface ModelRecord {
   id: string
   materialName?: string
@@ -22,9 +22,9 @@ export interface DeviceRecord {
   serialNo?: string
   modelId?: string
   modelName?: string
-  /** The storage location that it lies in; empty for one that lies in none. */
+  /** The storage location in which it lies, if any. */
   areaId?: string
-  /** That location's name. */
+  /** The name of the storage location. */
   name?: string
 }
 /** The devices of one model. Some lists name it by `modelName`, others by `materialName`. */
@@ -56,19 +56,19 @@ export function groupByType<M extends ModelRecord>(models: readonly M[]) {
   for (const model of models) groupOf(groups, model).modelList.push(model)
   return groups
 }
-/** Adds those that their type does not have yet, by their names; the others keep their count. */
+/** Adds models to their types. One whose name stands there already is not added, and keeps its count. */
 export function addModels<M extends ModelRecord>(groups: TypeGroup<M>[], models: readonly M[]) {
   for (const model of models) {
     const { modelList } = groupOf(groups, model)
     if (!modelList.some(other => other.materialName === model.materialName)) modelList.push(model)
   }
 }
-/** A model may stand under a second type, that of a set: there it stays. */
+/** Removes this entry only: the same model may also stand under the type of a set. */
 export function removeModel<M extends ModelRecord>(groups: TypeGroup<M>[], model: M) {
   for (const group of groups) group.modelList = group.modelList.filter(other => other !== model)
   groups.splice(0, Infinity, ...groups.filter(group => group.modelList.length))
 }
-/** There are models, and none without a count. */
+/** Checks that there are models, and that each has a count. */
 export const modelChecks = (groups: readonly TypeGroup[], none: string, noCount: string): Check[] => [
   [!groups.length, none],
   [groups.some(({ modelList }) => modelList.some(model => !(Number(model.materialNum) > 0))), noCount],

@@ -15,7 +15,7 @@ export const scrapStages = [
   { code: '2', label: '审批中', statuses: ['1', '2', '4', '6'] },
   { code: '3', label: '已通过', statuses: ['5'] },
 ]
-/** How far it has come, and the colour for that: red where its applicant has to act. */
+/** How far an application has come, as a row shows it. */
 export function stageOf(stages: typeof repairStages, { status }: { status?: string | number }) {
   if (String(status) === '3') return { right: '已退回', tone: 'bad' } as const
   const stage = stages.find(({ statuses }) => statuses.includes(String(status)))

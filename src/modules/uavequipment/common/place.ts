@@ -93,17 +93,18 @@ export function gdMapCtrl({ answer }: Answers<Place>) {
   const me = map.layer('me')
   me.tappable = false
 
-  // the towers follow the map, a second after it was moved
-  let asked: Point | undefined
+  // a second after the map was moved, the towers around its middle are loaded
+  let loadedAt: Point | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(waiting))
   function rested() {
     const [x, y] = map.center
-    if (waiting || map.zoom <= 12 || (asked && utils.getGPSDisance(asked[1], asked[0], y, x) < 100)) return
+    const isNear = !!loadedAt && utils.getGPSDisance(loadedAt[1], loadedAt[0], y, x) < 100
+    if (waiting || isNear || map.zoom <= 12) return
     waiting = setTimeout(() => {
       waiting = undefined
-      asked = map.center
-      void towers.queryTowerByDrag({ x: asked[0], y: asked[1] })
+      loadedAt = map.center
+      void towers.queryTowerByDrag({ x: loadedAt[0], y: loadedAt[1] })
     }, 1000)
   }
   async function locate() {

@@ -38,7 +38,7 @@ export async function checkCodeForMaterial(id: string) {
 }
 
 /**
- * Scans a code and has it placed. When `place` answers true the scanner opens again after a moment, for the next one;
+ * Scans a code and has it placed. When `place` returns true the scanner opens again after a moment, for the next one;
  * it ends when the user closes it or saves, when a code is refused, and when another screen comes in front.
  */
 export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (codeId: string) => Promise<unknown>) {

@@ -10,7 +10,7 @@ import { refusalText } from '@/kit/list/serverPage'
 const address = (operation: string) => `/uavMaterialApp/${operation}`
 export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
-/** A look-up that answers quickly, unless it may take its time; its failures are told as everywhere. */
+/** Reads something, and waits for it five seconds, or with `slow` as long as for any other request. */
 export const askStore = <T>(operation: string, params?: Params, { slow = false, quiet = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
@@ -25,7 +25,7 @@ export async function tellingFailure<T>(work: () => Promise<T>) {
     throw failure
   }
 }
-/** Covers the screen for as long as a post may take: a later answer would meet another screen. */
+/** Covers the screen until a post is answered, so that the answer does not meet another screen. */
 export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, 60_000, () => work())
 export const equipmentRequest = (operation: string, body: Body) =>
   ({ method: 'post', url: address(operation), ...body, timeout: 60_000, quiet: true }) as const
@@ -49,7 +49,7 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
   void alert('提示', refusal)
   throw new RequestFailed(operation, 200)
 }
-/** The same for a look-up after a lost answer, where only a proper list says that a record is missing. */
+/** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */
 export const rowsOf = async <R>(operation: string, params?: Params) =>
   listIn<R>(await http<R[]>(equipmentRequest(operation, { params })))
 /** The record of a screen; nothing when the service did not give it. */

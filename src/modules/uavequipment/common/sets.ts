@@ -10,7 +10,7 @@ interface EquipmentSet {
   packageName?: string
   modelList?: ModelRecord[]
 }
-/** Lets the user take a whole set; answers its models, each with the set's type. */
+/** Lets the user choose a set. Returns its models, each with the set's type. */
 export async function choseCtMat() {
   const rows = await waiting(() => listOf<EquipmentSet>('getModeCtMat'))
   const set = await pickOne({

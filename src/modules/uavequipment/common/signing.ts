@@ -5,7 +5,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { sendRecord } from './service'
 import { keepSignData } from './signData'
 
-/** Each of them is the one signature screen; its title says who signs. */
+/** The states that open the signature screen, and the title that each gives it. */
 const titles = {
   uavMaterialSign: '申请人签名',
   approvalSign: '审批人签名',
@@ -24,8 +24,8 @@ export async function storeSigned(operation: string, record: object) {
 }
 
 /**
- * Lets the user sign, and saves with the drawing. True when the service has it. What it refuses leads back to the form; a
- * drawing whose answer got lost stays on the pad, for another try.
+ * Lets the user sign, and saves with the drawing. True when the service has it. What it refuses leads back to the form;
+ * a drawing whose answer got lost stays on the pad, for another try.
  */
 export async function signAndSave(state: keyof typeof titles, save: (signUrl: string) => Promise<unknown>) {
   async function store(signUrl: string) {

@@ -26,9 +26,9 @@ const keywordSearch = { placeholder: '请输入关键字', onEnter: true, needed
 
 /** A list of applications or orders with a tab for each stage. */
 export function statusList<R extends Listed>({ load, tabs, find, ...table }: StatusTable<R>): ListScreen<R> {
-  const holds = ({ holds, statuses }: StatusTab<R>, row: R) =>
+  const belongsIn = ({ holds, statuses }: StatusTab<R>, row: R) =>
     holds?.(row) ?? statuses?.includes(String(row.status)) ?? true
-  const rowsIn = (tab: StatusTab<R>, rows: R[]) => rows.filter(row => holds(tab, row))
+  const rowsIn = (tab: StatusTab<R>, rows: R[]) => rows.filter(row => belongsIn(tab, row))
   const countsOf = (rows: R[]): Counts => Object.fromEntries(tabs.map(tab => [tab.code, rowsIn(tab, rows).length]))
 
   /** All rows as they were loaded last: the tabs' counts are taken from them. */
@@ -41,21 +41,22 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     })
     return loading
   }
-  /** Rows that a pull or a search has fetched before it renews the list: where they cannot be had, the list stays. */
+  /** Rows that a pull or a search has fetched for `pages`. They come first: if that fails, the list stays as it is. */
   let fetched: R[] | undefined
+  /** What the list was searched for; empty while it shows a tab. */
   let keyword = ''
-  /** What the list showed last: the tab's code, or the keyword behind a "?". */
-  let shown: string | undefined
+  /** What was loaded last: the tab's code, or the keyword behind a "?". */
+  let lastLoaded: string | undefined
 
   async function pages({ tab: code }: { tab: string }) {
-    const before = shown
-    shown = keyword ? `? ${keyword}` : code
+    const toLoad = keyword ? `? ${keyword}` : code
+    const isLoadedAgain = toLoad === lastLoaded
+    lastLoaded = toLoad
     const rows = fetched
     fetched = undefined
     if (rows) return rows
-    // the same tab is loaded again after an action or a return: rows may have moved between the tabs, and are counted
-    // anew
-    if (shown === before || !shown) void loadAll().catch(() => {})
+    // after an action or a return, rows may stand in another tab than before: all are loaded anew for the counts
+    if (isLoadedAgain || !toLoad) void loadAll().catch(() => {})
     if (keyword) return find!(keyword)
     const tab = tabs.find(other => other.code === code)
     return tab ? loadTab(tab) : (allRows ?? loadAll())
@@ -63,7 +64,7 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
   async function loadTab(tab: StatusTab<R>) {
     const rows = rowsIn(tab, await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) }))
     if (rows.length) return rows
-    // a service that knows the tab's statuses by another value answers none: then all rows say what belongs there
+    // the service may know the tab's statuses by another value, and return no rows: then they are found among all rows
     const isEmpty = !rowsIn(tab, await (allRows ?? loadAll())).length
     return isEmpty ? [] : rowsIn(tab, await loadAll())
   }
@@ -76,14 +77,15 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     renewsOnReturn: true,
   })
   const { show } = screen
+  // a tap on a tab ends the search
   screen.show = tab => {
     screen.text = keyword = ''
     return show(tab)
   }
+  // a pull shows all rows, unless the user has tapped another tab meanwhile
   screen.pull = async () => {
     const { tab } = screen
     const rows = await loadAll()
-    // another tab that was tapped meanwhile stays
     if (screen.tab !== tab) return
     fetched = rows
     await screen.show('')
@@ -103,9 +105,9 @@ interface SearchTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'>
   /** A pull searches again; else it leaves the rows as they are. */
   pullSearches?: boolean
 }
-/** The search beside such a list: it begins empty, and wants a keyword. */
+/** A screen that only searches applications or orders: it is empty until the user gives a keyword. */
 export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>): ListScreen<R> {
-  /** What was searched for last: the rows are renewed by it, whatever has been typed since. */
+  /** What was searched for last. The list is renewed with it, whatever has been typed since. */
   const keyword = ref('')
   let fetched: R[] | undefined
   async function pages() {

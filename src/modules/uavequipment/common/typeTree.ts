@@ -13,7 +13,7 @@ interface Named {
   typeName?: string
 }
 export const nameOf = ({ name, materialName, typeName }: Named) => name ?? materialName ?? typeName ?? ''
-/** The types on top have no `isModel`, and bring two levels along for the search. */
+/** A type or a model. The types on top have no `isModel`, and bring the two levels below them, for the search. */
 interface TypeNode extends Named {
   id: string
   /** Of a model that the search has found, in place of `id`. */
@@ -66,7 +66,7 @@ export async function addMaterialModel(): Promise<ModelValue | undefined> {
   return { typeName: pathOf(picked.path), materialName: nameOf(picked.node), proFactory, modelId }
 }
 
-/** Lets him choose any number; each model's record is fetched as it is ticked. */
+/** Lets the user choose any number of models. The record of each is fetched as it is ticked. */
 async function pickModels(title: string, category?: string) {
   const records = new Map<string, ModelRecord>()
   async function taking({ id }: TypeNode) {

@@ -13,7 +13,7 @@ import { signAndSave, signingWait, storeSigned } from '../common/signing'
 import { receiptStatus, signTypes } from './assumed'
 import { signedOrder } from './signCircle'
 
-/** A store-out order, as its receiver sees it. Devices and consumables name some of it apart. */
+/** A store-out order, as its receiver sees it. Some members have two names, one for devices, one for consumables. */
 export interface Order {
   id?: string
   ckNo?: string
@@ -31,7 +31,7 @@ const devicesOf = (id: string, status: string) => recordOf<Order>('getQsCkDeatil
 const views = {
   device: {
     title: '设备签收',
-    // a service that knows no other status still shows what is to be signed for
+    // a service that does not know the status of open orders may still give the order as a signed one
     load: async (id: string) =>
       (await devicesOf(id, receiptStatus.open)) ?? (await devicesOf(id, receiptStatus.signed)),
     signType: signTypes.device,
@@ -50,7 +50,7 @@ const views = {
 export interface OrderParams {
   view: keyof typeof views
   ckId: string
-  /** It has been signed for, and is only shown. */
+  /** The order has been signed for, and is only shown. */
   signed?: boolean
 }
 
@@ -70,8 +70,8 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     send: () => storeSigned('saveQsCk', { recipient: context.user.id, id: id(), signType, signUrl }),
     lookUp: byId(() => signedOrder(id())),
   })
-  function receiveWith(drawing: string) {
-    signUrl = drawing
+  function receiveWith(signature: string) {
+    signUrl = signature
     return receive()
   }
   const passOn = storing()

@@ -27,12 +27,12 @@ const open = (row: Listed) =>
   })
 
 const mine = () => ({ operatorId: context.user.id })
-/** Signed orders, among which a signature is found whose answer got lost: nobody but the receiver signs. */
+/** The order if it is signed. As only its receiver signs, this shows that a signature without an answer has arrived. */
 export const signedOrder = async (id?: string) =>
   carrying(await rowsOf<Listed>('getCkOrder', mine()), { id, status: receiptStatus.signed })
 
 export function signCircleCtrl() {
-  /** The service answers the orders of both tabs at once. */
+  /** The orders of both tabs, which one request brings. */
   let orders: Listed[] | undefined
   const load = () => listOf<Listed>('getCkOrder', mine())
   onShown(() => (orders = undefined))
@@ -60,10 +60,10 @@ export function signCircleCtrl() {
       isSigned(row) && kindOf(row) !== 'consumable' && { label: '流转', look: 'minor', run: () => open(row) },
     ],
   })
+  // a pull leads to the first tab, unless the user has tapped the other one meanwhile
   screen.pull = async () => {
     const { tab } = screen
     orders = await load()
-    // the other tab, when it was tapped meanwhile, stays
     await screen.show(screen.tab === tab ? 'open' : screen.tab)
   }
   return screen

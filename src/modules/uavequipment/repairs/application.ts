@@ -60,7 +60,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
   const done = () => damage.done('保存成功！', 'middle')
   return {
     ...damage,
-    /** Has it signed, and hands it to its approver. */
+    /** Has the application signed, and hands it to its approver. */
     save: once(async () => {
       await damage.opened()
       const { hwFault, accident, modelList } = damage.draft.form
@@ -72,7 +72,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       if (!passes(checks, 'alert') || !(await damage.ready())) return
       if (await damage.sign('uavMaterialSign')) done()
     }),
-    /** Keeps it for later, without a signature. */
+    /** Keeps the application for later, without a signature. */
     zhSave: once(async () => {
       await damage.opened()
       const checks = [[!damage.draft.form.modelList.length, '请先选择设备!']] as const

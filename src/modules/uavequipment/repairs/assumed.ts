@@ -7,7 +7,7 @@ export const repairModes = [
   { value: '3', label: '更换整机' },
   { value: '4', label: '保险维修' },
 ]
-/** This one is paid by an insurance, and asks for it. */
+/** The way that an insurance pays for: the form then asks for the insurance. */
 export const insured = '4'
 
 /** One device of an application, as the repair records list it. */

@@ -30,7 +30,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     if (loaded) record.value = loaded
     return !!loaded
   })
-  /** Asks first, and ends on the list. */
+  /** Returns what asks the question, takes the step, and then leads to the list. */
   const ending = (question: readonly [string, string], step: (id?: string) => Promise<boolean>) =>
     once(async () => {
       if ((await confirm(...question)) && (await step(id))) returnTo('repairApply')
@@ -45,12 +45,12 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     commitApply: once(async () => {
       const sent = { ...submission(id), modelList: record.value.modelList }
       const isSaved = await signAndSave('uavMaterialSign', drawing => submit(sent, drawing))
-      // it may have arrived without its answer: then it can neither be submitted nor deleted any more
+      // the submission may have arrived all the same: the record is read again, and with it what can still be done
       if (!isSaved) return state.again()
       toast('保存成功！', 'middle')
       returnTo('repairApply')
     }),
-    /** Receives one device; what the service then has is shown, whatever it answered. */
+    /** Receives one device. A refusal is told, and in any case the record is read again. */
     djs: once(async (materialId: string) => {
       if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
       await state.again()

@@ -16,10 +16,10 @@ type Listed = RepairApplication & { id: string }
 const me = () => ({ operatorId: context.user.id })
 
 const myRepairs = (params?: Params) => listOf<Listed>('getRepairOrder', { ...me(), ...params })
-/** The same for a look-up after a lost answer. */
+/** The same applications, for a look-up after a lost answer. */
 export const ownRepairs = async () => withNumbers(await rowsOf<Listed>('getRepairOrder', me()), 'repairNo')
 
-/** The steps that its applicant can take follow from its status. */
+/** The steps that the applicant can take at this status. */
 export const mayOf = ({ status }: RepairApplication) => ({
   submit: isWithApplicant({ status }),
   cancel: ['0', '1', '3'].includes(String(status)),
@@ -31,7 +31,7 @@ export const cancleApply = (id?: string) =>
   act('cancleRepair', { params: { id } }, { wait: '正在消单,请稍候...' }).then(() => true)
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const
 
-/** What submits an application that was only kept. */
+/** What is sent to submit an application that was only kept for later. */
 export const submission = (id?: string) => ({ id, ...me(), saveType: saveType.submitted })
 function committing() {
   const submit = submitting('saveRepair', ownRepairs)

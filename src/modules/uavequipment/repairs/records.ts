@@ -29,7 +29,7 @@ export const recordFacts = (row: Partial<RepairRecord>) =>
     ['故障现象', row.hwFault?.replaceAll(',', '、')],
   ] as const
 
-/** All but what is known to be settled can be registered. */
+/** Whether the device is repaired or scrapped. Any other can be registered. */
 const settled = (row: RepairRecord) => ['5', '9'].includes(tabOf(row)?.code ?? '')
 
 const look = (row: RepairRecord): RowLook => ({
@@ -46,7 +46,7 @@ const look = (row: RepairRecord): RowLook => ({
 const register = (record: RepairRecord) =>
   goto('djRepair', { repairId: record.repairId, materialId: record.materialId, record })
 const open = (row: RepairRecord) => (settled(row) ? toast(`该设备${tabOf(row)!.label}`, 'bottom') : register(row))
-/** What was typed wrong can be registered anew, and whole: the service does not tell what was registered. */
+/** Corrects a registration by a new one. Its form is empty, as the service does not tell what was registered. */
 const correct = (row: RepairRecord) =>
   tabOf(row)?.code === '5' && ({ label: '重新登记', look: 'aside', run: () => register(row) } as const)
 
@@ -67,7 +67,7 @@ export const concluding = (device: () => Partial<RepairRecord>, leave: () => unk
     leave,
   })
 
-/** The devices under repair and those that have been, for the keeper. */
+/** The devices that are or have been under repair, for the keeper. */
 export function wxRecordsCtrl() {
   let scrapped: Partial<RepairRecord> = {}
   /** A colleague has registered the device meanwhile, which the user has been told: the list is loaded again. */

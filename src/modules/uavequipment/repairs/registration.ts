@@ -16,7 +16,7 @@ import { listOf, askStore, storing, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord } from './assumed'
 import { concluding } from './records'
 
-/** As it was recorded for the device; it is known by its number. */
+/** An insurance of the device. One without a label is shown by its number. */
 type Insurance = ServerChoice & { insuranceNo?: string }
 type Device = RepairRecord & { picList?: StoredPaper[] }
 const blank = () => ({
@@ -41,13 +41,13 @@ const money = (key: 'repairCost' | 'actualCost', label: string, required = () =>
 })
 
 /**
- * The form in which the keeper writes down how a device was repaired; `byInsurance` tells when it asks for one, `costs`
- * whether it must have them. It ends on the `list`.
+ * The form in which the keeper writes down how a device was repaired. It asks for the insurance while `isInsured`, and
+ * requires the costs while `needsCosts`. The save leads to the `list`.
  */
 function registration(
   list: 'wxRecords' | 'wxRecordsPage',
-  byInsurance: (form: Registration) => boolean,
-  costs?: () => boolean,
+  isInsured: (form: Registration) => boolean,
+  needsCosts?: () => boolean,
 ) {
   const device = shallowRef<Device>()
   const form = reactive(blank())
@@ -59,7 +59,7 @@ function registration(
       key: 'insureId',
       labelKey: 'insureName',
       label: '保险',
-      when: byInsurance,
+      when: isInsured,
       async offers() {
         const { repairId, materialId } = device.value!
         const stored = await waiting(() => listOf<Insurance>('getMaterialBx', { repairId, materialId }))
@@ -70,11 +70,11 @@ function registration(
         toast('该设备没有保险', 'bottom')
       },
     },
-    { key: 'caseNo', label: '案件编号', when: byInsurance },
-    money('repairCost', '维修金额', costs),
+    { key: 'caseNo', label: '案件编号', when: isInsured },
+    money('repairCost', '维修金额', needsCosts),
   ]
-  /** After a lost answer the user is asked about the same device only. */
   const save = storing({
+    // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],
     lookUp: concluding(
       () => device.value!,
@@ -95,7 +95,7 @@ function registration(
     async save(members: readonly string[]) {
       const { repairId, materialId } = device.value!
       const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath: '' }
-      if (!byInsurance(form)) Object.assign(record, { insureId: '', caseNo: '' })
+      if (!isInsured(form)) Object.assign(record, { insureId: '', caseNo: '' })
       const json = Object.fromEntries(members.map(key => [key, record[key]]))
       if (!(await save('saveRepairDj', { json }))) return
       toast('保存成功！', 'middle')
@@ -116,14 +116,14 @@ const chosenMembers =
   )
 /** Registers the repair of a device that was chosen among the records. */
 export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
-  /** What is under repair is registered with its costs. */
-  const costs = (): boolean => String(screen.device.value?.repairStatus) === '03'
+  /** A device that is still under repair ("03") is registered with its costs. */
+  const needsCosts = (): boolean => String(screen.device.value?.repairStatus) === '03'
   const {
     take,
     save,
     fields: common,
     ...screen
-  } = registration('wxRecordsPage', ({ repairMode }) => repairMode === insured, costs)
+  } = registration('wxRecordsPage', ({ repairMode }) => repairMode === insured, needsCosts)
   const state = loadOnce(async () => {
     const isOpened = (row: RepairRecord) => row.repairId === repairId && row.materialId === materialId
     const repaired = record ?? (await listOf<RepairRecord>('getRepairMaterial')).find(isOpened)
@@ -134,7 +134,7 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   guardUnsaved(() => screen.form, state)
   const fields: Field<Registration>[] = [
     ...common,
-    money('actualCost', '实际支付', costs),
+    money('actualCost', '实际支付', needsCosts),
     { key: 'costSource', label: '费用来源', dict: costSources },
     { key: 'serNo', label: '序列号' },
     { key: 'memo', label: '备注', type: 'area' },
@@ -151,10 +151,11 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   }
 }
 
-/** What a scanned code answers, by the status. */
+/** The device of a scanned code. What it says of its application stands in `repair`. */
 interface Scanned extends Omit<Device, 'applicantName' | 'applyDeptName' | 'hwFault' | 'repairType'> {
   repair?: Pick<Device, 'applicantName' | 'applyDeptName' | 'hwFault' | 'repairType'>
 }
+/** By the status of the answer. */
 const refusals: Record<string, readonly [title: string, text: string] | undefined> = {
   1: ['二维码被绑定', '此设备未申请维修或未审结'],
   2: ['二维码被绑定', '二维码无效'],
@@ -168,7 +169,8 @@ export function smDjRepairCtrl() {
   const { take, save, fields, ...screen } = registration('wxRecords', () => true)
   const { device, form } = screen
   const { saved } = guardUnsaved(() => form)
-  let asTaken = JSON.stringify(form)
+  /** The form as the last device began it: to see whether anything has been written since. */
+  let formAsBegun = JSON.stringify(form)
   const scan = once(async () => {
     const code = await scanLabel()
     if (!code) return
@@ -178,14 +180,14 @@ export function smDjRepairCtrl() {
     if (!ok(answer, '0') || !answer.t) return
     const { repair, ...scanned } = answer.t
     const { repairId, materialId } = device.value ?? {}
-    // the same device again leaves what has been written of it
+    // the same device was scanned again: what has been written stays
     if (scanned.repairId === repairId && scanned.materialId === materialId) return
-    const isBegun = JSON.stringify(form) !== asTaken
+    const isBegun = JSON.stringify(form) !== formAsBegun
     if (isBegun && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
     const { applyDeptName, applicantName, hwFault, repairType } = repair ?? {}
     take({ ...scanned, applyDeptName, applicantName, hwFault, repairType })
     saved()
-    asTaken = JSON.stringify(form)
+    formAsBegun = JSON.stringify(form)
   })
   return {
     ...screen,

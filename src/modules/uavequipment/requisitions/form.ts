@@ -75,7 +75,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     addModels(groups, chosen)
     putGroups(groups)
   }
-  async function stored(id: string) {
+  /** The requisition as the service has it now. */
+  async function storedForm(id: string) {
     const requisition = await savedRequisition(kind, id)
     return requisition && formOf(requisition)
   }
@@ -87,10 +88,11 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     operation,
     id: applyId,
     async record(applyNo, type) {
-      const isRenewed = !applyId || (await renew(draft.form, { load: () => stored(applyId), fields: () => fields }))
+      const isRenewed = !applyId || (await renew(draft.form, { load: () => storedForm(applyId), fields: () => fields }))
       if (!isRenewed) return undefined
       const { reason, applyType, overDate, groups } = draft.form
       return {
+        // one that is only kept for later is known by its number
         ...(applyId && type === saveType.submitted && { id: applyId }),
         applyNo: applyId ? saved.value.applyNo : applyNo,
         saveType: type,
@@ -105,7 +107,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       }
     },
     applications: ownRequisitions,
-    submitKept: async (id, signUrl) => submit(submission(id, (await stored(id))?.groups ?? []), signUrl),
+    submitKept: async (id, signUrl) => submit(submission(id, (await storedForm(id))?.groups ?? []), signUrl),
   })
   async function isReady(more: Check[] = []) {
     await draft.ready()
@@ -134,17 +136,17 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       removeModel(groups, model)
       putGroups(groups)
     },
-    /** Keeps it for later, without a signature. */
+    /** Keeps the requisition for later, without a signature. */
     zhSave: once(async () => {
       if ((await isReady()) && (await application.keep())) returnAnew('reqApply')
     }),
-    /** Has it signed, and hands it to its approver. */
+    /** Has the requisition signed, and hands it to its approver. */
     submit: once(async () => {
       const untyped = device && !applyId && !draft.form.applyType
       if (!(await isReady([[untyped, '请选择申请类型!']]))) return
       const isSaved = await signAndSave('uavMaterialSign', application.submit)
       if (isSaved) toast('保存成功！', 'middle')
-      // one that an earlier try has only kept waits in the list
+      // `filed`: an earlier try has stored it, but submitting it failed. It can be submitted from the list
       if (isSaved || draft.filed) returnAnew('reqApply')
     }),
   }

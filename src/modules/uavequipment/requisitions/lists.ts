@@ -14,7 +14,7 @@ const names = {
   consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain', remove: 'deleteHcApply', withdraw: 'cancleHcApply' },
 } as const
 
-/** Each ends with true, so that the list is loaded again whatever the service has answered. */
+// both return true also after a refusal: the list is then loaded again, and shows what the service has
 const remove = (row: Listed) =>
   byKind(row, kind => act(names[kind].remove, { params: { id: row.id } }).then(() => true))
 const withdraw = (row: Listed) =>

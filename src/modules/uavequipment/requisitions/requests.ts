@@ -43,7 +43,7 @@ export const stages = [
   { code: '3', label: '待出库', statuses: ['5', '6'] },
   { code: '4', label: '已出库', statuses: ['7'] },
 ]
-/** The same for one requisition, with its colour. */
+/** How far one requisition has come, as its row shows it. */
 export function stageOf({ status }: Partial<Listed>): Pick<RowLook, 'right' | 'tone'> {
   if (String(status) === '3') return { right: '已退回', tone: 'bad' }
   const stage = stages.find(({ statuses }) => statuses.includes(String(status)))
@@ -58,7 +58,7 @@ export function overDay({ overDate }: Requisition) {
 const mine = () => ({ operatorId: context.user.id, applyType: '1' })
 /** All that the user has applied for, or those of one tab. */
 export const myRequisitions = (params?: Params) => listOf<Listed>('getApplyOrder', { ...mine(), ...params })
-/** The same for a look-up after a lost answer. */
+/** The same requisitions, for a look-up after a lost answer. */
 export const ownRequisitions = async () => withNumbers(await rowsOf<Listed>('getApplyOrder', mine()), 'applyNo')
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })
 /** A saved requisition with its models under their types, to be edited. */

@@ -33,7 +33,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
       scDate,
       scrapType,
       scrapNo,
-      // it is signed here, and handed in from the list
+      // the application is signed here, and handed in from the list
       saveType: saveType.kept,
       applicant: context.user.id,
       reason,
@@ -51,7 +51,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
       addDevices(modelList, devices)
       damage.putDevices(modelList)
     }),
-    /** Has it signed, and saves it; from the list it is then handed in. */
+    /** Has the application signed, and saves it. */
     save: once(async () => {
       await damage.opened()
       const { modelList, accident } = damage.draft.form

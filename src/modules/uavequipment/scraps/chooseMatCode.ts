@@ -42,8 +42,8 @@ export async function chooseMatCode() {
 export function addDevices(rows: ModelRow[], devices: readonly DeviceRecord[]) {
   for (const device of devices) {
     const row = rows.find(other => rowName(other) === device.modelName)
+    const isThere = row?.materialList?.some(({ tdCode }) => tdCode === device.tdCode)
     if (!row) rows.push({ id: device.modelId, materialName: device.modelName, materialList: [device] })
-    else if (!row.materialList?.some(({ tdCode }) => tdCode === device.tdCode))
-      row.materialList = [...(row.materialList ?? []), device]
+    else if (!isThere) row.materialList = [...(row.materialList ?? []), device]
   }
 }

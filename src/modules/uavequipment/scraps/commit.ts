@@ -9,7 +9,7 @@ import { act, recordOf, waiting } from '../common/service'
 import { kinds } from './kinds'
 
 export interface CommitParams {
-  /** "0" scrap, "1" loss; or the application's id, from openers that have no `scrapId`. */
+  /** "0" scrap, "1" loss. Some screens give the application's id here, and no `scrapId`. */
   item?: string
   scrapId?: string
   /** Without the accident. */
@@ -26,7 +26,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     if (loaded) record.value = loaded
     return !!loaded
   })
-  /** The list then shows what the service has, whatever it answered. */
+  /** Returns what takes the step. A refusal is told; the list then shows how the application stands. */
   const step = (operation: string) =>
     once(async () => {
       await act(operation, { params: { id: record.value.id } })

@@ -2,14 +2,15 @@
 export const kinds = {
   scrap: {
     name: '报废',
-    /** Its code in a record is `scrapType`; the screens on which one is handed in call it by another, `item`. */
+    /** The kind's code in a record. */
     scrapType: '1',
+    /** The kind's code for the screens on which an application is handed in. */
     item: '0',
     list: 'bfApply',
     search: 'bfNewPage',
     load: 'getBfOrder',
     tab: { applyType: '1' },
-    /** Where a saved application is deleted, when not where it is handed in. */
+    /** The screen on which a saved application is deleted, when not the one on which it is handed in. */
     deletes: undefined,
     /** What can be applied for from the list. */
     applies: ['loss', 'scrap'],

@@ -20,6 +20,7 @@ const look = (row: Listed): RowLook => ({
   ...stageOf(scrapStages, row),
   lines: [row.reason && row.positionName, numbered(row.scrapNo, dayText(row.scrapDate))],
 })
+/** What the list and the search share. */
 const table = (kind: ScrapKind) => {
   const { name, item, deletes } = kinds[kind]
   const commitApply = ({ id }: Listed) => goto('bfOrderCommit', { item, scrapId: id })
@@ -35,16 +36,16 @@ const table = (kind: ScrapKind) => {
 }
 const myScraps = (kind: ScrapKind, params?: Params) =>
   listOf<Listed>(kinds[kind].load, { operatorId: context.user.id, ...params })
-/** The same for a look-up after a lost answer. */
+/** The same applications, for a look-up after a lost answer. */
 export const ownScraps = async (kind: ScrapKind) =>
   withNumbers(await rowsOf<Listed>(kinds[kind].load, { operatorId: context.user.id }), 'scrapNo')
 
 /** The user's applications to scrap devices, or to write off lost ones. */
 export function applyCtrl({ kind }: ListParams) {
   const { tab, search, applies } = kinds[kind]
-  const { commit, deleteApply, ...look } = table(kind)
+  const { commit, deleteApply, ...shared } = table(kind)
   return statusList<Listed>({
-    ...look,
+    ...shared,
     tabs: scrapStages,
     back: kind === 'loss' ? goHome : undefined,
     load: params => myScraps(kind, { ...(params.orderStatus && tab), ...params }),
@@ -68,9 +69,9 @@ export function applyCtrl({ kind }: ListParams) {
   })
 }
 export function searchCtrl({ kind }: ListParams) {
-  const { commit, deleteApply: _, ...look } = table(kind)
+  const { commit, deleteApply: _, ...shared } = table(kind)
   return keywordList<Listed>({
-    ...look,
+    ...shared,
     find: variableName => myScraps(kind, { variableName }),
     renewsOnReturn: true,
     actions: row => [commit(row)],

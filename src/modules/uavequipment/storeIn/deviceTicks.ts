@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { type DeviceRecord, filledRows, type ModelRow, rowName } from '../common/groups'
 
 /**
- * Which devices are chosen. Each model has a tick of its own that takes all its devices along; a tap on a device leaves
- * it as it is. They hold also when the service has answered the rows anew.
+ * Which devices are chosen. A model has a tick of its own, which ticks or unticks all its devices; a tap on a device
+ * does not change it. All ticks stay when the service returns the rows anew.
  */
 export function deviceTicks(rows: () => readonly ModelRow[]) {
   const devices = reactive(new Set<string>())
@@ -25,11 +25,9 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     num: (row: ModelRow) => row.materialList?.filter(has).length ?? 0,
     selectOne: ({ id }: DeviceRecord) => turn(devices, id),
     selectAll,
-    /** Turns each model by its own tick; one without devices shows none. */
+    /** Taps the tick of each model that has devices. */
     allButton: () => filledRows(rows()).forEach(selectAll),
-    /**
-     * A device that is taken out of its row comes back without its tick, and so does a model that it was the last of.
-     */
+    /** For a device that is taken out of its row: its tick goes, and with the last device that of the model. */
     forget(row: ModelRow, { id }: DeviceRecord) {
       devices.delete(id)
       if (row.materialList?.every(device => device.id === id)) models.delete(keyOf(row))

@@ -14,14 +14,14 @@ import { checkCodeForMaterial, scanCycle } from '../common/scanning'
 import { listOf, askStore, post, recordOf, storing, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
 
-/** What a code stands for: a device, a storage location, or the rows of the order with the device among them. */
+/** What a scanned code gives: a device, a storage location, or the order's rows with the device among them. */
 type Found = Partial<DeviceRecord> & { modelList?: ModelRow[] }
 interface Way {
   title: string
-  /** Where the saved record is found. */
+  /** The list to which the save leads. */
   list: 'rkManage' | 'purchaseMaterial'
   find: (tdCode: string, modelList: ModelRow[]) => Promise<Answer<Found | undefined>>
-  /** The rows with the device that was found. */
+  /** Returns the rows with the device that was found. */
   take: (rows: ModelRow[], found: Found) => ModelRow[]
   refusals: Record<string, string | undefined>
   /** Whether the scanner opens again by itself. */
@@ -49,7 +49,7 @@ const ways = {
   },
 } satisfies Record<string, Way>
 
-/** A model has one row, and a code stands in it once. */
+/** Adds a device to the row of its model, unless its code is there already. */
 function withDevice(rows: ModelRow[], device: DeviceRecord) {
   const { modelName, modelId, tdCode } = device
   const row = rows.find(other => other.modelName === modelName)
@@ -105,6 +105,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   async function place(tdCode: string) {
     const answer = await way.find(tdCode, rows.value)
     const status = String(answer.status)
+    // "1" the code of a device, "2" that of a storage location
     if (answer.t && status === '1') rows.value = way.take(rows.value, answer.t)
     if (answer.t && status === '2') putAt(answer.t)
     if (way.refusals[status]) void alert('提示', way.refusals[status])
@@ -122,9 +123,10 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     rows.value = filledRows(rows.value)
   })
 
-  /** For a receipt whose answer got lost: its devices are in store by now. */
+  /** Looks a receipt up whose answer got lost: if it has arrived, its first device is in store. */
   async function storedDevice(tdCode = ''): Promise<Rows<string>> {
     const { status } = await askStore('checkCodeForMaterial', { id: tdCode }, { quiet: true })
+    // "0" a device outside the store, "5" one in store
     if (String(status) === '0') return { rows: [] }
     return String(status) === '5' ? { rows: [tdCode] } : { refused: '' }
   }
@@ -141,7 +143,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     ] as const
     if (!passes(checks, 'alert')) return
     if (photos && !(await photos.arrived())) return
-    // where all devices came with their location, none was scanned, and no time was noted
+    // the time is noted when a location is scanned; devices that came with their location need no scan
     const rkDate = header.rkDate || getNowFormatDate()
     const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
     const record = photos
@@ -151,9 +153,9 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     toast('保存成功！', 'middle')
     returnTo(way.list)
   })
-  /** Nothing that is chosen waits for its storage location. */
+  /** Whether all chosen devices have their storage location. */
   const allPlaced = () => placed().length > 0 && placed().length === chosen().length
-  /** What has been done, and what comes next. */
+  /** Tells the user what he has done, and what comes next. */
   function progress() {
     if (!devices().length) return '请扫描设备上的二维码'
     if (!chosen().length) return '请勾选设备，再扫描要放入的货位'

@@ -30,7 +30,10 @@ export function hcChukuCtrl(applyId: string) {
       materialNum: within(row, row.materialNum),
     }))
   })
-  /** The stock is asked after the look-up: a try that did arrive has already lowered it, and would fail the check. */
+  /**
+   * Checks the stock right before the record is sent, and so after the look-up: a try that has arrived without its
+   * answer has lowered the stock, and the check would refuse it.
+   */
   async function issue(operation: string, body: Body) {
     const stock = await sendRecord('checkHcNum', body)
     if (!ok(stock, '1')) return store(operation, body)

@@ -26,13 +26,14 @@ interface Way {
 export type DeviceIssue = ReturnType<typeof shebchukuCtrl> &
   Partial<Pick<ReturnType<typeof yjChukuCtrl>, 'removeRow' | 'ckChoseCtMat'>>
 
-/** Devices are issued by scanning them: the service places each, and answers all rows anew. */
+/** Devices are issued by scanning them: the service puts each into its row, and returns all rows anew. */
 function deviceIssue({ placing, photos: operation, load }: Way) {
   const facts = ref<readonly Fact[]>([])
   const rows = ref<IssuedRow[]>([])
   let order: Requisition = {}
-  const granted = placing === 'getUavMaterialCk'
-  const issue = issuing(operation, { granted: granted ? { kind: 'device', order: () => order } : undefined })
+  /** Whether the devices of a requisition are issued; else it is an emergency. */
+  const isGranted = placing === 'getUavMaterialCk'
+  const issue = issuing(operation, { granted: isGranted ? { kind: 'device', order: () => order } : undefined })
   const state = loadOnce(async () => {
     const loaded = await load()
     if (!loaded) return false
@@ -42,16 +43,17 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
   })
   guardUnsaved(() => [rows.value, issue.photos.photos.length], state)
 
+  /** True when the scanner is to open again, for the next device. */
   async function place(tdCode: string) {
     const answer = await post<IssuedRow[]>(placing, { json: { tdCode, modelList: rows.value } })
     // in an emergency any status may come with the new rows
     const newRows = asList(answer.t)
-    const placed = newRows.length > 0 && (!granted || ok(answer, '0'))
-    if (placed) {
+    const isPlaced = newRows.length > 0 && (!isGranted || ok(answer, '0'))
+    if (isPlaced) {
       rows.value = newRows
-      return granted
+      return isGranted
     }
-    const isOtherModel = granted && ok(answer, '2')
+    const isOtherModel = isGranted && ok(answer, '2')
     void alert('提示', isOtherModel ? '设备型号不匹配' : refusalText(answer) || '设备未能加入出库单！')
     return false
   }
@@ -105,15 +107,17 @@ export function yjChukuCtrl() {
     photos: issue.photos,
     remove(row: IssuedRow, device: DeviceRecord) {
       removeDevice(row, device)
-      rows.value = rows.value.filter(left => left.materialList?.length !== 0)
+      // a row whose last device has gone goes too; that of a set has no list of devices, and stays
+      rows.value = rows.value.filter(({ materialList }) => materialList?.length !== 0)
     },
-    /** A row of a set has no devices, and goes as a whole. */
+    /** For a row of a set, which has no devices that could be taken out one by one. */
     removeRow(row: IssuedRow) {
       rows.value = rows.value.filter(other => other !== row)
     },
     ckChoseCtMat: once(async () => {
-      const taken = rows.value.map(rowName)
-      rows.value.push(...((await choseCtMat()) ?? []).filter(row => !taken.includes(rowName(row))))
+      const names = rows.value.map(rowName)
+      const models = (await choseCtMat()) ?? []
+      rows.value.push(...models.filter(model => !names.includes(rowName(model))))
     }),
     save: once(async () => {
       if (!passes([[!rows.value.length, '请输先扫描设备!']], 'alert')) return

@@ -13,10 +13,7 @@ interface Granted {
   kind: Kind
   order: () => Requisition
 }
-/**
- * What every way of issuing has: photos, and a save that leads back to the orders. A requisition has another status once
- * it is issued; the service does not say by whom.
- */
+/** What every way of issuing has: photos, and a save that leads back to the orders. */
 export function issuing(
   photoOperation: 'saveCkFile' | 'saveYJFile',
   { granted, send = store }: { granted?: Granted; send?: typeof store } = {},
@@ -26,6 +23,7 @@ export function issuing(
   const save = storing({
     send,
     keptAs: granted ? undefined : photoOperation,
+    // an issued requisition has another status; the service does not say who has issued it
     lookUp:
       granted &&
       stepTaken({

@@ -26,6 +26,7 @@ export interface AuditParams {
 /** One plan, airspace, order or change from a to-do list: it is read, and passed or returned. */
 export function auditCtrl({ kind, item: entry }: AuditParams) {
   const audit: Audit = audits[kind]
+  /** Finds the paper among the rows of the to-do list. */
   const isEntry = ({ id, planId }: Partial<Paper>) => (entry.planId ? planId === entry.planId : id === entry.id)
   const detail = shallowRef(entry)
   const loading = loadOnce(async () => {
@@ -33,15 +34,16 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     detail.value = loaded ?? entry
     return !!loaded
   })
-  /** Nobody decides on what has not been loaded; of an airspace the entry in the list says enough. */
-  const mayDecide = computed(
-    () => loading.ready || (!!audit.airspace && (loading.refused || loading.failed) && !!entry.id),
-  )
+  /** Nobody decides on a paper that could not be loaded, except on an airspace: its row in the list says enough. */
+  const mayDecide = computed(() => {
+    const isMissing = loading.refused || loading.failed
+    return loading.ready || (isMissing && !!audit.airspace && !!entry.id)
+  })
 
   const form = reactive({ choice: '', auditOpinion: '', permitMode: permitModes[0].value })
   guardUnsaved(() => form.auditOpinion)
   const choices = computed(() => audit.choices(detail.value))
-  /** Where there is only one, it need not be chosen. */
+  /** A single choice counts as chosen. */
   const choice = () => (choices.value.length === 1 ? choices.value[0].value : form.choice)
   const returns = () => !!choice() && !!audit.returns?.(choice())
   const permits = () => !!audit.permits?.(detail.value)
@@ -57,9 +59,10 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   ])
 
   /**
-   * An order that was reviewed may wait for the same user once more, to be permitted now: then its status has changed.
+   * The step that a listed paper waits for. Its status belongs to it: an order that the user has reviewed may come back
+   * to him with another status, to be permitted.
    */
-  const waiting = (status?: string | number) => `waits ${status ?? ''}`
+  const stepAt = (status?: string | number) => `waits ${status ?? ''}`
   const decide = saving({
     wait: '提交中...',
     async send() {
@@ -69,17 +72,20 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     },
     // the servers do not say who has decided
     lookUp: stepTaken({
-      from: () => waiting(detail.value.status),
+      from: () => stepAt(detail.value.status),
       async now() {
         const toDos = await (audit.list === 'backLog' ? provinceToDos() : cityToDos())
         if (!toDos.t) return undefined
         const rows = Object.values(toDos.t).flatMap<Partial<Paper>>(asList)
         const row = rows.find(isEntry)
         if (!row) return { record: entry, at: 'decided' }
-        if (loading.ready && audit.loadData)
-          return { record: entry, at: waiting((await audit.loadData(entry))?.status) }
-        // an entry that was opened without its status counts as waiting while it is listed
-        return { record: entry, at: waiting(entry.status === undefined ? undefined : row.status) }
+        if (loading.ready && audit.loadData) {
+          const now = await audit.loadData(entry)
+          return { record: entry, at: stepAt(now?.status) }
+        }
+        // a paper that was opened without a status waits as long as it is listed
+        const hadStatus = entry.status !== undefined
+        return { record: entry, at: stepAt(hadStatus ? row.status : undefined) }
       },
       leave: () => returnTo(audit.list),
     }),

@@ -18,17 +18,18 @@ export interface Decision {
 }
 export interface Audit {
   title: string
+  /** The to-do list from which the paper was opened. */
   list: 'dshwjlistDangerRecord' | 'backLog'
-  /** Without it the entry itself is shown. */
+  /** Loads the paper's detail. Without it the row of the to-do list is shown. */
   loadData?(entry: Paper): Promise<Paper | undefined>
   /** An airspace: it has pictures in place of texts, and the entry is enough to decide it. */
   airspace?: boolean
   /** An order, which has steps of its own. */
   order?: boolean
   choices(detail: Paper): readonly DictItem[]
-  /** Which choices want an opinion; without it the request takes none. */
+  /** Whether a choice returns the paper, and needs an opinion. Without it the request takes no opinion at all. */
   returns?(choice: string): boolean
-  /** It is permitted now, not reviewed: that takes a mode, and no opinion. */
+  /** Whether the order waits for its permit, not for a review. A permit takes a mode, and no opinion. */
   permits?(detail: Paper): boolean
   send(decision: Decision): Promise<Answer>
 }
@@ -37,6 +38,7 @@ const passOrReturn = (passed: string, returned: string) => [
   { value: passed, label: '通过' },
   { value: returned, label: '退回' },
 ]
+/** The paper in an answer, when it has the status of `success`. */
 const paperIn = ({ t, ...answer }: Answer<Paper>, success: string) => (ok(answer, success) && t) || undefined
 
 const cityPost = (name: string, params: Params) => http({ method: 'post', url: `/mouthPlanReview/${name}`, params })
@@ -48,7 +50,7 @@ const cityPlan = (title: string, review: PlanReview): Audit => ({
   send: ({ entry, choice }) => decidePlans(review, [entry as ToDo], choice),
 })
 
-const family = '/plantask/app/backLogNew'
+const cloudUrl = '/plantask/app/backLogNew'
 /** What the cloud calls the requests for one kind of paper. */
 interface CloudNames {
   /** The request for the detail, and its parameter for the id. */
@@ -57,11 +59,12 @@ interface CloudNames {
   /** The request that sends the decision. */
   decide: string
 }
+/** `params` makes what is sent with a decision: each kind has its own names for it. */
 const cloud = (title: string, names: CloudNames, params: (decision: Decision) => Params): Audit => ({
   title,
   list: 'backLog',
   async loadData({ planId }) {
-    const url = `${family}/${names.detail}`
+    const url = `${cloudUrl}/${names.detail}`
     return paperIn(await jxHttp<Paper>({ method: 'get', url, params: { [names.id]: planId } }), '0')
   },
   choices: () => passOrReturn('1', '2'),
@@ -69,7 +72,7 @@ const cloud = (title: string, names: CloudNames, params: (decision: Decision) =>
   send: decision =>
     jxHttp({
       method: 'post',
-      url: `${family}/${names.decide}`,
+      url: `${cloudUrl}/${names.decide}`,
       params: params({ ...decision, auditOpinion: componentText(decision.auditOpinion) }),
     }),
 })
@@ -110,6 +113,7 @@ export const audits = {
         reviewFlag: choice === '1' ? 1 : 2,
         auditOpinion,
         status: detail.status,
+        // the refusals "2" to "4" are the reasons 1 to 3; an airspace that is passed has the reason 4
         airspaceRefuseReason: choice === '1' ? 4 : Number(choice) - 1,
         createBy: user,
       }),

@@ -25,7 +25,7 @@ export interface SysUser {
   name: string
 }
 
-/** These answers have no status: the request has succeeded when it brought something. */
+/** What a request has brought, or nothing. The answers about documents have no status that would say more. */
 export const brought = async <T>(url: string, params: Params) =>
   (await http<T>({ method: 'get', url, params })).t || undefined
 

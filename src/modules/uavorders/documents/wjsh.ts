@@ -21,7 +21,7 @@ export interface ReviewParams {
   wjItem: { id: string; status?: string | number }
 }
 const notPassed = '2'
-/** After this one nobody reviews. */
+/** The status of the last review: nobody has the document next. */
 const lastStatus = '5'
 
 /** The review of a construction document: the user reads it, gives his result and says who has it next. */
@@ -77,6 +77,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     const users = await brought<Reviewer[]>('/Wjcy/findssrlist', { id, status })
     return users?.map(({ appssrid, appssrname }) => ({ value: appssrid, label: appssrname }))
   }
+  /** Whether another reviewer has the document next. */
   const goesOn = () => String(status) !== lastStatus && String(form.result) !== notPassed
   const fields: Field<typeof form>[] = [
     {
@@ -108,6 +109,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const leave = () => returnTo('dshwjlistDangerRecord')
   const decide = saving({
     wait: '提交中...',
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     async send(_entered: typeof form) {
       const { result, appssrid, appssrname, teamMember, acceptanceDate } = form
       const next = goesOn() && { appssrid, appssrname }
@@ -116,6 +118,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       if (refusal) void alert('提示', refusal)
       return !refusal
     },
+    // each review adds a record
     lookUp: stepTaken({
       from: () => records.value.length,
       async now() {

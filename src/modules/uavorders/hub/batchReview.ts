@@ -34,7 +34,7 @@ export function batchReview(
     const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
     if (answer === undefined) {
       toast('请求失败！', 'bottom')
-      // it may have been decided all the same: what is not listed any more is not sent again
+      // the decision may have arrived all the same: plans that are not listed any more are not sent again
       inDoubt = true
       await renewed()
       return

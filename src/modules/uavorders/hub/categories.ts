@@ -18,13 +18,13 @@ import {
 export type Waiting = AlarmOrder & ProvinceToDo
 export interface Category {
   label: string
-  /** Its list in the to-do record; the alarms have a request of their own. */
+  /** The name of its list in the server's answer. The alarms come by a request of their own. */
   list: keyof CityToDos | keyof ProvinceToDos | 'alarmLists'
   open(row: Waiting): void
   /** Which rows have a screen on the phone, when not all. */
   opens?(row: Waiting): boolean
   look?(row: Waiting): RowLook
-  /** To-dos of this category without a screen on the phone. What their lists are called is not known. */
+  /** What to-dos are called that belong here, but have no screen on the phone. Nobody knows the name of their list. */
   others?: string
   batch?: PlanReview
 }
@@ -40,7 +40,8 @@ const opening = (state: StateTaking<{ item: Waiting }>) => (item: Waiting) => go
 const awaitsRepair = (task: Waiting) => String(task.taskStatus) === '3'
 function goJjbPlanLogSignature(log: Waiting) {
   const { clientWidth, clientHeight } = document.documentElement
-  gotoDetail(clientWidth >= 500 && clientHeight >= 800 ? 'jjbPlanLogIpdSignature' : 'jjbPlanLogSignature', log)
+  const isTablet = clientWidth >= 500 && clientHeight >= 800
+  gotoDetail(isTablet ? 'jjbPlanLogIpdSignature' : 'jjbPlanLogSignature', log)
 }
 const inBatches = (batch: PlanReview) => ({
   batch,

@@ -16,9 +16,10 @@ declare module '@/core/context' {
     shTypeIndex?: number
   }
 }
-/** Behind the last category: all are shown. */
+/** The place behind the last category: it stands for all of them. */
 const allCategories = 8
-export const unknown = '其他待办'
+/** What a list is called whose name the client does not know. */
+export const otherToDos = '其他待办'
 const notOnPhone = '手机端暂不能办理'
 
 export interface HubParams {
@@ -58,7 +59,10 @@ export function hubCtrl({ edition }: HubParams) {
 
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
     list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])
-  /** What the server calls most of its lists is assumed: one of an unknown name may be any of these categories. */
+  /**
+   * The categories that no list of the answer belongs to. What the server calls most lists is only assumed: one of an
+   * unknown name may be any of these.
+   */
   const missing = computed(() =>
     categories.filter(wanted => {
       const isListed = toDos.rows.some(({ category }) => category?.list === wanted.list)
@@ -74,17 +78,20 @@ export function hubCtrl({ edition }: HubParams) {
     return [...known, ...others].filter(({ rows }) => rows.length)
   })
 
-  /** The categories that the row may be opened as; the city's plans always come under their own names. */
+  /**
+   * The categories as which a row can be opened. A list of an unknown name never holds plans that are decided in
+   * batches, as the names of their lists are known.
+   */
   function waysOf(category: Category | undefined, row: Waiting) {
     const candidates = category ? [category] : missing.value.filter(({ batch }) => !batch)
     return candidates.filter(({ opens }) => opens?.(row) ?? true)
   }
   async function open(category: Category | undefined, row: Waiting) {
     if (category) return category.open(row)
-    const without = categories.flatMap(({ others }) =>
+    const withoutScreen = categories.flatMap(({ others }) =>
       others ? { label: others, open: () => void alert(others, notOnPhone) } : [],
     )
-    const way = await pick('这是哪一类待办？', [...waysOf(category, row), ...without], ({ label }) => label)
+    const way = await pick('这是哪一类待办？', [...waysOf(category, row), ...withoutScreen], ({ label }) => label)
     way?.open(row)
   }
 
@@ -117,7 +124,7 @@ export function hubCtrl({ edition }: HubParams) {
     look(category: Category | undefined, row: Waiting): RowLook & { onClick?: () => Promise<void> } {
       const opens = waysOf(category, row).length > 0
       return {
-        title: titleOf(row) || category?.label || unknown,
+        title: titleOf(row) || category?.label || otherToDos,
         lines: [
           row.workContent,
           [row.createName, spokenTime(row.createDate)].filter(Boolean).join('  '),

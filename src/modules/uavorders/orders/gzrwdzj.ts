@@ -48,8 +48,8 @@ export function gzrwdzjCtrl(params: EndParams) {
   guardUnsaved(() => form)
 
   /**
-   * The signature as it was stored last. An ended order has the path of its signature: where that is this one, it is
-   * this user who has ended it.
+   * The signature that was stored last, and its path. An order that has ended names the path of its signature: when it
+   * is this path, this user has ended it.
    */
   const stored = { signature: '', picPath: '' }
   async function pathOfSignature() {
@@ -77,6 +77,7 @@ export function gzrwdzjCtrl(params: EndParams) {
   const leave = () => returnTo(editions[edition].list)
   const end = saving({
     wait: '签名提交中,请稍候...',
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     async send(_entered: End) {
       const picPath = await pathOfSignature()
       if (!picPath) return

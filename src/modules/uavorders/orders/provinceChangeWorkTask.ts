@@ -81,7 +81,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       if (!ok(answer, '1')) void alert('温馨提示', '变更失败，请重新提交！')
       return ok(answer, '1')
     },
-    /** An order can be changed once, and does not say by whom it was. */
+    // `changeFlag` is "1" until the order has been changed; by whom, it does not say
     lookUp: stepTaken({
       from: () => '1',
       async now() {
@@ -93,8 +93,8 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
   })
   const submit = once(async () => {
     if (!isProvincial()) return cloudOnly()
-    if (!passes(gaps(fields, form), say) || !(await confirm('温馨提示', '确定变更吗?')) || !(await change())) return
-    leave()
+    if (!passes(gaps(fields, form), say) || !(await confirm('温馨提示', '确定变更吗?'))) return
+    if (await change()) leave()
   })
   return { form, fields, submit }
 }

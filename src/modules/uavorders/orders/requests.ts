@@ -64,7 +64,7 @@ export function orderRequests(edition: OfEdition) {
         method: 'post',
         ...at(`${main}/getwrjxh`, `${tree}/getwrjxh`),
         params: { xlName: uriText(search) },
-        // the cloud's answer has no status
+        // the first page may come without a status, and the cloud never sends one
         success: pageNo === 1 || onCloud(edition) ? null : '1',
         paging: counted(12),
       }),
@@ -78,7 +78,7 @@ export function orderRequests(edition: OfEdition) {
         timeout: 60_000,
         quiet: true,
       }),
-    /** Answers a bare "1" when the order has ended. */
+    /** Returns "1" when the order has ended. */
     end: async (params: Params) =>
       String(await httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params })),
   }

@@ -42,16 +42,14 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
   if (!item) watch(() => draft.id, drawCode, { immediate: true })
 
-  /** Those that the record had when it was opened. */
+  /** The pictures that the sheet had when it was opened. */
   const pictures = listOf(item?.arrRecordPics)
   watch(
     () => draft.id,
     () => photos.showStored(pictures.map(path => ({ path, preview: onServer(path) }))),
     { immediate: true },
   )
-  /**
-   * The pictures that the record has now, without those that the user has deleted, and with those that he has added.
-   */
+  /** The sheet's pictures without those that the user has deleted, and with those that he has added. */
   function picturePaths() {
     const shown = photos.photos.flatMap(({ path }) => path ?? [])
     const isDeleted = (path: string) => pictures.includes(path) && !shown.includes(path)
@@ -77,7 +75,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
   const save = draft.saving({
     name: item ? undefined : '记录单',
-    // the signature is no entry of the next sheet: given here, another one still counts as a change
+    // the path is only given so that `saving` sees another signature as a change: it is no entry of the draft
     async send(_signPath: string) {
       const isRenewed = !item || (await renew(draft.form, { load: () => storedSheet(item.id), fields }))
       return isRenewed && post()

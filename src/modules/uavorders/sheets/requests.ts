@@ -28,7 +28,7 @@ export const sentTexts = [
   'routeInformation',
   'otherInformation',
 ] as const
-/** Those that the form only shows. */
+/** The texts that the form only shows. */
 export const shownTexts = ['jobCode', 'workWriterName', 'workLicensorsName'] as const
 type Texts = Record<(typeof sentTexts | typeof shownTexts)[number], string>
 type Lists = 'arrRecordPics' | 'checkLineTowers'
@@ -81,7 +81,7 @@ export function jobLinesPage(pageNo: number, jobCode: string, lineName: string) 
   const params = { ...ofJob(jobCode), lineName }
   return serverPage<JobLine>(pageNo, { ...posted, url: '/uav/recordJobLineList', params, paging: counted(linesAPage) })
 }
-/** It is the job's first line that says which job it is, who leads it and who permits it. */
+/** What a job's first line says of the whole job: which one it is, who leads it and who permits it. */
 export const factsOfJob = (first: JobLine) => ({
   planJobId: first.jobId,
   workWriter: first.workLeader ?? '',

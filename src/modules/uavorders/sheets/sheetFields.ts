@@ -34,7 +34,7 @@ async function chooseJob(sheet: Sheet) {
   return job && chooseTowers(sheet, job.jobCode)
 }
 
-/** Not drawn: what the job says of itself is asked for again when a draft comes back. */
+/** No page draws this field. When a draft comes back its `changed` runs, and asks again who leads the job. */
 export const jobOfSheet: Field<Sheet> = {
   key: 'planJobId',
   label: '任务单',
@@ -44,7 +44,7 @@ export const jobOfSheet: Field<Sheet> = {
   },
 }
 
-/** The parts of the form; `recordCode` answers the sheet's number. */
+/** The parts of the form; `recordCode` returns the sheet's number. */
 export function sheetSections(recordCode: () => string) {
   const job: Field<Sheet>[] = [
     { key: 'id', label: '记录单编号', computed: recordCode, placeholder: '暂无编号' },

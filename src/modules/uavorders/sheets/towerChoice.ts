@@ -40,10 +40,8 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
       checkLineIds: sheet.checkLineIds.filter(other => other !== key),
     }
     if (!ticked) return void enterInto(sheet, others)
-    const [checkTowerIds, checkLineIds] = [
-      [...others.checkTowerIds, towerId],
-      [...others.checkLineIds, key],
-    ]
+    const checkTowerIds = [...others.checkTowerIds, towerId]
+    const checkLineIds = [...others.checkLineIds, key]
     enterInto(sheet, { lineId, checkTowerIds, checkLineIds })
   }
 

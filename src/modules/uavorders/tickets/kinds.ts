@@ -21,7 +21,7 @@ export interface Entered {
 export type Key = keyof Entered
 export type Block = 'review' | 'permit' | 'end'
 
-/** What the page is at one node of the workflow. */
+/** What the page shows at one node of the workflow. */
 export interface Node {
   name: string
   /** How many of the kind's sections are shown, from the first. */
@@ -29,12 +29,13 @@ export interface Node {
   blocks: Block[]
   /** The block that has the opinion box. */
   opinion?: Block
-  /** It has no box, and sends an empty opinion. */
+  /** The node has no opinion box, and sends an empty opinion. */
   emptyOpinion?: true
+  /** The ticket can be refused here. */
   refuses?: true
   /** The approve button's label, when not the usual one. */
   approve?: string
-  /** What begins as the user's name, or as the time now. */
+  /** The fields that begin filled: with the user's name, or with the time now. */
   presets?: Key[]
 }
 /** What an earlier node has left: the decisions made there, and the members that they have filled. */
@@ -45,19 +46,19 @@ export interface Section {
 }
 export interface Kind {
   name: string
-  /** The screen of one. */
+  /** The screen that shows one of them. */
   state: StateTaking<{ item: TicketRow }>
   detail: string
   audit: string
   /** The signature's record in a decision, and its member that names the ticket. */
   issue: [record: string, id: string]
-  /** The member that carries the crew's signatures, and what stands over them. */
+  /** The member that carries the crew's signatures, and the title over them. */
   crew?: { key: string; title: string }
   /** A refusal needs no signature. */
   refusesUnsigned?: true
-  /** Its times are those of the moment: they cannot be picked. */
+  /** The times of its fields are those of the moment, and cannot be picked. */
   fixedTimes?: true
-  /** What begins filled at every node. */
+  /** The fields that begin filled at every node. */
   presets: Key[]
   /** The fields of the two blocks, and those that every node has. All of them go out with each decision. */
   fields: Record<'permit' | 'end' | 'notes', Key[]>
@@ -69,7 +70,9 @@ export interface Kind {
 }
 
 const permit = ['premitMode', 'permitUser', 'permitTimeStr'] satisfies Key[]
+/** A node with one block, in which the opinion box stands. */
 const opinionIn = (block: Block) => ({ blocks: [block], opinion: block })
+/** The last two nodes, which every kind has. */
 const ends = (node: Omit<Node, 'name' | 'blocks'>) => ({
   final: { name: '终结', ...opinionIn('end'), ...node },
   final2: { name: '终结审核', ...opinionIn('end'), ...node },

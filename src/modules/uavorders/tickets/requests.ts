@@ -31,6 +31,6 @@ export const permitModes = dictionaries(async url => {
   return ok(answer, '0') ? asList(answer.t).filter(({ label, value }) => label && textOf(value)) : undefined
 })('/uav/persionList')
 
-/** Answers the stored picture's path and its file name, joined by a comma. */
+/** Stores a signature. The server answers with the picture's path and its file name, joined by a comma. */
 export const signaturePicApp = (base64Str: string) =>
   http<string>({ method: 'post', url: '/uav/signaturePicApp', json: { base64Str, loginName: context.user.loginName } })

@@ -32,9 +32,11 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const entered = reactive(nothingEntered())
   const shown = useShown()
 
-  const at = computed(() => Object.keys(kind.nodes).indexOf(ticket.value?.actTaskDefKey ?? ''))
-  const node = computed(() => Object.values(kind.nodes)[at.value] ?? kind.otherwise)
-  /** What was signed at one node does not count at a later one. */
+  const nodeIndex = computed(() => Object.keys(kind.nodes).indexOf(ticket.value?.actTaskDefKey ?? ''))
+  const node = computed(() => Object.values(kind.nodes)[nodeIndex.value] ?? kind.otherwise)
+  /** The members of all fields of this kind. Each decision sends them, whichever node it is made at. */
+  const allKeys = Object.values(kind.fields).flat()
+  /** What the signatures are kept under. A signature counts only for the node at which it was made. */
   const paper = () => `${workType} ${item.id} ${ticket.value?.actTaskId}`
   const signatures = computed(() => signaturesOf(paper()))
 
@@ -42,11 +44,11 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     const answer = await post<Ticket>(kind.detail, { id: item.id })
     if (!ok(answer, '0') || !answer.t) return false
     ticket.value = answer.t
-    // every decision sends all fields: what was entered at an earlier node must stay as it is
-    for (const key of Object.values(kind.fields).flat()) entered[key] = Reflect.get(answer.t, key) ?? ''
-    const asked = node.value.blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
+    for (const key of allKeys) entered[key] = Reflect.get(answer.t, key) ?? ''
+    // a preset replaces what was entered at an earlier node only where this node asks for it anew
+    const asksFor = node.value.blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
     for (const key of [...kind.presets, ...(node.value.presets ?? [])]) {
-      if (asked.includes(key) || !entered[key]) entered[key] = presetOf(key)
+      if (asksFor.includes(key) || !entered[key]) entered[key] = presetOf(key)
     }
   })
   void permitModes().then(items => (modes.value = items ?? []))
@@ -61,7 +63,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     if (agreed) void sign()
     return agreed
   }
-  /** Who fills in a ticket that he has not signed is asked to sign first. True when he has gone to do so. */
+  /** Asks a user who has not signed yet to do that before he fills in the ticket. True when he has gone to sign. */
   const remindToSign = async () => !signatures.value.signPath && offerSigning('温馨提示', '请先进行电子签名!')
 
   // ---- what is shown ----
@@ -80,9 +82,9 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const steps = computed(() => {
     const nodes = Object.entries(kind.nodes).map(([key, { name }], place) => ({
       name,
-      who: place < at.value ? decisionAt(key)?.userName : undefined,
+      who: place < nodeIndex.value ? decisionAt(key)?.userName : undefined,
     }))
-    return stepsAt(nodes, at.value, true)
+    return stepsAt(nodes, nodeIndex.value, true)
   })
   function factsOf({ nodes, shows = [] }: Section) {
     const decisions = nodes.flatMap(key => decisionAt(key) ?? [])
@@ -107,7 +109,6 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     const { id, actTaskId, procInsId, actTaskDefKey } = ticket.value!
     const { signPath, signName, crew } = signatures.value
     const [issue, ticketId] = kind.issue
-    const sent = Object.values(kind.fields).flat()
     return {
       id,
       actTaskId,
@@ -116,7 +117,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
       actTaskDefKey,
       actComment: node.value.opinion || node.value.emptyOpinion ? entered.actComment : undefined,
       ...(kind.crew && { [kind.crew.key]: crew }),
-      ...Object.fromEntries(sent.map(key => [key, entered[key]])),
+      ...Object.fromEntries(allKeys.map(key => [key, entered[key]])),
       actFlag: approved ? 'yes' : refusedFlag,
       loginName: context.user.loginName,
       [`${issue}.${ticketId}`]: id,
@@ -127,6 +128,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   }
   const send = saving({
     wait: '提交中...',
+    // `_entered` is only given so that `saving` sees whether the ticket was changed since an earlier try
     async send(approved: boolean, _entered: typeof entered) {
       const answer = await post(kind.audit, decision(approved))
       if (!ok(answer, '0')) toast(`审核失败！${refusalText(answer)}`)
@@ -147,7 +149,8 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     if (shown.value) back()
   }
   const decide = once(async (approved: boolean) => {
-    if (!signatures.value.signPath && (approved || !kind.refusesUnsigned))
+    const needsSignature = approved || !kind.refusesUnsigned
+    if (needsSignature && !signatures.value.signPath)
       return void (await offerSigning('系统提示', '你还没有签名,是否进行电子签名?'))
     if (!(await send(approved, entered))) return
     toast('审核成功！')

@@ -21,7 +21,7 @@ export function signaturesOf(paper: string) {
 }
 export const forgetSignatures = (paper: string) => void held.delete(paper)
 
-/** These pictures lie under the main server's own address, not on the static server. */
+/** The address of a stored signature: it lies under the main server's own address, not on the static server. */
 export const pictureOf = (path: string) => path && context.serverUrl + path
 
 async function store(dataUrl: string) {
@@ -42,7 +42,7 @@ export async function signOwn(signatures: Omit<Signatures, 'crew'>, paper: strin
   hold(signed)
   toast('签名成功！')
 }
-/** Has one more of the crew sign, on the same phone. The pad is one for all: clearing it takes back the user's own too. */
+/** Has one more of the crew sign, on the same phone. Clearing the pad takes back the user's own signature too. */
 export async function signCrew(signatures: Signatures, paper: string) {
   const { crew } = signatures
   const signed = await sign(`${paper}：请第${crew.length + 1}位成员签名`, () => {

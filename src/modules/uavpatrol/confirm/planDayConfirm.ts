@@ -18,12 +18,12 @@ import { airspace, blankSite, effect, flyDevice, otherProblems, type Site, skyFi
 
 interface Edition {
   fields(plan: FlightPlan): Field<Site>[]
-  /** It says where the drone takes off. */
+  /** The confirmation also says where the drone takes off. */
   placed?: boolean
   send: Send
 }
 const province: Edition = { fields: () => [...skyFields('one'), effect, airspace, otherProblems], send: photosInside }
-/** By the list that the plan stands in. */
+/** By the list from which the plan was opened. */
 const editions: Record<PlanList, Edition> = {
   flightPlan: { fields: () => [...skyFields('one'), effect, otherProblems], send: photosFirst(10_000) },
   fixedWingPatrol: {
@@ -80,7 +80,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   }
   if (placed) void locate()
 
-  /** What is sent of the site; `placed` says also where the drone takes off. */
+  /** What the confirmation says of the site. */
   function siteParams() {
     const { addr: flyPlace, lontitude, latitude } = takeOff.value ?? {}
     const typed = Object.fromEntries(fields.map(({ key }) => [key, draft.form.site[key]]))
@@ -92,10 +92,11 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
   ]
-  let sent: string[] = []
+  /** The photos of the confirmation: once it has arrived, they are deleted from the phone. */
+  let sentFiles: string[] = []
   async function leave() {
     if (open) goToback()
-    for (const file of sent) await deleteFileByPath(file)
+    for (const file of sentFiles) await deleteFileByPath(file)
   }
   const confirm = draft.saving({
     wait: '',
@@ -118,9 +119,10 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   async function save() {
     await draft.ready()
     if (!passes(checks(), 'notice')) return
-    sent = draft.photos.photos.map(({ file }) => file)
+    sentFiles = draft.photos.photos.map(({ file }) => file)
     underway.add(plan.id)
-    if (!(await confirm(sent).finally(() => underway.delete(plan.id)))) return
+    const isConfirmed = await confirm(sentFiles).finally(() => underway.delete(plan.id))
+    if (!isConfirmed) return
     draft.beginNext()
     showToastTop('保存成功!')
     await leave()

@@ -39,14 +39,15 @@ export const photosFirst =
       if (!uploaded.confirmId || uploaded.unsure || replaced)
         enterInto(uploaded, { confirmId: utils.getUUID(), files: [] })
       for (const photo of photos.filter(({ file }) => !uploaded.files.includes(file))) {
-        let gone = 0
+        let sentShare = 0
         enterInto(uploaded, { unsure: true })
         try {
-          await uploadPic(plan, uploaded.confirmId, photo, share => (gone = share))
+          await uploadPic(plan, uploaded.confirmId, photo, share => (sentShare = share))
         } catch (failure) {
           const reason = whyNotSent(failure)
-          // it was refused or broken off on its way: the server does not have it
-          enterInto(uploaded, { unsure: !reason && gone === 1 })
+          // a photo that was refused, or broken off on its way, has not arrived
+          const mayHaveArrived = !reason && sentShare === 1
+          enterInto(uploaded, { unsure: mayHaveArrived })
           return void showToastTop(`${photo.slot}：${reason ?? '上传失败，请重新保存'}`)
         }
         enterInto(uploaded, { unsure: false, files: [...uploaded.files, photo.file] })

@@ -30,7 +30,7 @@ const skies = [
   },
 ] as const
 
-/** Weather and wind. Of `several`, each name is followed by ";". */
+/** The fields for weather and wind. When several can be chosen, each is followed by ";". */
 export const skyFields = (choice: 'one' | 'several') =>
   skies.map(({ names, ...field }): Field<Site> => ({
     ...field,

@@ -37,10 +37,10 @@ function flightTower(tower: OfferedTower) {
 
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
 interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
-  /** By the kind of patrol, "1" professional or "2" specialised. */
+  /** `major` is the kind of patrol, here and below: "1" professional, "2" specialised. */
   title: (major: string) => string
   machineUrl: string
-  /** The kind that it opens with. */
+  /** The kind with which the list opens. */
   major: string
   /** Where a tab's towers are asked for. */
   source: (tab: string, major: string) => { url: string; major: string }
@@ -53,26 +53,24 @@ interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
 /** The towers around the pilot, to be ticked and flown without a plan. Nothing is read back from the flight app. */
 function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) {
   const major = ref(table.major)
-  /**
-   * The parameters by kind, which they name: those that come after the user has changed it must not serve the other.
-   */
+  /** The flight app's parameters for each kind of patrol. They name the kind, so those of one never serve the other. */
   const machines: Record<string, Machine | undefined> = {}
   const otherKind = () => (major.value === specialised ? '1' : specialised)
   function changeKind() {
     major.value = otherKind()
     return screen.restart()
   }
-  const { partners, tapped } = circuits<RoutedTower>(
+  const { partners, tapped: tellPartners } = circuits<RoutedTower>(
     () => screen,
     tower => tower.id,
   )
-  function start([label, launch]: [string, Start], last: boolean, chosen: RoutedTower[]): Action {
+  function startButton([label, launch]: [string, Start], isLast: boolean, chosen: RoutedTower[]): Action {
     function run() {
       const machine = machines[major.value]
       if (machine) void launch(machine, chosen).catch(unlessFault)
       screen.ticks!.clear()
     }
-    return { label, look: last ? 'main' : undefined, run }
+    return { label, look: isLast ? 'main' : undefined, run }
   }
   const screen: ListScreen<RoutedTower> = listScreen({
     ...table,
@@ -101,11 +99,13 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
       withoutAll: true,
       partners,
       tapped(tower) {
-        tapped(tower)
+        tellPartners(tower)
         table.tapped?.(tower!, screen.ticks!.has(tower!))
       },
       actions: (chosen, tab) =>
-        Object.entries(starts(tab, major.value)).map((way, at, { length }) => start(way, at === length - 1, chosen)),
+        Object.entries(starts(tab, major.value)).map((way, at, { length }) =>
+          startButton(way, at === length - 1, chosen),
+        ),
       none: () => notice('请选择巡视杆塔...'),
     },
   })
@@ -133,18 +133,21 @@ export const uavTourCtrl = ({ item = '1' }: { item?: string }) =>
 
 /** Flights on the towers' stored routes, or by hand. */
 export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
-  /** One route flies all circuits of a structure: only the tower that was tapped is handed over. */
-  let tapped: string[] = []
-  const routed = (chosen: RoutedTower[]) => tapped.flatMap(id => chosen.find(tower => tower.id === id) ?? [])
-  /** Once the routes have been edited, the flight app is told who flies. */
+  /**
+   * The towers that were tapped. The other circuits on their structures are ticked with them, but not handed to the
+   * flight app: one route flies them all.
+   */
+  let tappedIds: string[] = []
+  const onlyTapped = (chosen: RoutedTower[]) => tappedIds.flatMap(id => chosen.find(tower => tower.id === id) ?? [])
+  /** Empty until the pilot edits routes: from then on the flight app is told who he is. */
   let editor = {}
 
   const onRoutes: Record<string, Start> = {
     更新航线(machine, chosen) {
       editor = { user: context.user }
-      return flight.updateRoute({ ...machine, ...editor, towers: routed(chosen) })
+      return flight.updateRoute({ ...machine, ...editor, towers: onlyTapped(chosen) })
     },
-    自主飞行: (machine, chosen) => flight.autonomous({ ...machine, ...editor, towers: routed(chosen) }),
+    自主飞行: (machine, chosen) => flight.autonomous({ ...machine, ...editor, towers: onlyTapped(chosen) }),
   }
   const manual: Record<string, Start> = {
     手动飞行(machine, chosen) {
@@ -164,12 +167,12 @@ export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
     },
     source: tab => (tab === '1' ? { url: '/autoFlight/getPointFlightTower', major: '3' } : { url: byHand, major: '1' }),
     starts: tab => (tab === '1' ? onRoutes : manual),
-    tapped: ({ id }, ticked) => ticked && tapped.push(id),
+    tapped: ({ id }, ticked) => ticked && tappedIds.push(id),
   })
   // a tap counts as long as its tick stands
   watch(
     () => screen.ticks!.chosen,
-    chosen => (tapped = tapped.filter(id => chosen.some(tower => tower.id === id))),
+    chosen => (tappedIds = tappedIds.filter(id => chosen.some(tower => tower.id === id))),
     { flush: 'sync' },
   )
   return screen

@@ -25,7 +25,7 @@ export interface PartPhotos {
   circuit?: { name(): string | undefined; selectTower(): unknown }
 }
 
-/** A group for each code and name, in the order in which they first come, with all photos of that code. */
+/** Groups photos by their part. `inOrder` are the same rows, in the order in which the parts are to stand. */
 function grouped(rows: PhotoRow[], shown: (row: PhotoRow) => ShownPhoto, inOrder: PhotoRow[]): PartGroup[] {
   const parts = new Map(inOrder.map(({ partcode, partname }) => [`${partcode}\n${partname}`, { partcode, partname }]))
   return [...parts.values()].map(part => ({
@@ -62,7 +62,11 @@ const rank = ({ partcode }: PhotoRow) => (partcode === undefined ? -Infinity : p
 export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordItem: FlightRecord; onRoute: boolean }) {
   const allParts = shallowRef<PartGroup[]>([])
   const ticked = reactive(new Set<string>())
-  const choice = reactive({ circuit: undefined as Circuit | undefined, ttshPartTmp: [] as string[] })
+  const choice = reactive({
+    circuit: undefined as Circuit | undefined,
+    /** The codes of the other circuits' parts, which are hidden while one circuit is chosen. */
+    ttshPartTmp: [] as string[],
+  })
   const parts = computed(() => allParts.value.filter(part => !choice.ttshPartTmp.includes(String(part.partcode))))
   const state = loadOnce(async () => {
     const rows = await flightPhotos.all({ opid: record.id })
@@ -73,6 +77,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     allParts.value = grouped(rows, shown, byPart)
   })
 
+  /** Whether the photos show more than one circuit. */
   const shared = onRoute && String(record.ttshFlag) === '1'
   const towerId = () => choice.circuit?.lineTowerId ?? record.opobjid ?? ''
   async function selectTower() {
@@ -81,7 +86,8 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     if (!chosen) return
     Object.assign(choice, { circuit: chosen === 'all' ? undefined : chosen, ttshPartTmp: [] })
     if (chosen === 'all') return
-    const params = { towerIdsArr: circuits.filter(circuit => circuit !== chosen).map(circuit => circuit.lineTowerId) }
+    const others = circuits.filter(circuit => circuit !== chosen)
+    const params = { towerIdsArr: others.map(circuit => circuit.lineTowerId) }
     const { t } = await loading(() =>
       http<{ partCode: string }[]>({ method: 'get', url: '/autoFlight/ttshPartList', params }),
     )

@@ -85,13 +85,14 @@ export function uavReportCtrl({ towerId, towerName, item, flightType, answer = b
   ]
 
   const next = once(async () => {
+    // so many levels of the classification have to be chosen; the first, `sdss`, is never asked for
     const showType = Number(setting('danger_tier'))
     const lacking = (['sblx', 'sdsb', 'sbbj'] as const).map(
       (level, at) => [showType >= at + 2 && !chosen[`${level}_value`], `请选择${labels[level]}...`] as const,
     )
     // any description will do, also one of blanks
     const described = [!form.recordRemarks, '请填写风险描述...'] as const
-    if (!passes([...lacking, ...gaps(fields.slice(0, -1), form), described], 'notice')) return
+    if (!passes([...lacking, ...gaps(fields, form, ['defectType', 'dangerScale']), described], 'notice')) return
     const classified = levels.flatMap(level => [
       [level, chosen[`${level}_value`]],
       [`${level}str`, chosen[`${level}_value_str`] ?? ''],

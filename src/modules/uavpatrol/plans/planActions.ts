@@ -13,13 +13,16 @@ import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
 
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, work)
-/** For a request that failed, which the user has been told: its answer is null. */
-function unlessTold(failure: unknown) {
+/** Gives a failed request the answer null. The user has been told that it failed. */
+function nullIfFailed(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
   return null
 }
 
-/** Hands a plan over to be flown offline: that is a confirmation which says nothing of the site. */
+/**
+ * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site; it
+ * returns nothing when there was no answer, and the user has still to be told.
+ */
 const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
   label: '申请离线飞行',
   pale: String(plan.status) !== '0',
@@ -27,9 +30,9 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
   async run() {
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
     if (String(plan.status) !== '0') return notice('不可重复申请！')
-    const answer = await applying(send).catch(unlessTold)
+    const answer = await applying(send).catch(nullIfFailed)
     if (answer === undefined) void alert('离线申请', '申请失败，请稍后尝试重新上传')
-    // it may have arrived all the same: the list anew shows how the plan stands
+    // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
     if (!answer) return true
     showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : '申请离线飞行失败!')
     return ok(answer, '0')
@@ -52,10 +55,9 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
-  const answer = await applying(() => jxHttp({ method: 'post', url, params, headers: { Accept: '*' } })).catch(
-    unlessTold,
-  )
-  // it may have arrived all the same: the list anew shows how the plan stands
+  const request = { method: 'post', url, params, headers: { Accept: '*' } } as const
+  const answer = await applying(() => jxHttp(request)).catch(nullIfFailed)
+  // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
   if (!answer) return true
   const known = terminations[String(answer.status)]
   showToastTop(known ?? '空域终结失败!')

@@ -25,21 +25,23 @@ interface Edition {
   tabs: string[]
   /** The first tab says how many plans its first page has brought. */
   counted?: boolean
-  /** Where a plan is confirmed on site, and what it leads to afterwards. */
+  /** The form in which a plan is confirmed on site. */
   confirm: StateTaking<OfPlan>
+  /** Where a confirmed plan leads. */
   fly(opened: OfPlan): unknown
-  /** The button that leads there. */
+  /** What the button of a confirmed plan says; without it there is none. */
   flyLabel?: string
   /** A tap on such a plan does nothing. */
   closed?(plan: FlightPlan): boolean
   actions(plan: FlightPlan): Actions
+  /** Stands at the foot of the list. */
   button?: Action
 }
 
-const flownOffline = (plan: FlightPlan) =>
+const isFlownOffline = (plan: FlightPlan) =>
   String(plan.smsStatus) === '1' && Number(plan.cTowerNums) < Number(plan.planTowerNums)
 const towersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
-  flownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
+  isFlownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
 
 const threeTabs = ['待巡视', '未完成', '已巡视']
 const cloudList = { server: 'cloud', url: '/plantask/app/flightTaskDay/flightTaskDayList' } as const
@@ -93,7 +95,7 @@ const standings: Record<string, Pick<RowLook, 'right' | 'tone'> | undefined> = {
   0: { right: '待确认', tone: 'warn' },
   1: { right: '已确认', tone: 'good' },
 }
-const standing = (plan: FlightPlan) => (flownOffline(plan) ? { right: '离线巡视中' } : standings[String(plan.status)])
+const standing = (plan: FlightPlan) => (isFlownOffline(plan) ? { right: '离线巡视中' } : standings[String(plan.status)])
 
 const pageSize = 10
 
@@ -109,10 +111,11 @@ async function plansPage(list: PlanList, asked: Params, pageNo: number, conditio
     paging: whileFull(pageSize, { names: ['pageNo'] }),
   })
 }
-/** How a plan that was opened from the list stands now; nothing when the server does not say. */
+/** The status of a plan that was opened from the list, as it is now; nothing when the server does not say. */
 export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
-  // other lists keep their tab under the same name, and may have more tabs than this one
-  const taskstatus = editions[list].tabs[Number(context.jhStatus)] ? context.jhStatus : '0'
+  // the tab that is kept may be that of another list, which has more tabs than this one
+  const hasTab = Number(context.jhStatus) in editions[list].tabs
+  const taskstatus = hasTab ? context.jhStatus : '0'
   const page = await plansPage(list, { planType: type, taskstatus }, pageNo)
   if ('refused' in page) return
   const plan = page.rows.find(({ id }) => id === item.id)
@@ -120,7 +123,7 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
   return page.more ? statusNow(list, { item, type }, pageNo + 1) : undefined
 }
 
-/** A pilot's day plans of one type, `item`: "2" normal, "3" special. */
+/** A pilot's day plans of one type. `item` is the type that the list opens with: "2" normal, "3" special. */
 export function planListCtrl({ list, item }: { list: PlanList; item?: string }) {
   const edition = editions[list]
   const type = ref(item ?? '2')
@@ -139,12 +142,12 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
   /** The main button of a row: without it "申请离线飞行" would look like the next step. */
   function nextStep(plan: FlightPlan): Action | undefined {
     const label = { 0: '环境确认', 1: edition.flyLabel }[String(plan.status)]
-    if (!label || edition.closed?.(plan) || flownOffline(plan)) return
+    if (!label || edition.closed?.(plan) || isFlownOffline(plan)) return
     return { label, look: 'main', run: () => gotoDetail(plan) }
   }
   function changeType() {
     type.value = otherType()
-    // an empty list brings no count of its own
+    // the count of the other type would stay where this list is empty: only rows bring a new one
     delete screen.counts[0]
     return screen.restart()
   }

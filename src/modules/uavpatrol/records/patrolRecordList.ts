@@ -32,8 +32,9 @@ const editions = {
     upload: cityUpload,
     detail: 'patrolDetail',
     counted: 'full',
-    /** The files that go with a record after a data upload, and with a route's record after a record upload. */
+    /** The files that are deleted with a record after "数据上传". */
     files: thumbnails,
+    /** The files that are deleted with the record of a flight on a route, which already goes after "记录上传". */
     routeFiles: [],
   },
   province: {
@@ -50,13 +51,15 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
   const edition = editions[province ? 'province' : 'city']
   const upload = flightUploader(edition.upload)
 
+  /** `kind` 1 sends the thumbnails ("记录上传"), 2 the full photos ("数据上传"). */
   async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
     const run = await beginUpload(chosen, kind, true)
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return local.whenStopped(end)
-    if (kind === 2) await deleteUploaded(leaving(chosen, run), edition.files)
-    else {
+    if (kind === 2) {
+      await deleteUploaded(leaving(chosen, run), edition.files)
+    } else {
       void alert('记录上传', '巡视记录上传成功')
       await deleteRecords(leaving(chosen.filter(isAutonomous), run), edition.routeFiles)
     }
@@ -66,7 +69,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     if ((await confirmDownload(chosen.some(needsDownload))) && (await continueDownload(chosen)))
       await local.whenFinished()
   }
-  /** The plan's tower is to be flown again: the cloud must agree to that. */
+  /** Deletes a record so that its tower is flown again. The cloud has to agree: it sets the tower back in the plan. */
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
     const { dayTaskId, dayTaskTowerId: id, opobjid: towerId, flightType } = record

@@ -18,7 +18,7 @@ const planTypes = [
   { value: '3', label: '特殊机巡' },
 ]
 
-/** The user's flights that the server has; it is asked only while they are `shown`. */
+/** The user's flights that the server has. It is asked only while their tab is shown. */
 export function sentRecords(province: boolean, shown: () => boolean) {
   const where = (name: string) =>
     province

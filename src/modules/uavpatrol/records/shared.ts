@@ -27,16 +27,15 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
     ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(unlessFault)
     : undefined
   const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noFile'])
-  const emphasis = whatGoes(chosen, kind)
-  const goes =
-    cards && onDrone.length && !card
-      ? await withoutCard(onDrone)
-      : await confirm(title, '确定进行上传吗？', { emphasis })
-  return goes ? ({ kind, base, card } satisfies FlightRun) : undefined
+  const lacksCard = cards && !card && onDrone.length > 0
+  const goesOn = lacksCard
+    ? await askWithoutCard(onDrone)
+    : await confirm(title, '确定进行上传吗？', { emphasis: whatGoes(chosen, kind) })
+  return goesOn ? ({ kind, base, card } satisfies FlightRun) : undefined
 }
 /**
- * Those that may leave the phone after an upload. Full photos that are still on the drone can only be fetched by their
- * record: without it they would be lost.
+ * The records that may leave the phone after an upload. One whose full photos are still on the drone stays: they can
+ * only be fetched with their record, and would be lost.
  */
 export function leaving(sent: FlightRecord[], { card }: FlightRun) {
   const complete = sent.filter(record => card || !record.photos.noFull)
@@ -51,8 +50,8 @@ function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
   if (!withFullPhotos) return small
   return withFullPhotos < chosen.length ? `手动飞行：${small}\n自主飞行：${full}` : full
 }
-async function withoutCard(onDrone: FlightRecord[]) {
-  // so that he can untick them, and send the others
+async function askWithoutCard(onDrone: FlightRecord[]) {
+  // by their names the pilot can untick these records, and send the others
   const which = `\n照片还在无人机上：${onDrone.map(record => record.opobjname).join('、')}`
   if (context.uploadLackPicFlag) return confirm('检测失败', `未检测到外接设备，是否继续上传？${which}`)
   void alert('检测失败', `请检查内存卡是否和设备相连接！${which}`)

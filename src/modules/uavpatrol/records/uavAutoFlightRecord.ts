@@ -23,7 +23,7 @@ declare module '@/core/context' {
 const title = '自主飞行记录'
 const inTab = (record: FlightRecord, tab: string) => record.opstatus === tab
 
-/** The machine's parameters with the routes of these records' towers. */
+/** What the flight app needs to go on with these flights: its parameters, and the routes of their towers. */
 async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '1') {
   const machine = await fetchMachine({ url: '/autoFlight/getMachine' }, { major, ...towerAddresses() })
   if (!machine) return
@@ -52,8 +52,9 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     await screen.whenFinished()
   }
   async function jixuXunshi(chosen: FlightRecord[]) {
-    const machine = (await confirmContinue(chosen)) && (await loading(() => continuation(chosen, major)))
-    // finding the position may take longer than the overlay stays: the user may have gone on
+    if (!(await confirmContinue(chosen))) return
+    const machine = await loading(() => continuation(chosen, major))
+    // finding the position may take longer than the overlay stays: the user may have left the screen
     if (!machine || !still()) return
     await fly('autonomous', machine)
     await screen.whenFinished()

@@ -28,7 +28,7 @@ declare module '@/core/context' {
 const views = { abnormal: '1', all: '2', uploadable: '3' }
 const isAbnormal = (record: FlightRecord) => needsDownload(record) || !isFinished(record)
 
-/** The machine's parameters with the records to go on with, each with what the server knows of its tower. */
+/** What the flight app needs to go on with these flights: its parameters, and what the server knows of their towers. */
 async function continuation(chosen: FlightRecord[]) {
   const machine = await askMachine({ url: '/machine/getMachine' }, towerAddresses())
   if (!machine) return
@@ -70,6 +70,7 @@ export function uavRecordCtrl() {
     tour: true,
     cancelTitle: '继续巡视',
   })
+  /** `kind` 1 sends the thumbnails, 2 the full photos. */
   async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
     const run = await beginUpload(chosen, kind, false)
     if (!run) return
@@ -80,7 +81,8 @@ export function uavRecordCtrl() {
     await screen.whenFinished()
   }
   async function jixuXunshi(chosen: FlightRecord[]) {
-    const machine = (await confirmContinue(chosen)) && (await loading(() => continuation(chosen)))
+    if (!(await confirmContinue(chosen))) return
+    const machine = await loading(() => continuation(chosen))
     if (!machine) return
     await fly('manual', machine)
     await screen.whenFinished()
@@ -101,7 +103,10 @@ export function uavRecordCtrl() {
         { code: views.all, label: '全部' },
       ],
     },
-    inTab: (record, tab) => tab === views.all || isAbnormal(record) === (tab === views.abnormal),
+    inTab(record, tab) {
+      if (tab === views.all) return true
+      return tab === views.abnormal ? isAbnormal(record) : !isAbnormal(record)
+    },
     waiting: async records => [
       { label: '记录', count: records.length },
       { label: '图片', count: countPhotos(records, 'full') },

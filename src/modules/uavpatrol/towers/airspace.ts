@@ -10,23 +10,28 @@ const isDone = ({ unTowerNum, doneTowerNum, towerNum }: PlanProgress = {}) =>
   String(unTowerNum) === '0' && Number(doneTowerNum) === Number(towerNum)
 
 /**
- * Answers the check of whether a plan is done. When it is, its airspace is given back after half a minute, unless the
- * pilot objects or leaves the screen.
+ * Returns a function that asks the server whether all towers of the plan are done. If they are, the plan's airspace is
+ * given back after half a minute, unless the pilot objects or leaves the screen.
  */
 export function airspace(dayTaskId: string, type: string) {
   const params = { dayTaskId }
   const shown = useShown()
-  let ended = false
-  let asking: AbortController | undefined
-  watch(shown, () => asking?.abort(), { flush: 'sync' })
+  let isClosed = false
+  /** Closes the question that the pilot sees. */
+  let openQuestion: AbortController | undefined
+  watch(shown, () => openQuestion?.abort(), { flush: 'sync' })
   onScopeDispose(() => {
-    ended = true
-    asking?.abort()
+    isClosed = true
+    openQuestion?.abort()
   })
 
+  /** Whether the pilot agrees, or lets the half minute pass. */
   async function putingTime(question: AbortController) {
     const maxtime = ref(30)
-    const timer = setInterval(() => --maxtime.value < 0 && question.abort(), 1000)
+    const timer = setInterval(() => {
+      maxtime.value--
+      if (maxtime.value < 0) question.abort()
+    }, 1000)
     const agreed = await confirm('是否自动终结？', '空域将在', {
       running: { figure: () => `${maxtime.value}s`, after: '自动终结' },
       ok: '是',
@@ -40,17 +45,18 @@ export function airspace(dayTaskId: string, type: string) {
     const answer = await loading(() => jxHttp({ method: 'post', url: `${path}/autoUpdateTaskDayStatus`, params }))
     if (!ok(answer, '0')) return showToastTop(refusalText(answer) || '空域终结失败!')
     showToastTop('更新成功!')
-    if (!ended) returnTo('provinceFlightPlan', { item: type })
+    if (!isClosed) returnTo('provinceFlightPlan', { item: type })
   }
 
   return async function findTaskDayRecord() {
     const { t } = await jxHttp<PlanProgress[] | undefined>({ method: 'get', url: `${path}/findTaskDayRecord`, params })
-    if (!isDone(t?.[0]) || asking || ended || !shown.value) return
-    asking = new AbortController()
+    const canAsk = shown.value && !isClosed && !openQuestion
+    if (!canAsk || !isDone(t?.[0])) return
+    openQuestion = new AbortController()
     try {
-      if (await putingTime(asking)) await autoUpdateTaskDayStatus()
+      if (await putingTime(openQuestion)) await autoUpdateTaskDayStatus()
     } finally {
-      asking = undefined
+      openQuestion = undefined
     }
   }
 }

@@ -1,21 +1,24 @@
 import type { Server } from '@/core/http'
 import type { FlightRecord } from '@/domain/local/flights'
 
-/** All in which the tower lists of a city and of a province differ. */
+/** What the tower list of a city has other than that of a province. */
 export interface Edition {
   server: Server
-  /** Where the requests about a plan lie, and those about a tower's parts and routes. */
-  plans: string
-  parts: string
+  /** The addresses of the requests about a plan begin so. */
+  plansUrl: string
+  /** The addresses of the requests about a tower's parts and routes begin so. */
+  partsUrl: string
+  /** Gives the parameters of the flight app. */
   machineUrl: string
-  /** Addresses that the flight app calls by itself, on that server. */
+  /** Addresses on the same server that the flight app itself calls, by the names under which it looks for them. */
   calls: Record<string, string>
-  /** Which of the finished records on the phone count as patrolled, beside those of the server. */
-  counts: (record: FlightRecord) => boolean
-  /** Towers are flown on their routes too, and a begun flight is continued; else all is flown by hand. */
+  /** Which finished records on the phone are added to the server's count of patrolled towers. */
+  countsAsPatrolled: (record: FlightRecord) => boolean
+  /** Towers can be flown on stored routes too, and a flight that broke off can go on. Else all is flown by hand. */
   withRoutes?: boolean
+  /** The position of a tower can be checked and corrected. */
   withCheck?: boolean
-  /** A plan that is done offers to give its airspace back. */
+  /** When all towers of a plan are done, the pilot is asked whether its airspace is to be given back. */
   withAirspace?: boolean
   localDetail: 'flightReocedDetail' | 'provinceFlightReocedDetail'
   sentDetail: 'patrolFinishDetail' | 'provincePatrolFinishDetail'
@@ -24,26 +27,26 @@ export interface Edition {
 export const editions: Record<'city' | 'province', Edition> = {
   city: {
     server: 'main',
-    plans: '/flightTaskDay',
-    parts: '/towerParts',
+    plansUrl: '/flightTaskDay',
+    partsUrl: '/towerParts',
     machineUrl: '/machine/getMachine',
     calls: { updateTaskDayTower: '/flightTaskDay/updateTaskDayTower' },
-    counts: record => record.photos.unsent > 0,
+    countsAsPatrolled: record => record.photos.unsent > 0,
     withRoutes: true,
     localDetail: 'flightReocedDetail',
     sentDetail: 'patrolFinishDetail',
   },
   province: {
     server: 'cloud',
-    plans: '/plantask/app/flightTaskDay',
-    parts: '/autoflight/app/towerParts',
+    plansUrl: '/plantask/app/flightTaskDay',
+    partsUrl: '/autoflight/app/towerParts',
     machineUrl: '/autoflight/app/towerParts/getMachine',
     calls: {
       updateTowerSide: '/base/app/updateTowerSide',
       updateTaskDayTower: '/plantask/app/flightTaskDay/updateTaskDayTower',
       gb28281Url: '/uavequipment/app/uavmatmaterial/',
     },
-    counts: () => true,
+    countsAsPatrolled: () => true,
     withCheck: true,
     withAirspace: true,
     localDetail: 'provinceFlightReocedDetail',

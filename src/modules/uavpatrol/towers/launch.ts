@@ -21,7 +21,7 @@ import { unlessFault } from '@/plugins/phone'
 import type { Edition } from './editions'
 import type { TourRow, TowerParts, TowerRoute } from './requests'
 
-/** The ways to hand a plan's towers to the flight app; `whenFinished` runs when it has returned. */
+/** The ways to hand a plan's towers to the flight app. `whenFinished` runs when the pilot is back from that app. */
 export function launches(edition: Edition, major: string, whenFinished: () => Promise<unknown>) {
   const { server } = edition
   const calls = Object.entries(edition.calls).map(([name, path]) => [name, baseOf(server) + path])
@@ -33,26 +33,26 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     ...Object.fromEntries(calls),
   }
   let machine: Machine | undefined
-  /** Asked for when the list opens, and again by a launch where that has failed. */
+  /** The flight app's parameters. They are loaded when the list opens, or by the next launch if that has failed. */
   async function getmachine() {
     machine ??= await fetchMachine({ server, url: edition.machineUrl }, config)
     return machine
   }
   void getmachine()
 
-  /** A launch that is given up, or whose screen is left or covered, must not start a flight when its answer comes. */
-  let asking: AbortController | undefined
-  const giveUp = () => asking?.abort()
+  /** Ends the request of a launch when the pilot gives it up or leaves the screen: no flight starts behind his back. */
+  let request: AbortController | undefined
+  const giveUp = () => request?.abort()
   watch(useShown(), giveUp, { flush: 'sync' })
   onScopeDispose(giveUp)
 
-  /** What the server has for each of the towers, by `towerId`; nothing, and a message, when it refuses. */
+  /** Asks for what the server has for each of the towers, and returns it by `towerId`; nothing when it refuses. */
   async function findFor<T extends { towerId: string }>(towers: TourRow[], name: string) {
-    asking = new AbortController()
-    const { signal } = asking
+    request = new AbortController()
+    const { signal } = request
     if (!(await getmachine())) return
     const params = { towerIds: towers.map(tower => `${tower.towerId},`).join('') }
-    const answer = await http<T[]>({ method: 'get', server, url: `${edition.parts}/${name}`, params, signal })
+    const answer = await http<T[]>({ method: 'get', server, url: `${edition.partsUrl}/${name}`, params, signal })
     if (signal.aborted) return
     if (!ok(answer, '1')) return void showToastTop(refusalText(answer) || '未获取到杆塔的巡视数据，请稍后再试')
     return new Map<string | undefined, T>(asList(answer.t).map(entry => [entry.towerId, entry]))
@@ -90,20 +90,23 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
   async function jiXuXunShi(chosen: TourRow[]) {
     if (!chosen.length) return void alert('继续巡视', '请选择要进行继续巡视的杆塔！')
     const flightType = commonFlightType(chosen)
-    const entries = flightType === '2' ? await routeEntries(chosen) : flightType && chosen
+    if (!flightType) return
+    const isOnRoutes = flightType === '2'
+    const entries = isOnRoutes ? await routeEntries(chosen) : chosen
     if (!entries || !(await confirm('继续巡视', '确定继续巡视吗？'))) return
-    if (flightType !== '2') {
+    if (!isOnRoutes) {
       const towers = await withParts(entries)
       return towers && start('continueManual', { type: 2, towers, ops: towers })
     }
     const towers = await withRoutes(entries)
     if (!towers) return
-    // without `start`, which waits a second for the flight's last rows: the list is loaded again at once
+    // `start` would wait a second for the last rows that the flight writes: here the list is loaded again at once
     await flight.autonomous({ ...machine, towers }).catch(unlessFault)
     await whenFinished()
   }
   async function jixuXiazai(chosen: TourRow[]) {
-    if (!(await confirmDownload(chosen.some(record => record.needXiazaiFlag))) || !(await getmachine())) return
+    const isAgreed = await confirmDownload(chosen.some(record => record.needXiazaiFlag))
+    if (!isAgreed || !(await getmachine())) return
     const ops = await downloadEntries(chosen.map(record => ({ ...record, opid: record.id })))
     await start('continueDownload', { type: 2, ops, towers: ops })
   }

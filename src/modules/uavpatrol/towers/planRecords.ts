@@ -9,7 +9,10 @@ import type { FlownEntry, TourRow } from './requests'
 
 // A plan's flights on the phone, and how they are brought into line with the server.
 
-/** The user's finished flights that the server has not had, the newest first. Those made offline go another way. */
+/**
+ * The user's finished flights of a plan that the server does not have yet, the newest first. Flights of a plan that was
+ * downloaded are left out: they are sent from the offline data.
+ */
 export async function waitingRecords(dayTaskId: string) {
   const finished = await myFlights({ dayTaskId, opstatus: '2', upload_flag: null })
   return finished.filter(record => !flownOffline(record)).reverse()
@@ -39,10 +42,10 @@ export const recordRow = (record: FlightRecord): TourRow => ({
 })
 
 /** Lets the pilot declare a tower done whose flight on a route has broken off. True when the server has taken it. */
-export async function showUpdate({ server, plans }: Edition, { id, dayTaskId, towerId }: TourRow) {
+export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId, towerId }: TourRow) {
   if (!(await confirm('记录更新', '是否将该记录更新完成?', { ok: '是', cancel: '否' }))) return false
   const params = { id, status: 2, flightType: 2, dayTaskId }
-  const answer = await loading(() => http({ method: 'post', server, url: `${plans}/updateTaskDayTower`, params }))
+  const answer = await loading(() => http({ method: 'post', server, url: `${plansUrl}/updateTaskDayTower`, params }))
   if (!ok(answer, '0')) return void showToastTop(refusalText(answer) || '更新失败')
   const ofTower = { opuserid: context.user.id, dayTaskTowerId: id, opobjid: towerId }
   await uavdb.transaction([flights.update(ofTower, { opstatus: '2' })])
@@ -50,8 +53,8 @@ export async function showUpdate({ server, plans }: Edition, { id, dayTaskId, to
   return true
 }
 
-/** Reports all flights of the plan to the server, and ends those that it counts as done. True when there were any. */
-export async function checkUpdate({ server, plans }: Edition, dayTaskId: string) {
+/** Reports all flights of the plan to the server, and ends those that it counts as done. True if there are any. */
+export async function checkUpdate({ server, plansUrl }: Edition, dayTaskId: string) {
   const emphasis = '把手机中的飞行记录报给服务器核对，已飞完的杆塔改为已巡视。'
   const text = '是否确定检测更新当前任务下杆塔巡视存在异常情况?'
   if (!(await confirm('检测更新', text, { emphasis }))) return false
@@ -59,14 +62,14 @@ export async function checkUpdate({ server, plans }: Edition, dayTaskId: string)
     const opflightFileArr = await flownEntries(dayTaskId)
     if (!opflightFileArr.length) return void showToastTop('暂未发现有巡视记录')
     const json = { dayTaskId, opflightFileArr }
-    const url = `${plans}/flightAllTaskTower`
+    const url = `${plansUrl}/flightAllTaskTower`
     const asked = { method: 'post', server, url, contentType: 'application/json', json, quiet: true } as const
     const sayFailed = () => void alert('更新失败', '更新失败，请稍后尝试重新点击')
     const answer = await http(asked).catch(failure => tellFailed(failure, sayFailed))
     if (answer === undefined) return
     if (typeof answer !== 'object') return sayFailed()
     if (String(answer.res) !== '1') return void showToastTop(refusalText(answer) || '没有记录被更新')
-    // a list or one text, with or without quotes
+    // the server answers the ids as a list or as one text, with or without quotes
     const dayTaskTowerId = String(answer.t ?? '').match(/[^,'"\s]+/g) ?? []
     await uavdb.transaction([flights.update({ dayTaskTowerId }, { opstatus: '2' })])
     showToastTop('更新成功')
@@ -75,10 +78,10 @@ export async function checkUpdate({ server, plans }: Edition, dayTaskId: string)
 }
 async function flownEntries(dayTaskId: string) {
   const entries: FlownEntry[] = []
-  for (const { id: opid, opobjid, opstatus, flightType, dayTaskTowerId } of await flights.all({ dayTaskId })) {
+  for (const { id: opid, opobjid: towerId, opstatus: status, ...flight } of await flights.all({ dayTaskId })) {
+    const { flightType, dayTaskTowerId: id } = flight
     const yxsNums = await flightPhotos.count({ opid })
-    if (yxsNums)
-      entries.push({ towerId: opobjid, yxsNums, status: opstatus, dayTaskId, flightType, id: dayTaskTowerId })
+    if (yxsNums) entries.push({ towerId, yxsNums, status, dayTaskId, flightType, id })
   }
   return entries
 }

@@ -1,6 +1,6 @@
 import type { PlanTowerRow } from '@/domain/flight/towerList'
 
-/** A row of a plan's list: a tower, or on the patrolled tab a flight's record. */
+/** A row of a plan's list: a tower, or on the tab "已巡视" the record of a flight. */
 export interface TourRow extends PlanTowerRow {
   opid?: string
   /** "1" a record that the server has whole, "2" one on the phone. */
@@ -24,7 +24,7 @@ export type PlanProgress = Partial<Record<'unTowerNum' | 'doneTowerNum' | 'tower
 export interface TowerParts {
   towerId: string
   towerPartsList?: object[]
-  /** Those of the other circuit. */
+  /** The parts of the other circuit on the same structure. */
   ttshOpParts?: object[]
 }
 export interface TowerRoute {
@@ -32,11 +32,13 @@ export interface TowerRoute {
   pointList?: object[]
 }
 
-/** A flight on the phone, for the server to judge: `id` is its tower's in the plan, `yxsNums` how many photos it has. */
+/** A flight on the phone, as the server is told of it. The server decides whether its tower is done. */
 export interface FlownEntry {
+  /** The id of the tower's row in the plan. */
   id?: string
   towerId?: string
   dayTaskId?: string
+  /** How many photos it has. */
   yxsNums: number
   status?: string
   flightType?: string

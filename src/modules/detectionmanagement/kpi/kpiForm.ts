@@ -113,6 +113,7 @@ export function kpiForm(kind: KpiFormKind) {
     if (!hasArrived || !isShown()) return
     draft.recordFiled()
     void alert('提示', '上次提交的记录已经保存。')
+    // a task takes no second record
     if (!kind.recordName) return leave()
     void uploadFiles(draft.id)
     draft.beginNext()
@@ -121,7 +122,7 @@ export function kpiForm(kind: KpiFormKind) {
   // ---- the check-in
 
   const latestPhoto = () => draft.photos.photos.at(-1)
-  /** Notes time and place of the tap, and takes the photo. They stay if the user takes none. */
+  /** Notes the time and the place of the tap, and takes a photo. Without a new photo the earlier one stays. */
   async function qiandao() {
     const signDateStr = getNowFormatDate()
     enterInto(draft.form, { signDateStr, addr: '' })
@@ -129,7 +130,7 @@ export function kpiForm(kind: KpiFormKind) {
     const earlier = latestPhoto()
     const hasTaken = await draft.photos.take()
     if (!hasTaken || !earlier) return
-    // the earlier photo goes, unless a save that got no answer may have named it
+    // a save that got no answer may have named the earlier photo, unless that was only taken after it (`waits`)
     const mayBeNamed = draft.isInDoubt() && !earlier.waits
     if (!mayBeNamed) await draft.photos.drop(earlier)
   }

@@ -8,7 +8,9 @@ import { missionDraft } from './finishedMissions'
 import { kpiForm } from './kpiForm'
 import type { Formula, Kpi } from './requests'
 
-/** The formulas of items, by their ids. Their notation is not known: each is shown in its field, and the user reckons. */
+/**
+ * The formulas of items, by their ids. Their notation is not known: each is shown in its field, and the user reckons.
+ */
 async function getgongshi({ id: kpiId }: Kpi) {
   const { t } = await http<Formula[]>({ method: 'post', url: '/olvuXjKpiTask/getItemFormulas', params: { kpiId } })
   const formulas = asList(t).filter(({ formulaCal }) => formulaCal)

@@ -64,7 +64,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   watch(
     () => newPhotos().length > 0,
     hasNew => {
-      // as an entry of the user's the time is kept in the draft: continued tomorrow, the detection is still one of today
+      // as an entry of the user's the time is kept in the draft: continued tomorrow, the detection is still one of
+      // today
       if (hasNew) enterInto(draft.form, { detectionTime: draft.form.detectionTime })
     },
   )
@@ -89,7 +90,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
-  /** The tower has a saved record with this id: the draft becomes its draft, and its photos are shown before new ones. */
+  /** The tower has a saved record with this id: the form goes on with it, and shows its photos before new ones. */
   async function goOnWith(id: string) {
     const uploaded = newPhotos().filter(photo => photo.sent)
     if (draft.id !== id) {
@@ -186,6 +187,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const isSaved = await save(type).catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
     if (isRefused) await takeNewId()
     if (!isSaved) return
+    // on the phone only: the server has them now
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')

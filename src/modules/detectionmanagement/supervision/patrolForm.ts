@@ -37,7 +37,9 @@ export const fieldsOf = (parameters: Parameter[]): Field<Form>[] => [
   { key: 'instructions', label: '检测说明', type: 'area' },
 ]
 
-/** The form, filled from the saved record if there is one. Its values carry no parameter's id, but its type and name. */
+/**
+ * The form, filled from the saved record if there is one. Its values carry no parameter's id, but its type and name.
+ */
 export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   const form: Form = {
     detectionResult: textOf(saved?.detectionResult),

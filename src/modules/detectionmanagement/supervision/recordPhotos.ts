@@ -19,7 +19,9 @@ export async function sendAgain(photo: Photo) {
   if (entryOf(photo.file)) await takeBack(photo.file)
   Object.assign(photo, { id: undefined, sent: false, posted: false })
 }
-/** The photos of a supervision record. New ones are uploaded right before it, and stay on the phone until it is saved. */
+/**
+ * The photos of a supervision record. New ones are uploaded right before it, and stay on the phone until it is saved.
+ */
 export function recordPhotos(recordId: () => string) {
   const toThisRecord = toRecord<Photo>({
     owner: recordId,

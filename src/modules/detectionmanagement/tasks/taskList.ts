@@ -16,7 +16,10 @@ interface TaskListKind {
   actions(task: TaskRecord, tab: string): (Action | false)[]
   /** Told of the finished tasks each time they are listed. */
   finished?(tasks: readonly TaskRecord[]): void
-  /** The other of the two lists. The server sends the tasks of both; those that it `has` stand last here, and lead there. */
+  /**
+   * The other of the two lists. The server sends the tasks of both; those that it `has` stand last here, and lead
+   * there.
+   */
   other: { title: string; has(task: TaskRecord): boolean; open(tab: Tab): void }
 }
 

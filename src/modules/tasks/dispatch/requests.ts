@@ -11,7 +11,9 @@ import type { Member, Team } from '@/domain/pick/staff'
 export const get = <T>(url: string, params: Params, timeout?: number) =>
   httpBare<T>({ method: 'get', url, params, timeout })
 export const post = <T>(url: string, params?: Params) => httpBare<T>({ method: 'post', url, params })
-/** Why a request was refused: the server's words, or `usual` where it only says `res` "N". Undefined when it was not. */
+/**
+ * Why a request was refused: the server's words, or `usual` where it only says `res` "N". Undefined when it was not.
+ */
 export const refusalOf = (answer: Answer, usual: string) =>
   refusedInWords(answer) ?? (answer?.res === 'N' ? usual : undefined)
 /** A list as these requests want it, with a comma after each entry: "a,b,". */
@@ -129,8 +131,8 @@ export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
 export const isSupervision = (task: PublishedTask) => String(task.workContent) === '2'
 
 /**
- * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how it
- * went, and returns true when the server has them.
+ * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
+ * it went, and returns true when the server has them.
  */
 export function dispatching(title: string) {
   const save = saving({

@@ -91,12 +91,12 @@ export function taskForm(rules: TaskRules) {
   const groups = shallowRef<TickedGroup[]>([])
   const state = loadOnce(async () => {
     groups.value = (await rules.groups()).map(group => {
-      const ticked = ticks(() => group.places, { key: byId })
-      group.places.filter(place => placeIds.includes(place.id)).forEach(ticked.tap)
-      return { ...group, ticks: ticked }
+      const placeTicks = ticks(() => group.places, { key: byId })
+      group.places.filter(place => placeIds.includes(place.id)).forEach(placeTicks.tap)
+      return { ...group, ticks: placeTicks }
     })
   })
-  const ticked = () => groups.value.flatMap(group => group.ticks.chosen)
+  const tickedPlaces = () => groups.value.flatMap(group => group.ticks.chosen)
   const placesChanged = ref(false)
 
   const arePeopleTicked = ref(false)
@@ -111,7 +111,7 @@ export function taskForm(rules: TaskRules) {
   function participantLabel() {
     const names = userNames.split(/[、，,]/).filter(Boolean)
     if (!people.rows.length) return names.join('、')
-    // a name belongs to the id at its place, unless there are more of the one than of the other
+    // names and ids have the same order. Where one is missing, nobody knows whose the others are
     const unlistedNames = names.length === userIds.length ? unlisted().map(id => names[userIds.indexOf(id)]) : []
     return [...unlistedNames, ...participants.chosen.map(person => person.empName)].join('、')
   }
@@ -124,7 +124,7 @@ export function taskForm(rules: TaskRules) {
     },
   )
 
-  guardUnsaved(() => [entries, idList(ticked()), idList(participants.chosen)], {
+  guardUnsaved(() => [entries, idList(tickedPlaces()), idList(participants.chosen)], {
     // what the form ticks by itself is no change by the user
     get ready() {
       return state.ready && arePeopleTicked.value
@@ -138,9 +138,9 @@ export function taskForm(rules: TaskRules) {
     groups,
     people,
     participants,
-    facts: () => rules.facts?.(placesChanged.value ? ticked() : undefined) ?? [],
+    facts: () => rules.facts?.(placesChanged.value ? tickedPlaces() : undefined) ?? [],
     towerLabel: () =>
-      ticked()
+      tickedPlaces()
         .map(place => `#${place.number}`)
         .join('、'),
     participantLabel,

@@ -64,8 +64,8 @@ function linesOf({ lineList }: FormLists, channels = false): Group[] {
   }))
 }
 /**
- * The parameters that special and supervision tasks have in common. The server makes a task of each line: names, towers,
- * levels and lines are texts with a part for every line, "id1----id2----".
+ * The parameters that special and supervision tasks have in common. The server makes a task of each line: names,
+ * towers, levels and lines are texts with a part for every line, "id1----id2----".
  */
 function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
   const forEachLine = (part: (line: Group) => string) => groups.map(line => `${part(line)}----`).join('')

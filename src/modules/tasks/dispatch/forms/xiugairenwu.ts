@@ -21,8 +21,8 @@ import type { Filled, Place, TaskRules } from './taskForm'
 import { remarks } from './taskRules'
 
 /**
- * The two forms. `nameFrom` is the member with which the new name of the task begins. `noLine` is an id that no line has:
- * sent for a task without a line, it brings no towers, and nothing at all would bring those of all lines.
+ * The two forms. `nameFrom` is the member with which the new name of the task begins. `noLine` is an id that no line
+ * has. It is sent for a task without a line: without any id the server would list the towers of all lines.
  */
 const editions = {
   xiugairenwu: { nameFrom: 'taskName', noLine: '-932432423', needsPeople: true, supervises: false },
@@ -89,7 +89,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   /** The same as the server has them now. */
   async function storedNow() {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
-    // this is no task without towers, but an answer without a task
+    // the answer holds no task at all, which does not mean that its towers are gone
     if (!details.towers && !details.taskName) return before
     return { towers: idsOf(details.towers), people: idsIn(details.selectedCanrurenIds) }
   }

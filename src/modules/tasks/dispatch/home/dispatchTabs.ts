@@ -110,6 +110,7 @@ export function periodicTab(title: string) {
   async function changeLine() {
     const level = await pickLevel(lists)
     if (level === undefined) return
+    // "全部" only offers the lines of all levels, and leaves the plans as they are
     if (level) chosen.level = level
     const line = await pickLineOf(level)
     if (isOther(line, chosen.line, idOfLine)) await reload({ line })

@@ -21,8 +21,8 @@ declare module '@/core/locals' {
 }
 
 /**
- * Where tasks are dispatched (`renwu xiada`). The deployment's patrol model says whether there are tasks for periodic and
- * for supervision patrols; for special ones there always are.
+ * Where tasks are dispatched (`renwu xiada`). The deployment's patrol model says whether there are tasks for periodic
+ * and for supervision patrols; for special ones there always are.
  */
 export function renwuxiadaIndexCtrl() {
   const model = String(setting('XUNSHI_MODEL_ALL'))

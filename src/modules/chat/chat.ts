@@ -53,9 +53,9 @@ function switchTo(userId: string) {
 }
 onLogout(() => switchTo(''))
 phone.onNetwork(online => {
-  if (online) void connect()
-  // it may look open long after the signal is gone, and what is sent on it would be lost
-  else connection.drop()
+  if (online) return void connect()
+  // without a network a connection may go on looking open, and what is sent on it would be lost
+  connection.drop()
 })
 
 /** Connects to the chat server, unless a connection is there or on its way. */
@@ -123,7 +123,7 @@ function addReceived(type: ChatType, id: string, message: Message) {
 }
 /** Shows the latest message in a toast, unless the user sees it anyway or another toast is being shown. */
 async function announce(conversation: Conversation) {
-  // an open conversation marks its messages as read first
+  // by the next tick, a conversation that is open has marked its messages as read
   await nextTick()
   const isSeen = !conversation.unread || currentScreen() === 'newJstx'
   if (isSeen || feedback.toasts.length) return

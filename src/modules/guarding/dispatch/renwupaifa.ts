@@ -196,6 +196,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     wait: '正在保存...',
     async send() {
       const { taskName, locationName, userName, ...plain } = point()
+      // the server decodes free texts twice
       const texts = { taskName: uriText(taskName), locationName: uriText(locationName), userName: uriText(userName) }
       return doneText(await http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...texts } }), savedText)
     },

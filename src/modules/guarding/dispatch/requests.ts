@@ -41,8 +41,8 @@ export const joinedIds = (items: readonly DictItem[], ticked: readonly string[])
     .join('')
 
 /**
- * Reads the answer to a save: returns the text that tells the user of its success, the server's or `usual`. A refusal is
- * told here, and returns nothing.
+ * Reads the answer to a save: returns the text that tells the user of its success, the server's or `usual`. A refusal
+ * is told here, and returns nothing.
  */
 export function doneText(answer: unknown, usual: string) {
   // no status is known to mean success here

@@ -127,7 +127,9 @@ export function pointFilter(menuParams: () => Params, ownStation = false) {
   const filter = listFilter(conditions)
   return {
     filter,
-    /** Asks for the choices before the user taps on a condition. To be called again for another tab, which has others. */
+    /**
+     * Asks for the choices before the user taps on a condition. To be called again for another tab, which has others.
+     */
     loadMenu() {
       menu = askedAhead(loadMenu2)
     },

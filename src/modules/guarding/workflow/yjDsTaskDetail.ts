@@ -24,14 +24,16 @@ interface StepForm {
 const stepsOf = (task?: TaskDetail) => asList(task?.histoicFlowList)
 const noEnd = () => toast('终结时间不能为空！', 'middle')
 
-/** One guarding task with its workflow. Whoever holds the current step signs, gives an opinion and sends the task on. */
+/**
+ * One guarding task with its workflow. Whoever holds the current step signs, gives an opinion and sends the task on.
+ */
 export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const { id, messageId = '', sendType } = opened
   const readOnly = String(opened.readOnlyFlag) === '1'
   /** A notice to a group ("02") is only read. */
   const canAct = !readOnly && String(sendType) !== '02'
   const detail = shallowRef<TaskDetail>()
-  const passed = () => stepsOf(detail.value).length
+  const stepsPassed = () => stepsOf(detail.value).length
 
   const draft = recordDraft<StepForm>({
     fresh() {
@@ -52,13 +54,13 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     if (!canAct) return draft.beginNext()
     draft.open(`guardingStep_${id}`)
     await draft.ready()
-    if (draft.resumed && draft.form.passed !== passed()) await draft.discard()
+    if (draft.resumed && draft.form.passed !== stepsPassed()) await draft.discard()
   })
-  // the user has entered the first of it
+  // with the user's first entry, the draft notes which step it is for
   watch(
     () => entriesOf(draft.form).length > 0 && draft.form.passed === undefined,
     hasBegun => {
-      if (hasBegun) enterInto(draft.form, { passed: passed() })
+      if (hasBegun) enterInto(draft.form, { passed: stepsPassed() })
     },
   )
   const operable = computed(() => state.ready && canAct)
@@ -98,7 +100,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   }
   const signPost = once(async () => {
     const { taskDefKey, actName = '' } = detail.value!.dundian
-    // while the point is being guarded, a later end extends the guarding
+    // "dsz": the point is being guarded, and a later end extends that
     if (taskDefKey === 'dsz') {
       if (!draft.form.dundianEndTimeStr) return noEnd()
       void updateDundian()
@@ -126,12 +128,12 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     },
     /** Sent a second time, it would decide the next step too. */
     lookUp: stepTaken({
-      from: passed,
+      from: stepsPassed,
       async now() {
         const task = await yjDsTaskDetail(id)
         const steps = stepsOf(task)
         // the first step that has come since the form was opened
-        const taken = steps[passed()]
+        const taken = steps[stepsPassed()]
         return task && { record: task, at: steps.length, by: taken?.assigneeName }
       },
       leave: back,
@@ -158,6 +160,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     transitions: computed(() => (operable.value ? asList(detail.value?.linelist) : [])),
     submit,
     records: computed(() => asList(detail.value?.opPage?.list)),
+    /** The details bring three records at most. */
     hasMore: computed(() => Number(detail.value?.opPage?.count) > 3),
     opMoreList: () => goto('yjDundianOpList', { item_yjDsTaskDetail: { id } }),
     showOpImg: (opId: string) => goto('yjDundianOpImg', { item_yjDsTaskDetail: { id, opId } }),

@@ -119,8 +119,8 @@ export function transPictureInfoIndexCtrl() {
 }
 
 /**
- * Makes the function that reports a device without a picture in this cycle. It asks the user first, and returns true once
- * the server has the report.
+ * Makes the function that reports a device without a picture in this cycle. It asks the user first, and returns true
+ * once the server has the report.
  */
 function reportWithoutPicture() {
   const title = '设备上报'

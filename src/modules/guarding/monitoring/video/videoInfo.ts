@@ -86,6 +86,7 @@ export function videoInfoCtrl() {
           towerId: chosen.tower?.id,
           riskId: chosen.type?.id,
           companiesId: chosen.company?.id,
+          // a search looks through the loaded page on the phone: only a further page is asked for with its text
           name: pageNo > 1 && screen.text ? encodeURI(screen.text) : undefined,
         },
         success: '1',

@@ -23,7 +23,7 @@ const ofLine = (item: RateRow) => ({ item, lineId: item.lineId ?? '' })
 
 /** All patrols: on the whole, by kind, and by camera. */
 function byLine(): LineRates {
-  const major = (row: RateRow, label: string, major: string) => () =>
+  const openMajor = (row: RateRow, label: string, major: string) => () =>
     openTowers('xsMajorTowerDetail', `${label}巡视`, { ...ofLine(row), major })
   const open = (row: RateRow) => openTowers('xsTowerDetail', row.lineName ?? '', ofLine(row))
   return {
@@ -47,7 +47,7 @@ function byLine(): LineRates {
           rest: row.zywxs,
           done: row.zyyxs,
           middle: row.zyxsl,
-          open: major(row, '专业', '1'),
+          open: openMajor(row, '专业', '1'),
         },
         {
           label: '专项',
@@ -55,7 +55,7 @@ function byLine(): LineRates {
           rest: row.zxwxs,
           done: row.zxyxs,
           middle: row.zxxsl,
-          open: major(row, '专项', '2'),
+          open: openMajor(row, '专项', '2'),
         },
         {
           label: '微拍',

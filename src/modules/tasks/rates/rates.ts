@@ -8,7 +8,10 @@ import type { TowersParams } from './xsTowerDetail'
 export type Figure = number | string | null
 type Counts = 'zgts' | 'yxsgts' | 'wxs' | 'wpzx' | 'wpyx' | `${'zy' | 'zx'}${'zgts' | 'yxsgts' | 'wxs' | 'yxs'}`
 type Rates = 'gtddl' | 'zyxsl' | 'zxxsl' | 'xunshiRate' | 'uavddl' | 'rxddl'
-/** The patrol counts and rates of a station or a line: `zy` professional, `zx` specialised, `wp` by camera. */
+/**
+ * The patrol counts and rates of a station or a line: `zy` professional, `zx` specialised, `wp` by camera. Here `zgts`
+ * are the towers that were not patrolled; in the rows of the reports it is the number of all.
+ */
 export interface RateRow extends Partial<Record<Counts | Rates, Figure>> {
   officeId?: string
   officeName?: string

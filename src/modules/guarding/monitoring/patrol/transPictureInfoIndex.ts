@@ -93,8 +93,8 @@ export function transPictureInfoIndexCtrl() {
         took(answer, rows) {
           const { t, params1 } = answer as Answer<{ pageNo?: number; pageSize?: number }> & { params1?: string }
           xunshiCycle.value = params1 || '当前不在有效巡视周期内！'
-          const before = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
-          for (const [at, row] of rows.entries()) row.index = before + at + 1
+          const rowsBefore = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
+          for (const [at, row] of rows.entries()) row.index = rowsBefore + at + 1
         },
       }),
     row: row => ({

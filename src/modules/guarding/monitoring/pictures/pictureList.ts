@@ -43,7 +43,10 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   const { title, path } = editions[edition]
   const chosen = reactive({ device: null as Device | null, status: '' })
   const week = edition === 'history' ? weekStrip({ today: 'last' }) : undefined
-  week?.onChoice(how => how === 'turn' && Object.assign(chosen, { device: null, status: '' }))
+  week?.onChoice(how => {
+    // another week is shown without the filters of the last one
+    if (how === 'turn') Object.assign(chosen, { device: null, status: '' })
+  })
   const lines = askedAhead(linesWithDevices)
   /** The pictures that were marked as patrolled on this screen: the `dataid` of each, by its device's id. */
   const marks = reactive(new Map<string, string | undefined>())

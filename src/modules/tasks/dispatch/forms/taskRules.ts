@@ -151,6 +151,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   const submit = submitting('任务下达')
   const channels = type_teshu === 2
   const lists = askedAhead(() =>
+    // the server wants `sex` 1 here; what that means is not known
     getDatas({ sex: 1, stepType: type_teshu, id: lineIds, companyCode: context.user.companyId }),
   )
   return {

@@ -157,17 +157,18 @@ export function specialTab(title: string) {
     team: null as Team | null,
     /** The user has chosen "全部". */
     allTeams: false,
-    /** The team whose lines are shown. Of the user's own the server tells it. */
+    /** The name of the team whose lines are shown. That of the user's own comes with the lines. */
     teamName: '',
     level: null as DictItem | null,
   })
   const lists = askedAhead(async () => (context.responseForTeshuRenwu ??= await filterLists()))
   const officeId = () => (chosen.allTeams ? 'alldataquery' : chosen.team?.id)
   async function loadLineDataForTS() {
-    const asked = officeId()
-    const { lineList, deptName } = await linesBy({ appFlag: 1, voltageLevel: chosen.level?.value, officeId: asked })
+    const teamOfLines = officeId()
+    const params = { appFlag: 1, voltageLevel: chosen.level?.value, officeId: teamOfLines }
+    const { lineList, deptName } = await linesBy(params)
     // the user may have chosen another team meanwhile
-    if (deptName && asked === officeId()) chosen.teamName = deptName
+    if (deptName && teamOfLines === officeId()) chosen.teamName = deptName
     return asList(lineList)
   }
   /** Opens the form for a task on towers (1) or channels (2) of the ticked lines. */

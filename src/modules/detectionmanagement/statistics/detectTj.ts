@@ -10,6 +10,7 @@ import { tellRefusal } from './requests'
 /** The counts of each kind of detection. Their names stand in the `slices` of the kind. */
 type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
 
+/** The card of one kind: a ring of its `slices` or, where it has none, a dial with the total. */
 function cardOf(code: KindCode, counts: AllData[KindCode]) {
   const { name, slices: named, counted } = detectionKinds[code]
   const slices = named.map(([key, name, color]) => ({ name, color, value: parseInt(String(counts?.[key])) || 0 }))

@@ -12,7 +12,7 @@ import { upload, whyNotSent } from '@/core/upload'
 import { phone } from '@/plugins/phone'
 import { markMissedRead } from './assumed'
 import { chatConnection } from './connection'
-import { type ChatType, contactsOf, imObj, loadContacts, personOf, renewPicture } from './contacts'
+import { type ChatType, imObj, loadContacts, personOf, renewPicture, showContactsOf } from './contacts'
 import {
   addMessage,
   chat,
@@ -35,41 +35,49 @@ declare module '@/core/context' {
   }
 }
 
+/** The id of the user who chats; empty while nobody is logged in. */
+const ownId = () => imObj.currentsession
+
 // ---- the session ----------------------------------------------------------------------------------------------
 
-const connection = chatConnection(() => context.websocketurl, { opened, arrived, dropped })
+const connection = chatConnection(() => context.websocketurl, { opened, received, dropped })
 
-/** Runs once for each login; in offline mode it does nothing, and runs again when that ends. */
+/** Begins the chat of the user who has logged in, unless it has begun already. In offline mode it does nothing. */
 export function startChat() {
   const { id } = context.user
-  if (!id || (context.IMConnectionFlag && imObj.currentsession === id) || isOffLine()) return
+  const hasBegun = context.IMConnectionFlag && ownId() === id
+  if (!id || hasBegun || isOffLine()) return
   context.IMConnectionFlag = true
-  useChatOf(id)
+  switchTo(id)
   void loadContacts()
   setTimeout(() => void connect(), 800)
 }
-function useChatOf(userId: string) {
+/** Ends the chat of the last user, and shows what the phone has of this one's; with an empty id, nobody's. */
+function switchTo(userId: string) {
   connection.end()
-  contactsOf(userId)
+  showContactsOf(userId)
   restoreConversations()
 }
-// nobody goes on receiving under the name of a user who has left
-onLogout(() => useChatOf(''))
-// a connection may look open long after the signal is gone: what is sent meanwhile would be lost
-phone.onNetwork(online => (online ? void connect() : connection.drop()))
+onLogout(() => switchTo(''))
+phone.onNetwork(online => {
+  if (online) return void connect()
+  // without a network a connection may go on looking open, and what is sent on it would be lost
+  connection.drop()
+})
 
-/** Connects where no connection is there or on its way. */
+/** Connects to the chat server, unless a connection is there or on its way. */
 export async function connect() {
-  const user = imObj.currentsession
+  const user = ownId()
   if (!user) return
   await deploymentReady()
   context.websocketurl ||= (await getAppSetting('platform_imserver'))?.value ?? ''
-  if (context.websocketurl && user === imObj.currentsession) connection.open()
+  // somebody else may have logged in meanwhile
+  if (context.websocketurl && user === ownId()) connection.open()
 }
 
 function opened() {
   chat.connected = true
-  connection.send(loginFrame(imObj.currentsession, navigator.userAgent))
+  connection.send(loginFrame(ownId(), navigator.userAgent))
   sendUnsent()
   void showMissed()
 }
@@ -85,17 +93,13 @@ function dropped() {
 
 // ---- what comes in --------------------------------------------------------------------------------------------
 
-function arrived(bytes: Uint8Array) {
-  let frame, body
-  try {
-    frame = decodeModel(bytes)
-    body = decodeBody(frame.content)
-  } catch {
-    return
-  }
-  const { sender, groupid } = frame
+function received(bytes: Uint8Array) {
+  const frame = readFrame(bytes)
+  if (!frame) return
+  const { sender, groupid, text } = frame
   if (frame.cmd === cmd.heartbeat) return void connection.send(heartbeatAnswer())
-  if (sender === imObj.currentsession) return
+  // the user's own messages are shown already
+  if (sender === ownId()) return
   if (frame.cmd === cmd.online || frame.cmd === cmd.offline) {
     chat.online[sender] = frame.cmd === cmd.online
     return
@@ -103,35 +107,51 @@ function arrived(bytes: Uint8Array) {
   // without a sender or a group a message belongs to no conversation
   if (!groupid && !sender) return
   const { username = '', avatar = '' } = personOf(sender) ?? {}
-  const message = { username, avatar, content: body.content, timestamp: milliseconds(frame.timestamp) }
-  void announce(show(groupid ? 'group' : 'friend', groupid || sender, message))
+  const message = { username, avatar, content: text, timestamp: milliseconds(frame.timestamp) }
+  const conversation = addReceived(groupid ? 'group' : 'friend', groupid || sender, message)
+  void announce(conversation)
+}
+/** A frame, and the text of its message. Bytes that are no frame of the chat are ignored. */
+function readFrame(bytes: Uint8Array) {
+  try {
+    const frame = decodeModel(bytes)
+    return { ...frame, text: decodeBody(frame.content).content }
+  } catch {
+    return undefined
+  }
 }
 
-function show(type: ChatType, id: string, message: Message) {
-  const to = conversationWith(type, id)
-  to.unread++
-  addMessage(to, message)
+function addReceived(type: ChatType, id: string, message: Message) {
+  const conversation = conversationWith(type, id)
+  conversation.unread++
+  addMessage(conversation, message)
   renewPicture(message.avatar)
-  return to
+  return conversation
 }
-/** Shows a message in one line to a user who is on another screen, unless that has something to say itself. */
-async function announce(to: Conversation) {
+/** Shows the latest message in a toast, unless the user sees it anyway or another toast is being shown. */
+async function announce(conversation: Conversation) {
+  // by the next tick, a conversation that is open has marked its messages as read
   await nextTick()
-  if (to.unread && currentScreen() !== 'newJstx' && !feedback.toasts.length)
-    toast(`${titleOf(to)}：${lastLine(to).slice(0, 40)}`)
+  const isSeen = !conversation.unread || currentScreen() === 'newJstx'
+  if (isSeen || feedback.toasts.length) return
+  toast(`${titleOf(conversation)}：${lastLine(conversation).slice(0, 40)}`)
 }
 
-/** A message that the server has kept for the user: a person's has the first two members, a group's the next two. */
+/** A message that the server has kept while the user was away. */
 interface Missed {
-  fromUserId?: string
-  username?: string
-  groupId?: string
-  fromUserName?: string
   avatar?: string
   content?: string
   sendTime?: string | number
+
+  // from a person
+  fromUserId?: string
+  username?: string
+
+  // from somebody in a group
+  groupId?: string
+  fromUserName?: string
 }
-/** Shows what came while the user was away; people's messages and groups' do not wait for each other. */
+/** Shows what came while the user was away. If the messages of people fail, those of groups still come. */
 export const showMissed = once(async () => {
   await Promise.allSettled([
     showMissedOf('friend', '/user/getOffLineMsg'),
@@ -139,58 +159,63 @@ export const showMissed = once(async () => {
   ])
 })
 async function showMissedOf(type: ChatType, url: string) {
-  const userId = imObj.currentsession
+  const userId = ownId()
   const list = asList(await httpBare<Missed[]>({ method: 'post', url, params: { userId } }))
-  if (userId !== imObj.currentsession || !list.length) return
-  // the server sends messages again where it was not reached to mark them as read
+  if (userId !== ownId() || !list.length) return
+  // if `markMissedRead` failed the last time, the server sends the same messages again
   const shown = new Set(chat.conversations.flatMap(({ id, messages }) => messages.map(message => keyOf(id, message))))
-  for (const entry of list) {
-    const [from, username] = type === 'group' ? [entry.groupId, entry.fromUserName] : [entry.fromUserId, entry.username]
+  for (const missed of list) {
+    const from = type === 'group' ? missed.groupId : missed.fromUserId
+    const username = type === 'group' ? missed.fromUserName : missed.username
     if (!from) continue
-    const timestamp = milliseconds(entry.sendTime)
-    const message = { username: username ?? '', avatar: entry.avatar ?? '', content: entry.content ?? '', timestamp }
+    const timestamp = milliseconds(missed.sendTime)
+    const message = { username: username ?? '', avatar: missed.avatar ?? '', content: missed.content ?? '', timestamp }
     // without a time nobody can tell a second "收到" from the first: it is shown
     const isShown = timestamp && shown.has(keyOf(String(from), message))
-    if (!isShown) show(type, String(from), message)
+    if (!isShown) addReceived(type, String(from), message)
   }
   await markMissedRead(type, userId, list.length)
 }
-/** What tells a message of a conversation from the others. */
+/** Tells a message from all others; `id` is that of its conversation. */
 const keyOf = (id: string, { timestamp, content, mine }: Message) => [id, timestamp, !!mine, content].join()
 
 // ---- what goes out --------------------------------------------------------------------------------------------
 
-/** Puts an own message into a conversation and sends it; without a connection it goes out when there is one again. */
+/** Puts a message of the user's own into a conversation, and sends it. */
 export function send(to: Conversation, what: Pick<Message, 'content' | 'file' | 'seconds'>) {
   const { username = context.user.empName, avatar = '' } = imObj.initData.mine
   const message = { username, avatar, mine: true, timestamp: Date.now(), state: 'waiting' as const, ...what }
   return deliver(to, addMessage(to, message))
 }
 
+/** Uploads the file of a message and sends it. Without a connection it waits until there is one again. */
 export async function deliver(to: Conversation, message: Message) {
   if (message.state === 'sending') return
-  if (message.file && !(await bringUp(message))) return
-  message.state = sendMsg(to, message) ? undefined : 'waiting'
+  if (message.file && !(await uploadFile(message))) return
+  const isSent = sendMsg(to, message)
+  message.state = isSent ? undefined : 'waiting'
   keepConversations()
 }
 function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {
   const receiver = type === 'group' ? { groupid: id } : { receiver: id }
-  return connection.send(chatFrame(imObj.currentsession, receiver, { content, pcContent }))
+  return connection.send(chatFrame(ownId(), receiver, { content, pcContent }))
 }
 
-/** Brings the file of a message to its server; it leaves the phone when the server has it. */
-async function bringUp(message: Message) {
-  const user = imObj.currentsession
+/** Uploads the picture or recording of a message, whose text then names it, and deletes it on the phone. */
+async function uploadFile(message: Message) {
+  const sender = ownId()
   const file = message.file!
   message.state = 'sending'
   try {
-    const stored = await (message.seconds === undefined ? putPicture(file) : putVoice(file, message.seconds))
-    // the user has left meanwhile: it goes up again when he is back
-    if (user !== imObj.currentsession) return false
-    Object.assign(message, stored, { file: undefined })
+    const { seconds } = message
+    const named = seconds === undefined ? await uploadPicture(file) : await uploadVoice(file, seconds)
+    // the user has logged out meanwhile: when he is back, the file is uploaded again
+    if (sender !== ownId()) return false
+    Object.assign(message, named, { file: undefined })
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('not sent', failure)
-    toast(whyNotSent(failure) ?? '', 'bottom')
+    const reason = whyNotSent(failure)
+    if (reason) toast(reason, 'bottom')
     message.state = chat.connected ? 'failed' : 'waiting'
     return false
   }
@@ -198,7 +223,7 @@ async function bringUp(message: Message) {
   void deleteFileByPath(file)
   return true
 }
-async function putPicture(file: string) {
+async function uploadPicture(file: string) {
   const { serveIP, servePort } = context
   const url = `http://${serveIP}:${servePort}/QAV/upload/uploadFile?userId=${encodeURIComponent(imObj.currentUser)}`
   // the chat server puts a stray backslash into its answer
@@ -207,7 +232,7 @@ async function putPicture(file: string) {
   if (!data?.src) throw new Error('picture refused')
   return { content: pictureEntry(data.src) }
 }
-async function putVoice(file: string, seconds: number) {
+async function uploadVoice(file: string, seconds: number) {
   const url = '/user/audioRecorderUploadIM'
   const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr' })
   if (!ok(answer, '0')) throw new Error('recording refused')

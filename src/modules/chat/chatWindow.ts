@@ -16,7 +16,7 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
   const title = computed(() => titleOf(conversation))
   const text = ref('')
   const shown = useShown()
-  // what comes in before the user's eyes is read
+  // messages that come in while the conversation is shown count as read
   watchEffect(() => {
     if (!shown.value || !conversation.unread) return
     conversation.unread = 0
@@ -33,7 +33,7 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     const file = await takePicture(context.photo.options)
     if (file) void send(conversation, { content: '', file })
   })
-  /** The same, with what the user has drawn on it. */
+  /** Sends a photo with what the user has drawn on it. */
   const sendMarked = once(async () => {
     const taken = await takePicture(context.photo.options)
     if (!taken) return
@@ -48,9 +48,10 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     shortest: 800,
     tooShort: () => toast('录音时间太短', 'middle'),
   })
+  /** Asks what is to become of a message that could not be sent. */
   async function unsent(message: Message) {
     const way = await choose('消息未发送', [{ text: '重新发送' }, { text: '删除' }])
-    // the connection has come back meanwhile, and the message has gone out
+    // it may have been sent meanwhile, as the connection came back
     if (!message.state) return
     if (way === 0) void deliver(conversation, message)
     if (way === 1) removeMessage(conversation, message)

@@ -2,14 +2,14 @@ const retryAfter = 2000
 
 interface ConnectionEvents {
   opened(): void
-  /** One binary message; text messages mean nothing here. */
-  arrived(bytes: Uint8Array): void
+  /** Told of binary messages; the chat has no others. */
+  received(bytes: Uint8Array): void
   dropped(): void
 }
 
 /**
- * The one connection to the chat server. After a drop it is opened again and again, at the address that `address` then
- * answers. An address that cannot be used at all is tried twice.
+ * The one connection to the chat server. After a drop it is opened anew, every two seconds until that succeeds, at the
+ * address that `address` then returns. An address that the browser itself refuses is tried twice.
  */
 export function chatConnection(address: () => string, events: ConnectionEvents) {
   let socket: WebSocket | undefined
@@ -25,7 +25,7 @@ export function chatConnection(address: () => string, events: ConnectionEvents) 
     }
     socket = created
     created.binaryType = 'arraybuffer'
-    /** Events of an earlier connection, which this one has replaced, are ignored. */
+    /** Once another connection has replaced this one, its events are ignored. */
     const whileCurrent =
       <E>(handle: (event: E) => void) =>
       (event: E) => {
@@ -33,7 +33,7 @@ export function chatConnection(address: () => string, events: ConnectionEvents) 
       }
     created.onopen = whileCurrent(events.opened)
     created.onmessage = whileCurrent(({ data }: MessageEvent) => {
-      if (data instanceof ArrayBuffer) events.arrived(new Uint8Array(data))
+      if (data instanceof ArrayBuffer) events.received(new Uint8Array(data))
     })
     created.onerror = whileCurrent(reconnect)
     created.onclose = whileCurrent(() => {
@@ -41,11 +41,12 @@ export function chatConnection(address: () => string, events: ConnectionEvents) 
       reconnect()
     })
   }
-  /** A close and an error together are one reason to try again. */
+  /** Called for the close and for the error of one failed connection: the second call does nothing. */
   function reconnect() {
     if (retry) return
     retry = setTimeout(() => {
       createWebSocket()
+      // only now: an address that is refused again gets no third try
       retry = undefined
     }, retryAfter)
   }

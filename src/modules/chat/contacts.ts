@@ -29,14 +29,20 @@ interface InitData {
 }
 const nobody = (): InitData => ({ mine: {}, friend: [], group: [] })
 
-/** Who is chatting (`currentsession`), under which id he uploads pictures, and with whom he can chat. */
-export const imObj = reactive({ currentsession: '', currentUser: '', initData: nobody() })
+export const imObj = reactive({
+  /** The id of the user who chats; empty while nobody is logged in. */
+  currentsession: '',
+  /** The id under which he uploads pictures. */
+  currentUser: '',
+  /** Himself, and everybody with whom he can chat. */
+  initData: nobody(),
+})
 
-/** The account whose chat the phone keeps; its name holds the deployment too, as two of them may share an id. */
+/** Whose chat is shown. It names the deployment too: on two of them, one user id may belong to two people. */
 export let chatAccount = ''
 const key = () => `${chatAccount}_chat_contacts` as const
-/** Begins with the contacts of the last time, so that the names are there before the server has answered. */
-export function contactsOf(userId: string) {
+/** Shows the contacts that the phone has kept, until `loadContacts` has the server's. */
+export function showContactsOf(userId: string) {
   Object.assign(imObj, { currentsession: userId, currentUser: userId })
   chatAccount = userId && account(userId)
   take(userId ? locals.getObject(key()) : {})
@@ -59,7 +65,7 @@ export const personOf = (id: string) =>
   imObj.initData.friend.flatMap(({ list }) => list).find(person => String(person.id) === id)
 export const groupOf = (id: string) => imObj.initData.group.find(group => String(group.id) === id)
 
-/** Pictures of people change under their address: each message that comes in fetches its sender's anew. */
+/** A new picture of a person has the old address. So it is fetched anew with each message that comes from him. */
 const renewed = reactive<Record<string, number>>({})
 const started = Date.now()
 export function renewPicture(address: string) {

@@ -25,7 +25,7 @@ export interface Message {
   file?: string
   /** Length of a recording. */
   seconds?: number
-  /** Where the server keeps it. */
+  /** Where the server keeps the recording. */
   pcContent?: string
 }
 /** When a message was sent, in whatever form a server says it. */
@@ -49,7 +49,7 @@ export const chat = reactive({
 
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
-/** How many characters of each conversation stay, and of all together: the phone's small store holds the drafts too. */
+/** How many characters of them stay: the phone's small store has to hold the drafts too. */
 const charactersKept = { each: 50_000, together: 500_000 }
 const key = () => `${chatAccount}_chat` as const
 /** The newest messages that fit into `room` characters, and those that still have to be sent. */
@@ -76,7 +76,7 @@ export function keepConversations() {
   })
   locals.setObject(key(), kept)
 }
-/** An earlier release kept conversations without their deployment: they go to the first on which their user chats. */
+/** An earlier release did not note the deployment of a conversation: it goes to the first on which its user chats. */
 function takeOver(old: `${string}_chat`) {
   if (storedList(old).length) locals.setObject(key(), storedList(old))
   locals.remove(old)
@@ -95,6 +95,7 @@ export function restoreConversations() {
 export function conversationWith(type: ChatType, id: string): Conversation {
   const isWanted = (conversation: Conversation) => conversation.type === type && conversation.id === id
   if (!chat.conversations.some(isWanted)) chat.conversations.push({ type, id, messages: [], unread: 0 })
+  // taken from the list, where it is reactive
   return chat.conversations.find(isWanted)!
 }
 /** The latest message of the other person, which tells his name and picture where he is no contact of the user's. */
@@ -124,10 +125,12 @@ export function lastLine({ messages }: Conversation) {
 export function addMessage(to: Conversation, message: Message): Message {
   to.messages.push(message)
   const surplus = to.messages.length - messagesKept
+  // the oldest go, unless they still have to be sent
   if (surplus > 0) to.messages = to.messages.filter(({ state }, index) => index >= surplus || state)
   chat.conversations.splice(chat.conversations.indexOf(to), 1)
   chat.conversations.unshift(to)
   keepConversations()
+  // taken from the list, where it is reactive
   return to.messages.at(-1)!
 }
 /** Deletes an unsent message, with its file on the phone. */

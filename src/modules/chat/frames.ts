@@ -87,18 +87,17 @@ export const decodeModel = (bytes: Uint8Array) => decode(model, bytes)
 export const encodeBody = (body: Partial<MessageBody>) => encode(messageBody, body)
 export const decodeBody = (bytes: Uint8Array) => decode(messageBody, bytes)
 
-/** Frame commands. What comes in and is no heartbeat, online or offline is a chat message, whatever its number. */
+/** Frame commands. A frame of any other number is a chat message too. */
 export const cmd = { login: 1, heartbeat: 2, online: 3, offline: 4, message: 5 }
-const chat = 4
+const msgtype = { login: 1, chat: 4 }
 
-export const heartbeatAnswer = () => encodeModel({ cmd: cmd.heartbeat, msgtype: chat })
+export const heartbeatAnswer = () => encodeModel({ cmd: cmd.heartbeat, msgtype: msgtype.chat })
 
 /** The first frame on every new connection. */
 export function loginFrame(userId: string, userAgent: string) {
   const [platform, platformversion] = webEngine(userAgent)
-  const version = '1.0'
-  const who = { sender: userId, token: userId, platform, platformversion }
-  return encodeModel({ version, cmd: cmd.login, msgtype: 1, flag: 1, ...who })
+  const sender = { sender: userId, token: userId, platform, platformversion }
+  return encodeModel({ version: '1.0', cmd: cmd.login, msgtype: msgtype.login, flag: 1, ...sender })
 }
 
 /** A chat message to a person (`receiver`) or to a group (`groupid`). */
@@ -106,7 +105,10 @@ export const chatFrame = (
   userId: string,
   to: Pick<Model, 'receiver'> | Pick<Model, 'groupid'>,
   body: Partial<MessageBody>,
-) => encodeModel({ ...to, cmd: cmd.message, msgtype: chat, sender: userId, token: userId, content: encodeBody(body) })
+) => {
+  const sender = { sender: userId, token: userId }
+  return encodeModel({ ...to, ...sender, cmd: cmd.message, msgtype: msgtype.chat, content: encodeBody(body) })
+}
 
 const engines: [name: string, mark: RegExp][] = [
   ['IE', /msie ([\d.]+)/],

@@ -10,7 +10,7 @@ const applied: Record<string, (name: string) => string> = {
   '2': name => `【${name}】已经申请您为好友，请在消息盒子中确认`,
   '3': name => `申请成功，请耐心等待【${name}】确认`,
 }
-/** Asks a person, given as id and name with a comma between them, to become a friend. */
+/** Asks a person to become a friend. `person` is his id and his name with a comma between them. */
 export async function applyFunc(person: string) {
   const [toUserId, name] = person.split(',')
   const remarks = await prompt('添加好友', name, { placeholder: '请输入验证信息....' })
@@ -34,7 +34,10 @@ export async function applyGroupFunc() {
 
 /** The two kinds of request that wait in the message box. */
 export type RequestType = 1 | 2
-/** Agrees (1) to a request, whose sender is a contact from then on, or refuses it (2). True when the server took it. */
+/**
+ * Agrees (1) to a request, or refuses it (2). Returns whether the server has taken the decision. Whoever sent a request
+ * that the user agrees to becomes a contact.
+ */
 export async function agree(status: 1 | 2, type: RequestType, id: string, remarkName: string, fromId: string) {
   const params = { fromId, type, id, status, remarkName }
   const contact = await httpBare<Person | Group>({ method: 'get', url: '/im/agree', params })

@@ -4,12 +4,12 @@ import { http } from '@/core/http'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 
-/** Plays one voice message at a time; a second tap on it stops it. */
+/** Plays recordings, one at a time. A second tap on the one that is playing stops it. */
 export function voicePlayer() {
   const playing = ref('')
   let stop = new AbortController()
 
-  /** A recording that is still on the phone is played from there. */
+  /** Plays the recording that the server knows by `name`, or `file` while it is still on the phone. */
   async function play(name: string, file?: string) {
     stop.abort()
     if (playing.value === name) {

@@ -8,7 +8,7 @@ interface CompanyLine {
   lineName: string
 }
 export interface LineTower {
-  /** Assumed: which of the two carries the id is not known of every request. */
+  /** The tower's id stands in `towerId` or in `id`: which of them is not known of every request. */
   id?: string
   towerId?: string
   towerNo?: string
@@ -18,7 +18,7 @@ export interface LineTower {
 }
 export type TowerChoice = LineTower & DictItem
 
-/** The rows of a look-up of the tasks; nothing when the server refuses. */
+/** Asks for a list to choose from; nothing when the server refuses. */
 export async function lookUp<R>(url: string, params?: Params) {
   const answer = await http<R[]>({ method: 'get', url, params })
   return ok(answer, '1') ? asList(answer.t) : undefined
@@ -30,7 +30,7 @@ export async function getLineList(): Promise<DictItem[]> {
   return asList(lines).map(line => ({ value: line.lineId, label: line.lineName }))
 }
 
-/** The towers of a line as choices, from one of the requests that list them. */
+/** Makes the function that asks for the towers of a line, as choices. Several requests list them. */
 export const towersFrom = (url: string) => async (lineId: string) =>
   (await lookUp<LineTower>(url, { lineId }))?.map((tower): TowerChoice => ({
     ...tower,

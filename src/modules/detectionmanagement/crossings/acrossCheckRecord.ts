@@ -16,7 +16,7 @@ async function voltageLevels() {
   return (await httpBare<{ dianyaList?: DictItem[] }>({ method: 'get', url: '/bas/getAllLine', params })).dianyaList
 }
 
-/** The checks of crossing points, as far as the user's role lets him see. It opens on his own of this month. */
+/** The checks of crossing points that the user's role lets him see. At first the list has his own of this month. */
 export function acrossCheckRecordCtrl() {
   let dianyaList: DictItem[] | undefined
   const scope = scopedConditions({

@@ -1,12 +1,12 @@
 /** The members of crossing points and their checks that no server is known to send. What does not come is not shown. */
 
-/** A point is taken to come back under the names that it was saved with. */
+/** The names are those under which a point is saved. */
 export interface PointFacts {
   kydQz?: string
   spanName?: string
 }
 
-/** What the server adds to a check: named after the conditions that ask for them. */
+/** What the server adds to a check. The names are those of the conditions by which checks are searched for. */
 export interface CheckFacts {
   acrossPointName?: string
   lineName?: string

@@ -4,7 +4,7 @@ interface Reading {
   key: keyof Readings
   label: string
   unit: string
-  /** The member of a standard that it is held against. */
+  /** The member of a standard that limits the reading. */
   standard?: 'verticalDistance' | 'horizontalDistance'
   signed?: boolean
 }
@@ -17,7 +17,7 @@ export const readings: readonly Reading[] = [
   { key: 'acrossAngle', label: '交跨角度', unit: '°' },
   { key: 'temperature', label: '温度', unit: '℃', signed: true },
 ]
-/** What a standard asks of a reading; it may ask nothing of the height. */
+/** What a standard asks for, "标准 5 m". Nothing for a reading that it does not limit. */
 export function standardFor({ standard }: Reading, of?: Standard | CrossingCheck) {
   const metres = standard && of?.[standard]
   return Number(metres) ? `标准 ${metres} m` : undefined

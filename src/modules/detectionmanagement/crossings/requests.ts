@@ -10,7 +10,7 @@ export interface CrossingPoint extends PointFacts {
   type?: string
   voltageGrade?: string
   lineId?: string
-  /** With "1" it needs a sign against fishing, and a check needs a photo. */
+  /** "1": the point needs a sign against fishing, and a check needs a photo of that. */
   fishingLogo?: string
 }
 
@@ -36,7 +36,7 @@ export interface Readings {
 }
 export interface CrossingCheck extends Partial<Readings>, CheckFacts {
   id: string
-  /** The standard that it was held against. */
+  /** The name of its standard, and the distances that this asks for. */
   acrossName?: string
   verticalDistance?: Metres
   horizontalDistance?: Metres
@@ -48,6 +48,7 @@ export interface CrossingCheck extends Partial<Readings>, CheckFacts {
 
 export const timeout = 15_000
 
+/** The standards for a type of crossing. */
 export async function getAcrossTypes(type?: string) {
   const url = '/across/getTowerInfoTByType'
   return asList((await http<Standard[]>({ method: 'get', url, params: { type }, timeout })).t)
@@ -59,11 +60,11 @@ export function standardLabel({ name, voltageGrade, verticalDistance, horizontal
   return `${name}(${voltageGrade}) ${distances}`
 }
 
-/** The request for all points whose name holds a text. */
+/** The request for all points whose name contains a text. */
 export const searchFor = (name: string) =>
   ({ method: 'get', url: '/across/getSearchs', params: { name: encodeURI(name) }, timeout }) as const
 
-/** These saves leave out what has no value. */
+/** The parameters of a save without those that are empty. */
 export const withValues = (fields: Record<string, string | number | null | undefined>) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== ''))
 

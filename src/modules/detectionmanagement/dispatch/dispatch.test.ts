@@ -22,9 +22,9 @@ import { dispatchForm, type DispatchScreen } from './dispatchForm'
 const save = 'POST /olvuXjKpiTask/saveTask'
 beforeEach(() => void signIn('wangfang'))
 const lastNotice = () => feedback.overlays.at(-1)?.text
-async function choose({ who, where, form }: DispatchScreen, key: string, text: string) {
+async function choose({ firstFields, nextFields, form }: DispatchScreen, key: string, text: string) {
   void fill(
-    [...who, ...where].find(field => field.key === key)!,
+    [...firstFields, ...nextFields].find(field => field.key === key)!,
     form,
   )
   await settled()
@@ -104,7 +104,7 @@ test('a task whose answer got lost is given out again only when the user says so
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {
-  const { where, form, towerList } = openScreen(dispatchDetectionTaskCtrl).ctrl
+  const { nextFields, form, towerList } = openScreen(dispatchDetectionTaskCtrl).ctrl
   const key = 'GET /olvuXjKpiTask/getTowerListByLineId'
   const good = client.answers[key]
   let release = () => {}
@@ -112,7 +112,7 @@ test('the towers are those of the latest line, however late the earlier answer c
     if (params.lineId === 'l-qd') await new Promise<void>(resolve => (release = resolve))
     return good(params, ...rest)
   })
-  for (const lineId of ['l-qd', 'l-ds']) change(where[1], form, { lineId })
+  for (const lineId of ['l-qd', 'l-ds']) change(nextFields[1], form, { lineId })
   await settled()
   release()
   await settled()

@@ -21,7 +21,7 @@ async function saveTask({ kpiName: _, ...task }: Task) {
   return !refusal
 }
 
-/** Gives out the inspection of one KPI. */
+/** Dispatches the inspection of one KPI. */
 export const dispatchDetectionTaskCtrl = () =>
   dispatchForm({
     title: '巡检任务下达',

@@ -28,43 +28,47 @@ export interface Task {
   remarks: string
 }
 
-/** In what the forms that give out a task differ. */
+/** What differs between the forms that dispatch inspections and detections. */
 interface DispatchKind {
   title: string
-  /** What can be asked for: KPIs, or kinds of detection. */
+  /** What a task can be about: KPIs, or kinds of detection. */
   kpis: Dictionary
-  /** Several of them are ticked; else one is chosen. */
+  /** A task can be about several of them. */
   several?: boolean
-  /** Nothing when the server refuses. */
+  /** Loads the towers of a line; nothing when the server refuses. */
   towers(lineId: string): Promise<DictItem[] | undefined>
-  /** What is typed, below the towers. */
+  /** The text fields below the towers. */
   texts: Field<DispatchForm>[]
-  /** Sends it; false when the server refuses, which the user has been told. */
+  /** Sends the task. False when the server refuses it, which the user has been told. */
   send(task: Task): Promise<boolean>
-  /** What is said when the server has it. */
-  done?: string
+  /** Shown when the task has been saved. */
+  doneText?: string
 }
 
-const blank = (handed: Partial<Task>) => ({
-  kpiId: handed.kpiId ?? '',
+const formOf = (task: Partial<Task>) => ({
+  kpiId: task.kpiId ?? '',
   kpiName: '',
-  kpiIds: handed.kpiId?.split(',').filter(Boolean) ?? [],
-  deptId: handed.deptId ?? '',
+  /** In place of `kpiId`, where a task can be about several. */
+  kpiIds: task.kpiId?.split(',').filter(Boolean) ?? [],
+  deptId: task.deptId ?? '',
   executors: [] as string[],
-  dispatcheDateStr: handed.dispatcheDateStr ?? '',
-  lineId: handed.lineId ?? '',
-  towers: handed.towerIds?.split(',').filter(Boolean) ?? [],
-  taskName: handed.taskName ?? '',
-  remarks: handed.remarks ?? '',
+  dispatcheDateStr: task.dispatcheDateStr ?? '',
+  lineId: task.lineId ?? '',
+  towers: task.towerIds?.split(',').filter(Boolean) ?? [],
+  taskName: task.taskName ?? '',
+  remarks: task.remarks ?? '',
 })
-type DispatchForm = ReturnType<typeof blank>
+type DispatchForm = ReturnType<typeof formOf>
 
 const getUserList = async (deptId: string) =>
   (await stationUsers(deptId))?.map(({ id, empName }) => ({ value: id, label: empName }))
 
-/** Gives out a task: what is to be done, by whom, until when, and at which towers. It begins with what is `handed`. */
-export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
-  const form = reactive(blank(handed))
+/**
+ * Dispatches a task: what is to be done, by whom, until when, and at which towers. The form begins with what is known
+ * of the task already.
+ */
+export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) {
+  const form = reactive(formOf(knownTask))
   guardUnsaved(() => form)
 
   const kpis = askedAhead(async () => [...((await kind.kpis()) ?? [])])
@@ -74,9 +78,10 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
   const userList = pagedList<DictItem>(async () => (form.deptId ? getUserList(form.deptId) : []))
   const towerList = pagedList<DictItem>(async () => {
     const { lineId } = form
-    const towers = lineId ? await kind.towers(lineId) : []
-    // a refusal does not say that the line has none
-    if (lineId && lineId === form.lineId && towers?.length === 0) void notice('该线路下没有杆塔！')
+    if (!lineId) return []
+    const towers = await kind.towers(lineId)
+    // the user may have chosen another line meanwhile
+    if (towers?.length === 0 && lineId === form.lineId) void notice('该线路下没有杆塔！')
     return towers
   })
   function changeByOffice() {
@@ -89,32 +94,33 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
   }
 
   const kpi: Field<DispatchForm> = { key: 'kpiId', labelKey: 'kpiName', label: '项目', dict: kpis, required: true }
-  const who: Field<DispatchForm>[] = [
+  /** The fields above the executors. */
+  const firstFields: Field<DispatchForm>[] = [
     ...(kind.several ? [] : [kpi]),
     { key: 'deptId', label: '班组', dict: teams, required: true, changed: changeByOffice },
   ]
-  const where: Field<DispatchForm>[] = [
+  /** The fields between the executors and the towers. */
+  const nextFields: Field<DispatchForm>[] = [
     { key: 'dispatcheDateStr', label: '日期', date: { min: '2016-02-01' }, required: true },
-    // the list of lines is long, and offered with a search; the dictionary names the one that was handed over
+    // `offers` shows the long list of lines with a search; `dict` names the line that the form begins with
     { key: 'lineId', label: '线路', dict: lines, offers: lines, required: true, changed: changeByLineId },
   ]
 
   function chosenKpis() {
     if (!kind.several) return { kpiId: form.kpiId, kpiName: form.kpiName }
-    // what was handed over goes out as it came, also when the list of choices did not
-    const { kpiId, kpiName = '' } = handed
+    // where the user has changed nothing, the names are known, even if the list of choices could not be loaded
+    const { kpiId, kpiName = '' } = knownTask
     if (form.kpiIds.join(',') === kpiId) return { kpiId, kpiName }
     const ticked = kpiList.rows.filter(item => form.kpiIds.includes(item.value))
     return { kpiId: ticked.map(item => item.value).join(','), kpiName: ticked.map(item => item.label).join(',') }
   }
   function filledTask(): Task {
     const { deptId, executors, dispatcheDateStr, lineId, towers, taskName, remarks } = form
-    // by id: two people of a team may have the same name
     const names = executors.flatMap(id => userList.rows.find(user => user.value === id)?.label ?? [])
     const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
     return { ...chosenKpis(), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
   }
-  // nobody but its executors can look a task up: after a lost answer the user is asked before it is given out again
+  // without a `lookUp`, as the server lists a task for its executors only: after a lost answer the user is asked
   const save = saving({
     wait: '提交中！',
     keptAs: `dispatch_${kind.title}`,
@@ -132,10 +138,10 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
       [!task.towerIds, '请选择杆塔！'],
     ]
     if (!passes(checks, 'notice') || !(await save(task))) return
-    if (kind.done) void notice(kind.done, 800)
+    if (kind.doneText) void notice(kind.doneText, 800)
     goHome()
   })
 
-  return { kind, form, who, where, kpiList, userList, towerList, submit }
+  return { kind, form, firstFields, nextFields, kpiList, userList, towerList, submit }
 }
 export type DispatchScreen = ReturnType<typeof dispatchForm>

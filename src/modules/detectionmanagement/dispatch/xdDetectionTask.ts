@@ -4,8 +4,8 @@ import { dictItems } from '@/kit/form/dictionaries'
 import { towersFrom } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'
 
-/** What some warnings say of the task that answers them. */
-export type HandedTask = Partial<Omit<Task, 'executiverId' | 'executiverName' | 'taskName'>>
+/** What is known of a task from the warnings that it is dispatched for. */
+export type TaskForWarnings = Partial<Omit<Task, 'executiverId' | 'executiverName' | 'taskName'>>
 
 async function saveTask({ taskName: _, ...task }: Task) {
   const json = { ...task, periodCode: task.kpiId }
@@ -15,8 +15,8 @@ async function saveTask({ taskName: _, ...task }: Task) {
   return saved
 }
 
-/** Gives out the detections that warnings have called for. */
-export const xdDetectionTaskCtrl = ({ jcTaskItme }: { item?: null; jcTaskItme: HandedTask }) =>
+/** Dispatches the detections that some warnings call for. */
+export const xdDetectionTaskCtrl = ({ jcTaskItme }: { item?: null; jcTaskItme: TaskForWarnings }) =>
   dispatchForm(
     {
       title: '检测任务下达',
@@ -25,7 +25,7 @@ export const xdDetectionTaskCtrl = ({ jcTaskItme }: { item?: null; jcTaskItme: H
       towers: towersFrom('/olvuDetectionJcky/getTowersByLineId'),
       texts: [],
       send: saveTask,
-      done: '保存成功！',
+      doneText: '保存成功！',
     },
     jcTaskItme,
   )

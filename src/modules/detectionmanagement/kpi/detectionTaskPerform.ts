@@ -20,14 +20,16 @@ interface Amendment {
   remarks: string
   lateControl: string
 }
-/** The server does not hand these three out again: a field that stays empty here empties what was recorded. */
-const emptied = (verb: string) => `不${verb}则提交为空`
+/**
+ * The server does not tell what was recorded in these three, so they are empty at first. One that the user leaves empty
+ * is emptied in the record too: its placeholder warns him.
+ */
 const fields: Field<Amendment>[] = [
-  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: emptied('选') },
-  { key: 'remarks', label: '备注', type: 'area', placeholder: emptied('填') },
-  { key: 'lateControl', label: '后期管控', type: 'area', placeholder: emptied('填') },
+  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: '不选则提交为空' },
+  { key: 'remarks', label: '备注', type: 'area', placeholder: '不填则提交为空' },
+  { key: 'lateControl', label: '后期管控', type: 'area', placeholder: '不填则提交为空' },
 ]
-/** What stands between an item's code and its value. */
+/** Stands between an item's code and its value in `itemValues`. */
 const separator = '668'
 
 const getItemList = async (kpiId: string) =>
@@ -40,13 +42,14 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   const draft = recordDraft<Amendment>({
     fresh: () => ({ values: { ...recorded }, status: '', conclusion: '', remarks: '', lateControl: '' }),
   })
-  /** By the items' codes. Nothing when the server refuses: a form that opened empty would erase them with its save. */
+  /** The values that the record has, by the items' codes; nothing when the server refuses them. */
   async function recordedValues() {
     const stored = task.recordId ? await KpiStatData(task.recordId) : []
     return stored && Object.fromEntries(stored.map(({ itemCode, itemValue }) => [itemCode, itemValue]))
   }
   const state = loadOnce(async () => {
     const [listed, values] = await Promise.all([getItemList(task.kpiId), recordedValues()])
+    // a form that opened empty would erase the values with its save
     if (!values) throw new RequestFailed('findXjKpiStatList', 200)
     items.value = listed
     recorded = values
@@ -77,7 +80,8 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
     if (refusal) void alert('提示', refusal)
     return !refusal
   }
-  async function recordedNow() {
+  /** For `renew`, right before the record is sent: a colleague may have amended it since. */
+  async function load() {
     const values = await recordedValues()
     if (!values) void alert('提示', '未能读取已有记录，请稍后重试')
     return values
@@ -85,11 +89,11 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   const save = draft.saving({
     wait: '上传记录中',
     lookUp: repeatable,
-    send: async () => (await renew(draft.form.values, { load: recordedNow, fields: () => [] })) && saveRecord(),
+    send: async () => (await renew(draft.form.values, { load, fields: () => [] })) && saveRecord(),
   })
   const submit = once(async () => {
     if (!(await save())) return
-    // the list begins anew, with what is still to be done
+    // the list is opened anew, on its first tab
     clearCache()
     returnTo('myDetection')
   })

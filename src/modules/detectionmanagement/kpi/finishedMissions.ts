@@ -7,8 +7,8 @@ import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 export const missionDraft = ({ id }: TaskRecord) => `toFinishMission_${id}`
 
 /**
- * An inspection has arrived without its answer, and the user has left its form: the task is finished, and opens that
- * form no more. The photo and the voice note that the record names are still in the draft, and go up from here.
+ * Uploads the photo and the voice note of inspections whose save got no answer, though it has arrived. Their tasks are
+ * finished by now, and no longer open the form in whose draft the files lie.
  */
 export function handOverFiles(tasks: readonly TaskRecord[]) {
   for (const task of tasks) if (hasDraft(missionDraft(task))) void handOver(task)

@@ -5,7 +5,7 @@ export const fresh = () => ({
   /** When and where the user has checked in. */
   signDateStr: '',
   addr: '',
-  /** The towers, as a record of this KPI names them. */
+  /** The tower, or several: "id1,id2," and "name1——name2". */
   objIds: '',
   objNames: '',
   owner: '',

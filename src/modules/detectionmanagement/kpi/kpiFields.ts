@@ -5,7 +5,7 @@ import type { KpiItem } from './requests'
 /** The values of a KPI's items, by the items' ids. */
 export type Values = Record<string, string>
 
-/** An item of the first level: one field, or a group of them. */
+/** What the form draws of an item of the first level: one field, or a group of them. */
 export interface ItemPart {
   id: string
   /** Only a group has one. */
@@ -13,26 +13,29 @@ export interface ItemPart {
   fields: Field<Values>[]
 }
 
-/** The items that take a value below one of the second level; what lies below the third is never looked at. */
+const alone = (item: KpiItem) => ({ item, label: labelOf(item) })
+/** An item of the second level, or those of the third level below it. There are no further levels. */
 const leavesOf = (second: KpiItem) =>
-  second.yXjKpiItems?.map(item => ({ item, label: `${labelOf(second)} ${labelOf(item)}` })) ?? [
-    { item: second, label: labelOf(second) },
-  ]
+  second.yXjKpiItems?.map(item => ({ item, label: `${labelOf(second)} ${labelOf(item)}` })) ?? [alone(second)]
 
-/** The form that an item tree describes; `filled` says how the screen has the value of an item given. */
-export const kpiFields = (items: readonly KpiItem[], filled: (item: KpiItem) => Partial<Field<Values>>) =>
+/** The fields for a tree of items. `inputOf` tells how the value of an item is shown or given. */
+export const kpiFields = (items: readonly KpiItem[], inputOf: (item: KpiItem) => Partial<Field<Values>>) =>
   items.map((first): ItemPart => {
-    const leaves = first.yXjKpiItems?.flatMap(leavesOf) ?? [{ item: first, label: labelOf(first) }]
+    const leaves = first.yXjKpiItems?.flatMap(leavesOf) ?? [alone(first)]
     return {
       id: first.id,
       title: first.yXjKpiItems ? labelOf(first) : undefined,
-      fields: leaves.map(({ item, label }) => ({ key: String(item.id), label, ...filled(item) })),
+      fields: leaves.map(({ item, label }) => ({ key: String(item.id), label, ...inputOf(item) })),
     }
   })
 
-/** The values that are there, as JSON. It is put together by hand: an object would sort ids that are numbers. */
+/**
+ * The values as JSON, in the order of the form and without the empty ones. `JSON.stringify` of an object would put ids
+ * that are numbers first.
+ */
 export function jsonData(parts: readonly ItemPart[], values: Values) {
-  const keys = parts.flatMap(part => part.fields.map(({ key }) => key))
-  const filled = keys.filter(key => (values[key] ?? '') !== '')
-  return `{${filled.map(key => `${JSON.stringify(key)}:${JSON.stringify(String(values[key]))}`).join(',')}}`
+  const ids = parts.flatMap(part => part.fields.map(({ key }) => key))
+  const filled = ids.filter(id => (values[id] ?? '') !== '')
+  const pairs = filled.map(id => `${JSON.stringify(id)}:${JSON.stringify(String(values[id]))}`)
+  return `{${pairs.join(',')}}`
 }

@@ -5,7 +5,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 
-// The photo and the voice note follow their record, and carry no id of it: the record names them by their file names.
+// A record names its photo and its voice note by their file names. They are uploaded after it.
 
 export const fileName = (photoOrNote?: { file: string }) => photoOrNote?.file.split('/').pop() ?? ''
 
@@ -37,7 +37,7 @@ export const signVoice = (owner: () => string) =>
     single: true,
   })
 
-/** Sends the files of a saved record, over whichever screen is shown by then. One that fails stays in the outbox. */
+/** Sends the files of a saved record. The user has gone on to another screen, and is told there what fails. */
 export async function uploadFiles(owner: string) {
   await sendWaiting(owner, { tryEach: true, step: ({ url }) => url === voiceUrl && toast('上传录音中,请稍候...') })
   for (const { url } of waitingFor(owner)) {

@@ -19,41 +19,41 @@ import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 import { towerFields } from './kpiTowers'
 import { findItemTree, findListByDictType, type Kpi, type KpiItem, type KpiTree, naming } from './requests'
 
-/** The check-in, by which a record is looked up whose save got no answer. */
-interface Sent {
+/** What is remembered of a record whose save got no answer: its check-in, by which it is looked up. */
+interface CheckIn {
+  /** The file name of the photo. */
   signPic: string
   signDateStr: string
 }
 
-/** In what an inspection of the user's own accord and one for a task differ. */
+/** What differs between an inspection of the user's own accord and one that a task asks for. */
 interface KpiFormKind {
-  /** The name of its draft. */
-  name: string
-  /** What a record is called, where the user may write the next one into the same form. */
-  called?: string
+  draftName: string
+  /** What one record is called. Given only where the user may write the next one into the same form. */
+  recordName?: string
   kpiCode?: string
-  /** What stands above the form. */
+  /** Shown above the form. */
   facts?: [label: string, value: string | undefined][]
-  /** How the towers are asked for: `several` where the KPI covers more than one. */
+  /** The field for the towers. `several`: the KPI decides whether a record covers one or more. */
   tower: { label: string; required?: boolean; several?: boolean }
-  /** What is kept of a choice from an item's dictionary. */
+  /** What is sent of a choice from an item's dictionary. */
   stores: 'value' | 'label'
   /** Fields below the remarks. */
   more?: Field<Inspection>[]
-  /** What stands in the items' empty fields, by their ids. */
+  /** The placeholders of the items, by their ids. */
   hints?(kpi: Kpi): Promise<Values>
-  /** What is said without a check-in, and how all that is missing is said. */
+  /** The text for a user who has not checked in. */
   notCheckedIn: string
+  /** Tells the user what is missing. */
   tell(text: string, kpi: Kpi): unknown
   url: string
-  /** Runs before each save. When it fails, nothing has been sent. */
+  /** Runs before each save. If it throws, nothing is sent. */
   before?(): Promise<unknown>
-  /** What it sends besides what both do. */
-  fields(form: Inspection): Params
-  /** The server's rows among which that record is looked for, by its photo. */
-  listed(sent: Sent): Promise<Rows<{ signPic?: string }>>
-  /** Leaves the form. */
-  done(): void
+  /** The parameters that only this kind of inspection sends. */
+  ownParams(form: Inspection): Params
+  /** The server's records, among which one with this check-in is looked for. */
+  listed(checkIn: CheckIn): Promise<Rows<{ signPic?: string }>>
+  leave(): void
 }
 
 const verdict: Field<Inspection>[] = [
@@ -67,10 +67,10 @@ const verdict: Field<Inspection>[] = [
   { key: 'remarks', label: '备注', type: 'area' },
 ]
 
-/** The form of one inspection: a check-in, the towers, the items that the server describes, and a conclusion. */
+/** The form of one inspection: a check-in, the towers, the items that the server names, and a conclusion. */
 export function kpiForm(kind: KpiFormKind) {
   const draft = recordDraft({
-    name: kind.name,
+    name: kind.draftName,
     fresh,
     fields: () => place,
     today: ['signDateStr', 'addr'],
@@ -79,7 +79,7 @@ export function kpiForm(kind: KpiFormKind) {
   })
   const tree = shallowRef<KpiTree>()
   const hints = reactive<Values>({})
-  const inFront = stillHere()
+  const isShown = stillHere()
   const state = loadOnce(async () => {
     tree.value = await findItemTree(kind.kpiCode)
     if (!tree.value?.olvuXjKpi) return false
@@ -87,50 +87,62 @@ export function kpiForm(kind: KpiFormKind) {
     void takeUpDraft()
   })
 
-  function filled(item: KpiItem): Partial<Field<Values>> {
+  /** How the value of an item is given: typed, or chosen from its dictionary. */
+  function inputOf(item: KpiItem): Partial<Field<Values>> {
     const { id, dictType } = item
     if (!dictType) return { placeholder: hints[id] ?? '请输入' }
     const offers = async () =>
       (await findListByDictType(dictType)).map(choice => ({ label: choice.label, value: choice[kind.stores] }))
     return { offers, labelKey: `${id}_label`, title: labelOf(item), placeholder: hints[id] }
   }
-  const parts = computed(() => kpiFields(asList(tree.value?.olvuXjKpiItems), filled))
+  const parts = computed(() => kpiFields(asList(tree.value?.olvuXjKpiItems), inputOf))
 
-  const isSeveral = () => !!kind.tower.several && String(tree.value?.olvuXjKpi.kpiType) === '2'
+  const coversSeveral = () => !!kind.tower.several && String(tree.value?.olvuXjKpi.kpiType) === '2'
   const { label, required } = kind.tower
-  const place = towerFields({ label, required }, isSeveral)
+  const place = towerFields({ label, required }, coversSeveral)
 
   function leave() {
     void uploadFiles(draft.id)
-    kind.done()
+    kind.leave()
   }
-  /** A record that went out without an answer has arrived after all: its files follow it, and the form is free. */
+  /** Looks up whether the last save, which got no answer, has arrived. If so, the form is free for the next record. */
   async function takeUpDraft() {
     await draft.ready()
-    if (!inFront() || !draft.isInDoubt()) return
+    if (!isShown() || !draft.isInDoubt()) return
     const hasArrived = await busy('正在核对上次的提交...', Infinity, () => save.hasArrived())
-    if (!hasArrived || !inFront()) return
+    if (!hasArrived || !isShown()) return
     draft.recordFiled()
     void alert('提示', '上次提交的记录已经保存。')
-    if (!kind.called) return leave()
+    // a task takes no second record
+    if (!kind.recordName) return leave()
     void uploadFiles(draft.id)
     draft.beginNext()
   }
 
-  const signPhotoNow = () => draft.photos.photos.at(-1)
-  /** Time and place are those of the tap, whatever becomes of the photo. */
+  // ---- the check-in
+
+  const latestPhoto = () => draft.photos.photos.at(-1)
+  /** Notes the time and the place of the tap, and takes a photo. Without a new photo the earlier one stays. */
   async function qiandao() {
     const signDateStr = getNowFormatDate()
     enterInto(draft.form, { signDateStr, addr: '' })
-    void getPosition().then(
-      ({ addr = '' }) => draft.form.signDateStr === signDateStr && enterInto(draft.form, { addr }),
-    )
-    const earlier = signPhotoNow()
-    if (!(await draft.photos.take()) || !earlier) return
-    // a record whose save got no answer may name the earlier photo
-    if (earlier.waits || !draft.isInDoubt()) await draft.photos.drop(earlier)
+    void noteAddress(signDateStr)
+    const earlier = latestPhoto()
+    const hasTaken = await draft.photos.take()
+    if (!hasTaken || !earlier) return
+    // a save that got no answer may have named the earlier photo, unless that was only taken after it (`waits`)
+    const mayBeNamed = draft.isInDoubt() && !earlier.waits
+    if (!mayBeNamed) await draft.photos.drop(earlier)
+  }
+  async function noteAddress(signDateStr: string) {
+    const { addr = '' } = await getPosition()
+    // the user may have checked in anew meanwhile
+    if (draft.form.signDateStr === signDateStr) enterInto(draft.form, { addr })
   }
 
+  // ---- saving
+
+  /** What the user is told to give first; nothing when all is there. */
   function lacking() {
     if (!draft.photos.photos.length) return kind.notCheckedIn
     if (kind.tower.required && !draft.form.objIds) return '请选择杆塔！'
@@ -143,12 +155,12 @@ export function kpiForm(kind: KpiFormKind) {
       objType: kpi.kpiType,
       kpiUser: `${context.user.id},`,
       officeId: context.user.office?.id,
-      signPic: fileName(signPhotoNow()),
+      signPic: fileName(latestPhoto()),
       signAudio: fileName(voices.notes[0]),
       kpiStatis: form.kpiStatis,
       jsonDataStr: encodeURIComponent(jsonData(parts.value, form.values)),
       recordStatus: '0',
-      ...kind.fields(form),
+      ...kind.ownParams(form),
     }
     const answer = await http({ method: 'post', url: kind.url, params })
     if (!ok(answer, '1')) return void alert(kpi.name, refusalText(answer) || '保存失败，请重新提交！')
@@ -157,12 +169,12 @@ export function kpiForm(kind: KpiFormKind) {
     return true
   }
   const save = draft.saving({
-    name: kind.called,
+    name: kind.recordName,
     wait: '上传记录中',
     send: () => post(tree.value!.olvuXjKpi),
     lookUp: byId(
-      async sent => naming(await kind.listed(sent), sent.signPic),
-      (): Sent => ({ signPic: fileName(signPhotoNow()), signDateStr: draft.form.signDateStr }),
+      async checkIn => naming(await kind.listed(checkIn), checkIn.signPic),
+      (): CheckIn => ({ signPic: fileName(latestPhoto()), signDateStr: draft.form.signDateStr }),
     ),
   })
   const submit = once(async () => {
@@ -175,13 +187,13 @@ export function kpiForm(kind: KpiFormKind) {
   })
 
   return {
-    /** A record whose save got no answer may name the voice note: it cannot be taken out until that is known. */
+    /** The voice note cannot be deleted while a save without an answer may have named it. */
     voiceStays: computed(draft.isInDoubt),
     title: computed(() => tree.value?.olvuXjKpi?.name ?? '巡检记录'),
     facts: kind.facts,
     state,
     draft,
-    signPhoto: signPhotoNow,
+    signPhoto: latestPhoto,
     place,
     parts,
     verdict: [...verdict, ...(kind.more ?? [])],

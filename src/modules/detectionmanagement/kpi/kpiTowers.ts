@@ -24,16 +24,17 @@ async function chooseTower(towers: NearTower[]) {
   const tower = await pickAmong('选择杆塔', towers, nameOf)
   return tower && { objIds: tower.id, objNames: tower.towerName }
 }
-const between = '——'
+const separator = '——'
 function chosenTowers({ objIds, objNames }: Inspection) {
-  const names = objNames.split(between)
+  const names = objNames.split(separator)
   const ids = objIds.split(',').filter(Boolean)
   return ids.map((id, at): NearTower => ({ id, towerName: names[at] }))
 }
-/** Towers that were ticked earlier stay among the choices, however far the user has walked on. */
 async function changeTower(form: Inspection, nearby: NearTower[]) {
   const chosen = chosenTowers(form)
-  const rows = [...chosen.filter(({ id }) => !nearby.some(tower => tower.id === id)), ...nearby]
+  // the user may have walked on from a tower that he has ticked before: it stays among the choices
+  const leftBehind = chosen.filter(({ id }) => !nearby.some(tower => tower.id === id))
+  const rows = [...leftBehind, ...nearby]
   const isChosen = ({ id }: NearTower) => chosen.some(tower => tower.id === id)
   const ticked = await pickMany({
     title: '选择杆塔',
@@ -43,20 +44,21 @@ async function changeTower(form: Inspection, nearby: NearTower[]) {
     least: false,
   })
   if (!ticked) return
-  const checked = rows.filter(tower => ticked.some(({ id }) => id === tower.id))
-  return { objIds: checked.map(({ id }) => `${id},`).join(''), objNames: checked.map(nameOf).join(between) }
+  const inOrder = rows.filter(tower => ticked.some(({ id }) => id === tower.id))
+  return { objIds: inOrder.map(({ id }) => `${id},`).join(''), objNames: inOrder.map(nameOf).join(separator) }
 }
-/** A record of several towers names no owner. */
+/** Only a single tower is shown with its owner; several have a comma after each id. */
 const hasOwner = ({ objIds }: Inspection) => !!objIds && !objIds.includes(',')
 async function findOwner(form: Inspection) {
   const { objIds } = form
   if (!hasOwner(form)) return
   const owners = await getTowerOwnerId(objIds)
+  // another tower may have been chosen meanwhile
   if (form.objIds === objIds) form.owner = owners?.[0]?.ownerEmp?.empName ?? ''
 }
 
-/** Where the inspection is made: one tower with its owner, or `isSeveral`. */
-export function towerFields(how: Partial<Field<Inspection>>, isSeveral: () => boolean): Field<Inspection>[] {
+/** The fields for the place of an inspection: one tower and its owner, or several towers. */
+export function towerFields(how: Partial<Field<Inspection>>, coversSeveral: () => boolean): Field<Inspection>[] {
   let nearby: NearTower[] = []
   return [
     {
@@ -65,9 +67,9 @@ export function towerFields(how: Partial<Field<Inspection>>, isSeveral: () => bo
       label: '杆塔',
       ...how,
       async choose(form) {
-        // a fix alone may take 20 seconds
+        // finding the position alone may take 20 seconds
         nearby = (await busy('加载中...', 45_000, getTower)) ?? nearby
-        return isSeveral() ? changeTower(form, nearby) : chooseTower(nearby)
+        return coversSeveral() ? changeTower(form, nearby) : chooseTower(nearby)
       },
       empties: ['owner'],
       changed: findOwner,

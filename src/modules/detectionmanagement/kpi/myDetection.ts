@@ -8,7 +8,7 @@ const goToDetection = (item: TaskRecord) => goto('xunjianDetail', { item, code: 
 const addKpiRecord = (item: TaskRecord, tab: string) =>
   tab === '0' ? goto('toFinishMission', { item }) : goto('detectionTaskPerform', { item })
 
-/** The user's KPI tasks. The server lists his detections among them: they have no KPI, and so no form here. */
+/** The user's KPI tasks. His detection tasks, which the server lists among them, have no KPI. */
 export const myDetectionCtrl = () =>
   taskList({
     title: '巡检任务',

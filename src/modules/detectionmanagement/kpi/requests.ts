@@ -24,7 +24,7 @@ export interface KpiTree {
   olvuXjKpi: Kpi
   olvuXjKpiItems?: KpiItem[]
 }
-/** An item as a finished task lists it: without a tree, and known by its code. */
+/** An item of a finished task. It belongs to no tree, and is known by its code. */
 export interface TaskItem extends ItemLabel, ItemDetails {
   itemCode: string
 }
@@ -36,9 +36,10 @@ export interface KpiRecord extends RecordFacts {
 }
 export interface RecordPage {
   yList?: KpiRecord[]
-  /** Of the KPI. */
+  /** Name and code of the KPI. */
   name?: string
   code?: string
+  /** How many records it has in all. */
   count?: number
 }
 interface StoredValue {
@@ -51,7 +52,7 @@ export interface Formula {
   formulaCal: string
 }
 
-/** What a request of the inspections answers; nothing when it refuses. */
+/** Sends a request for inspections and returns its `t`; nothing when the server refuses. */
 export async function xunjian<T>(name: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url: `/xunjian/${name}`, params })
   return ok(answer, '1') ? answer.t : undefined
@@ -70,25 +71,25 @@ export async function KpiStatData(recordId: string) {
 }
 
 const pageSize = 15
-/** One page of a KPI's records of the month "yyyy-MM". `took` is told of the KPI. */
+/** One page of a KPI's records of the month "yyyy-MM". `tellKpi` is given the answer, which also names the KPI. */
 export async function findRecords(
   code: string,
   month: string,
   currentPage: number,
-  took = (_: RecordPage) => {},
+  tellKpi = (_: RecordPage) => {},
 ): Promise<Page<KpiRecord> | Refusal> {
   const params = { code, signDateStr: month, currentPage }
   const answer = await http<RecordPage | undefined>({ method: 'post', url: '/xunjian/findXjKpiRecordList', params })
-  took(answer.t ?? {})
+  tellKpi(answer.t ?? {})
   if (!ok(answer, '1')) return { refused: refusalText(answer) }
   const rows = asList(answer.t?.yList)
   return { rows, more: rows.length >= pageSize && currentPage * pageSize < Number(answer.t?.count) }
 }
-interface Named {
+interface WithPhoto {
   signPic?: string
 }
-/** The records that name this photo; a server may put a path before the name. */
-export function naming(list: Rows<Named>, signPic: string): Rows<Named> {
+/** The records of a list that name this photo, with a path before its name or without. */
+export function naming(list: Rows<WithPhoto>, signPic: string): Rows<WithPhoto> {
   if ('refused' in list) return list
   const rows = list.rows.map(row => (row.signPic?.endsWith(signPic) ? { ...row, signPic } : row))
   return carrying({ rows }, { signPic })

@@ -7,14 +7,14 @@ import type { Inspection } from './inspection'
 import { kpiForm } from './kpiForm'
 import { findRecords } from './requests'
 
-const fields = ({ objIds, objNames, signDateStr, remarks }: Inspection, at: Position) => ({
+const ownParams = ({ objIds, objNames, signDateStr, remarks }: Inspection, at: Position) => ({
   objIds,
   objNames: encodeURIComponent(objNames),
   signDateStr,
   signDec: remarks,
   remarks,
   location: at.addr,
-  // the server has this one pair the other way round
+  // in this pair the server takes the latitude for `gpsJd`, whatever the names say
   gpsJd: at.latitude,
   gpsWd: at.lontitude,
   baiduJd: at.baidujd,
@@ -23,22 +23,22 @@ const fields = ({ objIds, objNames, signDateStr, remarks }: Inspection, at: Posi
   googleWd: at.googlewd,
 })
 
-/** An inspection of the KPI with the code `item`, at towers that the user chooses nearby. */
+/** An inspection that the user makes of his own accord, at towers nearby. `item` is the code of its KPI. */
 export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
   let at: Position
   return kpiForm({
-    name: `thermometry_${item}`,
-    called: '巡检记录',
+    draftName: `thermometry_${item}`,
+    recordName: '巡检记录',
     kpiCode: item,
     tower: { label: '杆塔', required: true, several: true },
     stores: 'value',
     notCheckedIn: '请点击签到！',
     tell: (text, kpi) => alert(kpi.name, text),
     url: '/xunjian/addOlvuXjKpiRecord',
-    // a fix may take 20 seconds, and without one nothing is sent
+    // finding the position may take 20 seconds; if it fails, nothing is sent
     before: async () => (at = await busy('正在定位...', 45_000, () => getPosition())),
-    fields: form => fields(form, at),
+    ownParams: form => ownParams(form, at),
     listed: ({ signDateStr }) => allPages(page => findRecords(item, signDateStr.slice(0, 7), page)),
-    done: () => returnTo('xunjianList', { item }),
+    leave: () => returnTo('xunjianList', { item }),
   })
 }

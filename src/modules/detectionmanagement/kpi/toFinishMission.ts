@@ -8,23 +8,25 @@ import { missionDraft } from './finishedMissions'
 import { kpiForm } from './kpiForm'
 import type { Formula, Kpi } from './requests'
 
-/** Nobody knows in which notation a formula is written: it is shown in its item's field, and the user works it out. */
+/**
+ * The formulas of items, by their ids. Their notation is not known: each is shown in its field, and the user reckons.
+ */
 async function getgongshi({ id: kpiId }: Kpi) {
   const { t } = await http<Formula[]>({ method: 'post', url: '/olvuXjKpiTask/getItemFormulas', params: { kpiId } })
   const formulas = asList(t).filter(({ formulaCal }) => formulaCal)
   return Object.fromEntries(formulas.map(({ itemId, formulaCal }) => [itemId, `公式：${formulaCal}`]))
 }
 
-/** The task, once it is finished: by this inspection, or in another way. */
+/** The task itself, if it is among the finished ones. Its row names the photo of the inspection that finished it. */
 async function finished({ id }: TaskRecord) {
   const page = await getDetectionList('1', true)
   return 'refused' in page ? page : { rows: page.rows.filter(task => task.id === id) }
 }
 
-/** The inspection that a task asks for. Its record names the task's tower, wherever the user says that he stands. */
+/** The inspection that a task asks for. What is sent is the task's tower, whichever the user chooses nearby. */
 export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
   kpiForm({
-    name: missionDraft(task),
+    draftName: missionDraft(task),
     kpiCode: task.kpiCode,
     facts: [
       ['任务名称', task.taskName],
@@ -37,7 +39,7 @@ export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
     notCheckedIn: '请点击签到!',
     tell: text => notice(text, 1000),
     url: '/olvuXjKpiTask/addOlvuXjKpiRecord',
-    fields: ({ lateControl, remarks, addr }) => ({
+    ownParams: ({ lateControl, remarks, addr }) => ({
       taskRecordId: task.id,
       deptId: context.user.office?.id,
       companyId: context.user.companyId,
@@ -52,5 +54,5 @@ export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
       location: encodeURIComponent(addr),
     }),
     listed: () => finished(task),
-    done: () => returnTo('myDetection'),
+    leave: () => returnTo('myDetection'),
   })

@@ -10,7 +10,7 @@ import { kpiFields, type Values } from './kpiFields'
 import { findItemTree, findListByDictType, type KpiRecord, KpiStatData, type KpiTree } from './requests'
 
 export interface DetailParams {
-  /** A listed record, or the task that it was made for. */
+  /** A record, or the finished task that it belongs to. */
   item: KpiRecord | TaskRecord
   code?: string
 }
@@ -34,8 +34,8 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
     return !!tree.value
   })
   const measured = loadOnce(async () => {
-    // the values are filed under the record, not under its task
-    for (const { itemId, itemValue } of asList(await KpiStatData(task?.recordId || item.id))) values[itemId] = itemValue
+    const recordId = task?.recordId || item.id
+    for (const { itemId, itemValue } of asList(await KpiStatData(recordId))) values[itemId] = itemValue
   })
 
   return {

@@ -1,4 +1,4 @@
-/** Only the state of a new problem is known; these are taken for the two that can follow it. */
+/** The states that follow "01", that of a new problem. They are a guess. */
 export const laterStates = [
   { code: '02', label: '已生成缺陷' },
   { code: '03', label: '已忽略' },

@@ -21,9 +21,10 @@ export interface Problem extends AssumedMembers {
   lineName?: string
   state?: string
 }
+/** The state of a new problem. */
 const waiting = '01'
 
-/** The photos of the detection; nothing for a kind that hands on none. */
+/** The photos of the detection, for the defect report; nothing for a kind of detection that takes none. */
 async function photosOf({ xmCode, detectionId }: Problem) {
   const photos = kindOf(xmCode)?.photos
   if (!photos) return
@@ -36,7 +37,7 @@ async function gotoQx(problem: Problem) {
 
 const openRecord = ({ xmCode, detectionId }: Problem) => kindOf(xmCode)?.open(detectionId)
 
-/** The answer has no status: its text is shown, whatever it says. */
+/** Ignores a problem, and shows what the server says to that, as its answer has no status. */
 async function gotoHl(id: string) {
   const answer = await busy('处理中...', Infinity, () =>
     http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),
@@ -74,7 +75,7 @@ export const olvuDetectionRroblemListCtrl = () =>
     }),
     open: openRecord,
     actions: (problem, tab) => [
-      // what is wrong, only the record says
+      // the row does not say what is wrong: that stands in the record
       tab === waiting && !!kindOf(problem.xmCode) && { label: '查看记录', run: () => openRecord(problem) },
       tab === waiting && {
         label: '忽略',

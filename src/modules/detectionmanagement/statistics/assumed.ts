@@ -1,6 +1,8 @@
 /** The members of the statistics' rows that no server is known to send. What does not come is not shown. */
 
-/** What a completion rate is of, and how many tasks are done and in progress. Without its id a row leads nowhere. */
+/**
+ * The kind of detection or the line that a row counts, and how many of its tasks are done (ywc) and in progress (wwc).
+ */
 export interface AssumedRate {
   kpiId?: string
   kpiName?: string
@@ -9,7 +11,7 @@ export interface AssumedRate {
   ywc?: number | string
   wwc?: number | string
 }
-/** What a listed task has beside the members of an executor's own. */
+/** What a task has here, and not in the list of its executor. */
 export interface AssumedTask {
   executiverName?: string
   dispatcheDateStr?: string

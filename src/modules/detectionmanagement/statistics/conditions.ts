@@ -6,7 +6,7 @@ import { onlyLatest } from './assumed'
 
 export const grade: Condition = { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' }
 
-/** Where and what; tasks and results call the station differently. */
+/** The conditions for place and kind of detection. `stationKey` is what the request calls the station. */
 export const scopeConditions = (stationKey: 'deptId' | 'officeId'): Condition[] => [
   { ...grade, empties: ['lineId', 'lineIdLabel'] },
   { key: 'lineId', label: '线路', offers: form => userLines(form.voltageGrade) },
@@ -19,7 +19,7 @@ export const yearIn = ([beginKey, endKey]: readonly string[]) => ({
   [beginKey]: thisYear().begin,
   [endKey]: thisYear().end,
 })
-/** What results are counted and listed by. */
+/** The conditions for the results of detections. */
 export const resultConditions = ([beginKey, endKey]: readonly string[]): Condition[] => [
   ...scopeConditions('officeId'),
   ...periodConditions(beginKey, endKey),

@@ -10,14 +10,14 @@ import { gotoRwTjDetail, type Subject } from './rateRows'
 import { type RateRow, type Station, statisticsPage, tellRefusal } from './requests'
 
 export interface RwTjParams {
-  /** The station that it is about; without one, all. */
+  /** The station whose tasks are counted. Without one, those of all stations are. */
   yjzRwItem?: Station
-  /** Narrows the sum of all stations to one line. */
+  /** Counts the tasks of one line only in the sum of all stations. */
   jcRwLineId?: string
 }
 /** How many tasks are done, and how many in progress. */
 type Sum = Record<'ywc' | 'wwc', number>
-const whole = (count: unknown) => parseInt(String(count)) || 0
+const wholeNumber = (count: unknown) => parseInt(String(count)) || 0
 const inWords = (begin: unknown, end: unknown) => `${begin} 至 ${end}`
 
 export const doneShare = ({ ywc, wwc }: Sum) => `${(Math.round((ywc * 10_000) / (ywc + wwc || 1)) / 100).toFixed(2)}%`
@@ -26,10 +26,11 @@ const slicesOf = ({ ywc, wwc }: Sum) => [
   { name: '进行中', value: wwc, color: '#e2e2e2' },
 ]
 
-/** How far the detection tasks of a period have come: in all, and by station or, within one, by kind. */
+/** How many detection tasks of a period are done: in all, and by station. Within one station, by kind of detection. */
 export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
   const period = statisticsPeriod(() => Promise.all([loadSum(), list.restart()]), { own: true })
   const { range } = period
+  // the next statistics begin on the first day of this period, and end today
   if (yjzRwItem) context.jcRwEndCreateDate = ''
   const params = () => ({
     beginCreateDate: range.begin,
@@ -38,21 +39,23 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     deptId: yjzRwItem?.deptId,
   })
 
-  /** With its own period: when the next sum fails, another period is chosen by then. */
+  /** The sum and its period. If the sum of another period fails to load, this one stays. */
   const sum = shallowRef<Sum & { period: string }>()
-  let newest: object
+  let latestParams: object
   async function loadSum() {
-    const asked = (newest = { ...params(), lineId: (!yjzRwItem && jcRwLineId) || undefined })
+    const sumParams = { ...params(), lineId: (!yjzRwItem && jcRwLineId) || undefined }
+    latestParams = sumParams
     const answer = await http<Partial<Sum> | undefined>({
       method: 'get',
       url: '/olvuXjKpiTask/getSumData',
-      params: asked,
+      params: sumParams,
     })
-    if (asked !== newest) return
+    // another period has been chosen meanwhile
+    if (sumParams !== latestParams) return
     if (!ok(answer, '1')) return tellRefusal(answer)
     if (!answer.t) return
-    const period = inWords(asked.beginCreateDate, asked.endCreateDate)
-    sum.value = { ywc: whole(answer.t.ywc), wwc: whole(answer.t.wwc), period }
+    const period = inWords(sumParams.beginCreateDate, sumParams.endCreateDate)
+    sum.value = { ywc: wholeNumber(answer.t.ywc), wwc: wholeNumber(answer.t.wwc), period }
   }
 
   async function rowsOf(subject: Subject, path: string) {
@@ -76,7 +79,7 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     title: yjzRwItem ? `${yjzRwItem.deptName ?? ''}巡视统计` : '检测任务统计',
     period,
     sum,
-    /** The period of the sum, where it is not the chosen one. */
+    /** The period of the sum, if another one is chosen by now. */
     formerPeriod: computed(() =>
       sum.value?.period === inWords(range.begin, range.end) ? undefined : sum.value?.period,
     ),

@@ -10,15 +10,14 @@ import type { AssumedTask } from './assumed'
 import { scopeConditions } from './conditions'
 import { type Station, statisticsPage } from './requests'
 
-/** The conditions that the list begins with. */
+/** The conditions that the list begins with: a line, a station or a kind of detection, and its name. */
 export interface TaskListParams {
   rwTjLineId?: string
   rwTjDeptId?: string
   rwTjKpiId?: string
-  /** What that line, station or kind is called. */
   presetName?: string
   rwTjStatus?: '0' | '1'
-  /** The station whose statistics it was opened from; it counts before `rwTjDeptId`. */
+  /** The station whose statistics have opened the list. It replaces `rwTjDeptId`. */
   yjzRwItem?: Station
 }
 const progress = [
@@ -63,7 +62,7 @@ export const detectRwTjListCtrl = (params: TaskListParams = {}) =>
       }),
     row: task => ({
       title: nameOfTower(task),
-      // not by `status`: in a task's record that may be its result
+      // `status` does not say so: it may be the result of the detection
       ...(task.detectionId ? { right: '已检测', tone: 'good' } : { right: '未检测' }),
       lines: [
         kindOf(task.kpiId)?.name ?? task.taskName,

@@ -8,10 +8,11 @@ import type { TaskListParams } from './detectRwTjList'
 import { gotoRwTjDetail } from './rateRows'
 import { type RateRow, type Station, statisticsPage } from './requests'
 
-/** How far the detection tasks of each line have come: those of one station, or of all. */
+/** How many detection tasks of each line are done, in one station or in all. */
 export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
   const { begin, end } = lastPeriod()
-  let searched = false
+  /** Before the first search all lines come in one answer, after it in pages. */
+  let hasSearched = false
   const filter = listFilter(
     [grade, { ...severalLines(), sticky: true }, ...periodConditions('beginCreateDate', 'endCreateDate')],
     { start: { beginCreateDate: begin, endCreateDate: end }, resetSearches: true },
@@ -21,9 +22,8 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
     empty: '暂无检测任务',
     filter: {
       ...filter,
-      // only a search names a page: until then all lines are shown
       search() {
-        searched = true
+        hasSearched = true
         return filter.search()
       },
     },
@@ -36,13 +36,13 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
           ...range,
           userId: context.user.id,
           deptId: yjzRwItem?.deptId || undefined,
-          ...(searched && { voltageGrade, lineIds: lineIds || undefined, pageNo, pageSize: 8 }),
+          ...(hasSearched && { voltageGrade, lineIds: lineIds || undefined, pageNo, pageSize: 8 }),
         },
         timeout: 15_000,
         success: '1',
       })
-      // more rows than were asked for: the server does not page, and these are all
-      return 'refused' in page ? page : { ...page, more: searched && page.rows.length === 8 }
+      // with more than eight rows the server has ignored the page, and these are all
+      return 'refused' in page ? page : { ...page, more: hasSearched && page.rows.length === 8 }
     },
   })
   const range = () => ({ begin: filter.form.beginCreateDate, end: filter.form.endCreateDate })

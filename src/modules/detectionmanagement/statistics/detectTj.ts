@@ -7,9 +7,10 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { detectDates, resultConditions, yearIn } from './conditions'
 import { tellRefusal } from './requests'
 
-/** By kind, and within one by the members that its `slices` name. */
+/** The counts of each kind of detection. Their names stand in the `slices` of the kind. */
 type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
 
+/** The card of one kind: a ring of its `slices` or, where it has none, a dial with the total. */
 function cardOf(code: KindCode, counts: AllData[KindCode]) {
   const { name, slices: named, counted } = detectionKinds[code]
   const slices = named.map(([key, name, color]) => ({ name, color, value: parseInt(String(counts?.[key])) || 0 }))
@@ -21,30 +22,31 @@ function cardOf(code: KindCode, counts: AllData[KindCode]) {
   return { code, name, counted, slices, chart: ringChart(slices, String(total)) }
 }
 
-/** How the detections of each kind have come out. */
+/** How many detections of each kind have passed and failed. */
 export function detectTjCtrl() {
   const filter = listFilter(resultConditions(detectDates), { start: yearIn(detectDates), search: () => loadTjData() })
   const state = shallowReactive({
-    /** The counts, and the conditions that they are of: those may have changed since. */
+    /** The counts with the conditions of their search. The user may have changed the filter since. */
     counted: undefined as { map: AllData; searchData: Record<string, string>; caption: string } | undefined,
     loading: false,
     failed: false,
   })
 
-  let newest: object
+  let latestSearch: object
   async function loadTjData() {
-    const asked = (newest = { searchData: filter.inForce(), caption: filter.summary() })
+    const search = { searchData: filter.inForce(), caption: filter.summary() }
+    latestSearch = search
     Object.assign(state, { loading: true, failed: false })
-    let taken = false
+    let hasCounts = false
     try {
       const url = '/olvuDetectionTj/getAllData'
       const answer = await http<AllData | undefined>({ method: 'get', url, params: filter.params(), timeout: 15_000 })
-      if (asked !== newest) return
-      taken = ok(answer, '1')
-      if (!taken) tellRefusal(answer)
-      else if (answer.t) state.counted = { ...asked, map: answer.t }
+      if (search !== latestSearch) return
+      hasCounts = ok(answer, '1')
+      if (!hasCounts) tellRefusal(answer)
+      else if (answer.t) state.counted = { ...search, map: answer.t }
     } finally {
-      if (asked === newest) Object.assign(state, { loading: false, failed: !taken })
+      if (search === latestSearch) Object.assign(state, { loading: false, failed: !hasCounts })
     }
   }
   void loadTjData()

@@ -11,7 +11,7 @@ export const nameOf = (row: RateRow, subject: Subject) =>
   ({ station: row.deptName, item: row.kpiName ?? kindOf(row.kpiId)?.name, line: row.lineName })[subject]
 
 /**
- * Narrows the list of tasks to those of a row. Nothing for a row without its id: all tasks would stand under its name.
+ * The conditions that list the tasks of a row. Nothing for a row without an id, under whose name all tasks would stand.
  */
 export function presetOf(row: RateRow, subject: Subject): TaskListParams | undefined {
   const presetName = nameOf(row, subject)

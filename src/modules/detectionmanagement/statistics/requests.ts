@@ -14,6 +14,6 @@ export interface RateRow extends Station, AssumedRate {
 
 export const tellRefusal = ({ flag }: Answer) => void alert('提示', flag || '查询失败')
 
-/** A page of one of the statistics' lists: the refusal of a first one is told, that of a later one is not. */
+/** A page of one of the lists. If the server refuses the first page, the user is told why. */
 export const statisticsPage = <R>(pageNo: number, what: PageRequest<R>) =>
   serverPage<R>(pageNo, { ...what, refused: pageNo === 1 ? tellRefusal : undefined })

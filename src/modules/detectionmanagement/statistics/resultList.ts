@@ -13,12 +13,10 @@ import { statisticsPage } from './requests'
 
 interface ResultListParams {
   code: KindCode
-  /**
-   * The conditions that it begins with, as a filter holds them; with `type` "2" crossings are listed from their ledger.
-   */
+  /** The conditions of the statistics that have opened the list. With `type` "2" the ledger of crossings is listed. */
   jcTjSearchData?: Record<string, string>
 }
-/** What is shown of a record of any kind; each kind has its own name for the day. */
+/** What is shown of a record. Its day has one of four names, which depends on the kind of detection. */
 interface ResultRow
   extends
     Partial<Record<ResultKey, string | number>>,
@@ -30,21 +28,23 @@ interface ResultRow
   details?: { esdd?: string; nsdd?: string }[]
 }
 
-/** The records of one kind of detection, to be looked at only. */
-export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParams) {
+/** The records of one kind of detection. They cannot be opened. */
+export function resultListCtrl({ code, jcTjSearchData: searchData }: ResultListParams) {
   const { name, results } = detectionKinds[code]
   const { dates = detectDates, fields } = results
-  const ledger = handed?.type === '2' ? results.ledger : undefined
+  const ledger = searchData?.type === '2' ? results.ledger : undefined
 
-  const { beginDetectDate, endDetectDate } = { ...yearIn(detectDates), ...handed }
-  const start = { ...handed, [dates[0]]: beginDetectDate, [dates[1]]: endDetectDate }
-  const own = fields.map(([key, label, dict]): Condition => ({ key, label, dict, when: () => !!dict }))
-  // what was handed over and is no condition here goes out as it came
-  const passedOn = handed && { beginDetectDate, endDetectDate, type: handed.type }
+  const { beginDetectDate, endDetectDate } = { ...yearIn(detectDates), ...searchData }
+  const start = { ...searchData, [dates[0]]: beginDetectDate, [dates[1]]: endDetectDate }
+  const resultFields = fields.map(([key, label, dict]): Condition => ({ key, label, dict, when: () => !!dict }))
+  /**
+   * What the statistics have handed over is sent with every page, also where this kind's filter has no such condition.
+   */
+  const fixedParams = searchData && { beginDetectDate, endDetectDate, type: searchData.type }
 
   const dictionaries = shallowReactive<Partial<Record<ResultKey, Items>>>({})
   for (const [key, , dict] of fields) if (dict) void dictItems(dict).then(items => (dictionaries[key] = items))
-  /** A result without a dictionary is shown as it came. */
+  /** A result in words. Without a dictionary it is shown as the server sent it. */
   const labelOf = (row: ResultRow, [key, , dict]: ResultField) =>
     dict
       ? dictionaries[key]?.find(item => String(item.value) === String(row[key]))?.label
@@ -52,18 +52,19 @@ export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParam
 
   return listScreen<ResultRow>({
     title: ledger?.name ?? name,
-    filter: listFilter([...resultConditions(dates), ...own], { start, resetSearches: true }),
+    filter: listFilter([...resultConditions(dates), ...resultFields], { start, resetSearches: true }),
     pages: ({ pageNo, conditions }) =>
       statisticsPage(pageNo, {
         method: results.method ?? 'post',
         url: ledger?.url ?? results.url,
-        params: { ...passedOn, ...conditions },
+        params: { ...fixedParams, ...conditions },
         timeout: 15_000,
         success: results.success ?? '0',
         paging: counted(8),
       }),
     row(row) {
       const texts = fields.map(field => labelOf(row, field))
+      // the last field of every kind is its verdict
       const verdict = texts.pop()
       const day = (row.detectDate ?? row.detectDateStr ?? row.examineTime ?? row.surveydate)?.toString().slice(0, 10)
       return {

@@ -6,9 +6,9 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { detectionResults } from './assumed'
 import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
 
-/** The flag of another circuit says what this tower is to it: "1" the main one. */
+/** The `mainFlag` of another circuit is about this tower: "1" when this one is the main tower, and the other is not. */
 const isMainTo = ({ mainFlag }: SameTower) => String(mainFlag) === '1'
-const role = (main: boolean) => (main ? '(主)' : '(辅)')
+const role = (isMain: boolean) => (isMain ? '(主)' : '(辅)')
 
 /** A supervision record that has been submitted. */
 export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
@@ -19,7 +19,7 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
     const { t } = await http<StoredRecord | undefined>({ method: 'get', url, params: { id: item.patrolRecordId } })
     if (!t) return false
     record.value = t
-    // they stand above the photos, which must not move any more
+    // shown above the photos: loaded later, these would push them down
     others.value = await getTtshTower(t).catch(() => [])
   })
 

@@ -32,24 +32,25 @@ import {
 type Status = SentRecord['status']
 export interface Recorded {
   patrolRecordId: string
-  /** How many towers of the plan it has finished: none by a save. */
+  /** How many towers of the plan are finished by it: none while the record is only saved. */
   finished: number
 }
 export interface JianCeParams extends Answers<Recorded> {
   item: PlanTower
-  /** Where the user stood when he was let in. */
+  /** The address at which the user stood when he opened the form. */
   addr?: string
 }
-/** The detection at one tower of a supervision plan: saved to go on with later, or submitted. */
+/** The form of the detection at one tower of a supervision plan. It can be saved to go on later, or submitted. */
 export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
+  /** The other circuits on this tower. */
   const ttshList = shallowRef<SameTower[]>([])
   const fields = shallowRef(fieldsOf([]))
-  /** There is a saved record, and the form could not be filled from it. */
+  /** The tower has a saved record, but it could not be loaded. */
   const unread = ref(false)
   let parameters: Parameter[] = []
   let saved: StoredRecord | undefined
-  /** The last save was refused, not lost. */
-  let refused = false
+  /** The server has refused the last save. */
+  let isRefused = false
 
   const draft = recordDraft<Form>({
     fresh: () => formOf(parameters, saved),
@@ -57,54 +58,55 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     photos: recordPhotos,
   })
   const { photos } = draft
+  /** Taken in this form. The others belong to the saved record. */
   const isNew = (photo: Photo) => !photo.stored
+  const newPhotos = () => photos.photos.filter(isNew)
   watch(
-    () => photos.photos.some(isNew),
+    () => newPhotos().length > 0,
     hasNew => {
-      // with its first photo a detection has its time, whenever it is gone on with
+      // as an entry of the user's the time is kept in the draft: continued tomorrow, the detection is still one of
+      // today
       if (hasNew) enterInto(draft.form, { detectionTime: draft.form.detectionTime })
     },
   )
 
-  async function jsjdDayPatrolDetails() {
-    if (String(item.status) !== '1' || !item.patrolRecordId) return
-    saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
-    unread.value = !saved
-  }
-  /**
-   * A server may have kept part of a record that it refused, and then refuses its id each time: the next try has
-   * another.
-   */
-  async function takeNewId() {
-    // a stored record keeps its id, and by it a save that got no answer is looked up
-    if (item.patrolRecordId || draft.attempts.length) return
-    await Promise.all(photos.photos.filter(isNew).map(sendAgain))
-    draft.id = utils.getUUID()
-  }
-  /** The tower has a record by now: the form goes on with that one, and shows its photos before the new ones. */
-  async function goOnWith(id: string) {
-    // photos that went up under another id are filed for a record that never came
-    if (draft.id !== id) await Promise.all(photos.photos.filter(photo => photo.sent && isNew(photo)).map(sendAgain))
-    draft.id = id
-    if (!saved) return
-    // photos that had gone up before a save failed come with the record's own
-    const arrived = photos.photos.filter(photo => photo.sent && isNew(photo))
-    for (const photo of arrived) await photos.drop(photo)
-    const stored = asList(saved.patrolFileList)
-    await photos.showStored(stored.map(({ id, filePath: path }) => ({ id, path, preview: photoAddress(path) })))
-  }
-  // without its parameters and its other circuits a record would be incomplete, so there is no form without them
+  // ---- loading
+
+  // a record without its parameters or the other circuits would be incomplete: if they fail to load, there is no form
   const state = loadOnce(async () => {
-    const [asked, others] = await Promise.all([getParameters(item.planDayId), getTtshTower(item)])
-    if (!asked) return false
-    parameters = asked
-    ttshList.value = others
+    const [planParameters, otherCircuits] = await Promise.all([getParameters(item.planDayId), getTtshTower(item)])
+    if (!planParameters) return false
+    parameters = planParameters
+    ttshList.value = otherCircuits
     fields.value = fieldsOf(parameters)
     await jsjdDayPatrolDetails()
     draft.open(`jsjd_${item.planDayId}_${item.towerId}`)
     await draft.ready()
     if (item.patrolRecordId) await goOnWith(item.patrolRecordId)
   })
+  /** Loads the record that was saved for this tower. */
+  async function jsjdDayPatrolDetails() {
+    if (String(item.status) !== '1' || !item.patrolRecordId) return
+    saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
+    unread.value = !saved
+  }
+  /** The tower has a saved record with this id: the form goes on with it, and shows its photos before new ones. */
+  async function goOnWith(id: string) {
+    const uploaded = newPhotos().filter(photo => photo.sent)
+    if (draft.id !== id) {
+      // the server has filed them under the draft's former id, to which no record has come
+      await Promise.all(uploaded.map(sendAgain))
+      draft.id = id
+    } else if (saved) {
+      // filed under this id, they are among the photos of the saved record
+      for (const photo of uploaded) await photos.drop(photo)
+    }
+    if (!saved) return
+    const stored = asList(saved.patrolFileList)
+    await photos.showStored(stored.map(({ id, filePath: path }) => ({ id, path, preview: photoAddress(path) })))
+  }
+
+  // ---- saving
 
   function recordOf(status: Status, isStored: boolean): SentRecord {
     const { form } = draft
@@ -129,17 +131,20 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       parametersList: filled(parameters, form),
     }
   }
+  /** Sends the record. False when the server refused it, which the user has been told. */
   async function addData(type: Status, isStored = !!item.patrolRecordId) {
     const json = { JsjdPatrolRecord: recordOf(type, isStored) }
     const post = { method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json, timeout: 60_000, quiet: true } as const
-    const taken = ok(await http(post), '0')
-    if (!taken) showToastTop('保存失败!')
-    return taken
+    const isTaken = ok(await http(post), '0')
+    if (!isTaken) showToastTop('保存失败!')
+    return isTaken
   }
-  const answeredRecord = async () =>
-    recordIn(await http<StoredRecord | undefined>({ ...recordDetails(draft.id), quiet: true }), '1', '0')
-  /** A record that was only saved may be saved again; once it is submitted, its user says who has done that. */
-  const submission = stepTaken<StoredRecord>({
+  /** Looks up a new record: it has arrived if the server has its id. */
+  const lookUpNew = byId<StoredRecord, [Status]>(async () =>
+    recordIn(await http<StoredRecord | undefined>({ ...recordDetails(draft.id), quiet: true }), '1', '0'),
+  )
+  /** Looks up whether a record that the server had already has been submitted since, by this user or a colleague. */
+  const lookUpSubmission = stepTaken<StoredRecord>({
     from: () => '1',
     async now() {
       const record = await savedRecord(draft.id, true)
@@ -148,7 +153,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     },
     leave: back,
   })
-  /** The saved record as colleagues have left it. */
+  /** For `renew`: the saved record as colleagues have left it. */
   async function load() {
     const now = await savedRecord(draft.id, true)
     return now ? formOf(parameters, now) : void showToastTop('保存失败!')
@@ -157,21 +162,32 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     wait: (type: Status) => (type === '1' ? '正在保存,请稍后...' : '正在提交,请稍后...'),
     async send(type) {
       if (saved && !(await renew(draft.form, { load, fields: () => fields.value, step: 'status' }))) return false
-      refused = !(await addData(type))
-      return !refused
+      isRefused = !(await addData(type))
+      return !isRefused
     },
-    lookUp: item.patrolRecordId ? submission : byId<StoredRecord, [Status]>(answeredRecord),
+    lookUp: item.patrolRecordId ? lookUpSubmission : lookUpNew,
     change: (_stored, type) => addData(type, true),
   })
+  /**
+   * After a refusal, as the server may have kept a part of the record: it would refuse the same id again and again. The
+   * next try has a new one.
+   */
+  async function takeNewId() {
+    // a saved record keeps its id; and a save that got no answer is looked up by it
+    if (item.patrolRecordId || draft.attempts.length) return
+    await Promise.all(newPhotos().map(sendAgain))
+    draft.id = utils.getUUID()
+  }
 
   const saveRecord = once(async (type: Status) => {
-    const bare = !photos.photos.length && !draft.form.instructions.trim()
+    const saysNothing = !photos.photos.length && !draft.form.instructions.trim()
     if (!passes(gaps(fields.value, draft.form), text => notice(text, 1100))) return
-    if (!passes([[bare, '检测说明和检测照片不可都为空！']], 'notice')) return
-    refused = false
-    const taken = await save(type).catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
-    if (refused) await takeNewId()
-    if (!taken) return
+    if (!passes([[saysNothing, '检测说明和检测照片不可都为空！']], 'notice')) return
+    isRefused = false
+    const isSaved = await save(type).catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
+    if (isRefused) await takeNewId()
+    if (!isSaved) return
+    // on the phone only: the server has them now
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')

@@ -65,7 +65,7 @@ async function loadDayTask() {
     }),
   )
 }
-/** The plans on the phone. They can only be looked at: a detection needs the server's word that the user is there. */
+/** The plans on the phone. They can only be read: for a detection the server checks that the user is at the tower. */
 export const jsjdDayPlanListOfflineCtrl = () =>
   listScreen<Row>({
     title: '技术监督(离线)',

@@ -11,31 +11,31 @@ import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } fr
 
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
 
-/** How far a tower has come, where its tab does not say so. */
-const standing = ({ status }: PlanTower, tab: string): RowLook =>
+/** Marks a tower whose record has been saved: until that is submitted, it is listed as "待检测". */
+const savedMark = ({ status }: PlanTower, tab: string): RowLook =>
   tab === '1' && String(status) === '1' ? { right: '已保存，待提交', tone: 'warn' } : {}
 
-/** The towers of one supervision plan, as the server lists them for where the user stands. */
+/** The towers of one supervision plan. The server orders them by where the user stands. */
 export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   context.towerPatrolType ??= '1'
-  const inFront = stillHere()
+  const isShown = stillHere()
   const ofPlan = (tower: PlanTower) => ({ ...tower, projectName: plan.projectName, detectionType: plan.detectionType })
 
-  /** The server says whether the phone is near enough. */
+  /** Opens the form, if the server finds that the user is near enough. */
   const gotoJianCe = once(async (tower: PlanTower) => {
     const at = await getPosition()
     const answer = await checkDistance(tower.id, at)
-    if (!inFront()) return
+    if (!isShown()) return
     if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
     void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
-      if (record) take(tower, record)
+      if (record) noteRecord(tower, record)
     })
   })
   /**
-   * The row learns of its record at once: renewed rows need a fix and signal, and until then it would begin a second
-   * one.
+   * Puts the new record into the tower's row, as the list may not load again without signal. A second tap would begin
+   * another record.
    */
-  function take(tower: PlanTower, { patrolRecordId, finished }: Recorded) {
+  function noteRecord(tower: PlanTower, { patrolRecordId, finished }: Recorded) {
     if (finished) screen.list.remove(row => row.id === tower.id)
     else Object.assign(screen.rows.find(row => row.id === tower.id) ?? {}, { status: '1', patrolRecordId })
     count(finished)
@@ -60,7 +60,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     },
     key: tower => tower.id,
     renewsOnReturn: true,
-    row: (tower, tab) => ({ title: tower.towerName, ...standing(tower, tab) }),
+    row: (tower, tab) => ({ title: tower.towerName, ...savedMark(tower, tab) }),
     open,
     actions: (tower, tab) => [
       { label: '风险记录', run: () => goto('defectsNewList', { item: tower }) },
@@ -70,9 +70,11 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   })
 
   let done = Number(plan.yxsTowerNums) || 0
-  function count(submitted = 0) {
-    done += submitted
-    Object.assign(screen.counts, { 1: Math.max(0, (Number(plan.towerNumbers) || 0) - done), 2: done })
+  /** Writes the numbers of towers into the tabs, after so many more are finished. */
+  function count(finished = 0) {
+    done += finished
+    const open = Math.max(0, (Number(plan.towerNumbers) || 0) - done)
+    Object.assign(screen.counts, { 1: open, 2: done })
   }
   count()
   return screen

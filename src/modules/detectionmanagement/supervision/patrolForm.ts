@@ -10,9 +10,9 @@ export interface Form {
   detectionResult: string
   instructions: string
   detectionTime: string
-  /** How far a stored record has come. */
+  /** Of a stored record: "1" saved, "2" submitted. */
   status?: string
-  /** By the parameter's id: its value, and the name of one that is chosen. */
+  /** The value of each parameter, `value_` with its id; of a chosen value also its name, `name_` with the id. */
   [key: `${'value' | 'name'}_${string}`]: string
 }
 
@@ -23,12 +23,12 @@ function fieldOf(parameter: Parameter): Field<Form> {
     label,
     required: String(isRequired) === '1',
     missing: `${label}不可为空！`,
-    // a reading is true at its time
+    // a draft keeps the time together with the reading
     together: ['detectionTime'],
   } as const
   if (String(parameterType) === '5') return { ...field, unit, type: 'number', clean: cleanNumber() }
   const items = asList(parameter.paramlValueList).map(({ name, pvalue }) => ({ label: name, value: textOf(pvalue) }))
-  // one that has no options is typed, or a required one could never be filled
+  // where the server names no options the value is typed, or a required parameter could never be filled
   return items.length ? { ...field, items, labelKey: `name_${id}` } : { ...field, unit }
 }
 export const fieldsOf = (parameters: Parameter[]): Field<Form>[] => [
@@ -37,7 +37,9 @@ export const fieldsOf = (parameters: Parameter[]): Field<Form>[] => [
   { key: 'instructions', label: '检测说明', type: 'area' },
 ]
 
-/** The form as a saved record fills it. Stored values carry no id: they are known by type and name. */
+/**
+ * The form, filled from the saved record if there is one. Its values carry no parameter's id, but its type and name.
+ */
 export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   const form: Form = {
     detectionResult: textOf(saved?.detectionResult),
@@ -54,7 +56,7 @@ export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   }
   return form
 }
-/** The parameters with what has been entered. */
+/** The parameters as they are sent, with their values. */
 export const filled = (parameters: Parameter[], form: Form): Parameter[] =>
   parameters.map(parameter => ({
     ...parameter,

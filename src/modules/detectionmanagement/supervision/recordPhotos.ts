@@ -7,19 +7,21 @@ import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { recordDetails } from './requests'
 
-/** Takes the file of a photo off the phone: at once, or when it has been sent. */
+/** Deletes the file of a photo on the phone. One that is still in the outbox is deleted when it has been sent. */
 export async function deleteFile({ file }: Photo) {
   const waiting = entryOf(file)
   if (waiting) waiting.keep = false
   else if (file) await deleteFileByPath(file)
 }
 
-/** A photo that went up for a record that never came goes up once more, with the next save. */
+/** Forgets that a photo has been uploaded, as its record never came: the next save uploads it for another one. */
 export async function sendAgain(photo: Photo) {
   if (entryOf(photo.file)) await takeBack(photo.file)
   Object.assign(photo, { id: undefined, sent: false, posted: false })
 }
-/** The photos of a supervision record. New ones go up with a save, and leave the phone when the record has followed. */
+/**
+ * The photos of a supervision record. New ones are uploaded right before it, and stay on the phone until it is saved.
+ */
 export function recordPhotos(recordId: () => string) {
   const toThisRecord = toRecord<Photo>({
     owner: recordId,
@@ -50,7 +52,7 @@ export function recordPhotos(recordId: () => string) {
   const removeNew = photos.remove
   photos.remove = async photo => {
     if (photo.stored) await deleteSavePhoto(photo)
-    // only with a saved record does the server say the photo's id, by which it can be deleted there
+    // the server deletes a photo by its id, and tells that only with the saved record
     else if (photo.sent) toast('该照片已上传，请保存记录后再删除')
     else await removeNew(photo)
   }

@@ -8,7 +8,7 @@ import { onServer } from '@/kit/record/storedFiles'
 
 type Code = string | number
 interface OfPlanType {
-  /** 1 a regular detection, else one that is repeated. */
+  /** 1 a regular detection; any other, a repeated one. */
   planType?: Code
 }
 export const isRegular = ({ planType }: OfPlanType) => String(planType) === '1'
@@ -35,7 +35,7 @@ export interface PlanTower extends OfPlanType, Pick<DayPlan, 'projectName' | 'de
   planDayId: string
   projectId?: string
   firstMonthId?: string
-  /** "1" its record has been saved, and not submitted. */
+  /** "1": it has a record that was saved, but not submitted. */
   status?: Code
   patrolRecordId?: string
 }
@@ -86,7 +86,7 @@ export interface StoredRecord extends PatrolRecord {
 }
 export const photoAddress = (filePath = '') => onServer(filePath.replace('\\', '/'))
 
-/** Another status is also how these lists end: only one that comes with words is shown as a failure. */
+/** These lists also end with a status other than "1". It counts as a refusal only if the server says why. */
 async function pageOf<R>(pageNo: number, what: Omit<PageRequest<R>, 'success'>): Promise<Page<R> | Refusal> {
   const page = await serverPage<R>(pageNo, { ...what, success: '1' })
   return 'refused' in page && !page.refused ? { rows: [], more: false } : page
@@ -108,7 +108,7 @@ export async function towersPage(pageNo: number, { id, planType }: DayPlan, stat
     timeout: 15_000_000,
     paging: whileFull(10, { names: ['currentPage', 'pageNum'] }),
   })
-  // more rows than were asked for: the server does not page, and these are all
+  // with any other number these are the last, or all: some servers do not page
   return 'refused' in page ? page : { ...page, more: page.rows.length === 10 }
 }
 
@@ -121,7 +121,7 @@ export async function getTtshTower({ towerId, planType, planDayId, firstMonthId 
   return asList(entries).filter(entry => entry?.towerId)
 }
 
-/** The request for a record, with its photos. */
+/** The request that returns a record with its photos. */
 export const recordDetails = (id: string) =>
   ({ method: 'post', url: '/jsjdPlanDay/jsjdDayPatrolDetails', params: { id } }) as const
 /** A record that has been saved; nothing when the server gives none. */

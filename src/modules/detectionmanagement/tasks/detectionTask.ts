@@ -17,7 +17,7 @@ async function addKpiRecord(task: TaskRecord) {
   return kindOf(task.kpiId)?.start({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo })
 }
 
-/** The user's detection tasks. The server lists his KPI tasks among them: they are of no kind, and have no form here. */
+/** The user's detection tasks. His KPI tasks, which the server lists among them, are of no kind of detection. */
 export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: Tab }) =>
   taskList({
     title: '检测任务',

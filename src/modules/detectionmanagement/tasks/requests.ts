@@ -17,7 +17,7 @@ export interface TaskRecord {
   lineId?: string
   lineName?: string
   voltageGrade?: string
-  /** Its result, not its progress: "1" is qualified, any other value is not, and none is no result yet. */
+  /** Its result, not its progress: "1" qualified, another value unqualified, empty without a result yet. */
   status?: string | number
   /** The KPI record that was made for it. */
   recordId?: string
@@ -25,7 +25,7 @@ export interface TaskRecord {
   signPic?: string
 }
 
-/** The user's tasks: "0" those in progress, "1" the finished ones. A look-up says `mustList`. */
+/** The user's tasks: "0" those in progress, "1" the finished ones. Look-ups need `mustList`, as `serverPage` says. */
 export const getDetectionList = (status: string, mustList = false) =>
   serverPage<TaskRecord>(1, {
     method: 'get',

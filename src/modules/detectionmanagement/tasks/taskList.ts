@@ -7,16 +7,19 @@ import { getDetectionList, resultOf, type TaskRecord } from './requests'
 
 /** In progress, and finished. */
 export type Tab = '0' | '1'
-/** In what the lists of an executor's tasks differ. */
+/** What differs between the two lists of a user's tasks: KPI inspections and detections. */
 interface TaskListKind {
   title: string
-  /** The tab that it opens on, when not the first. */
+  /** The tab that it opens on, where that is not "进行中". */
   first?: Tab
-  /** The buttons of a task that belongs here; a tap on its row does what the first one does. */
+  /** The buttons of a task that belongs here; a tap on its row does what the first button does. */
   actions(task: TaskRecord, tab: string): (Action | false)[]
   /** Told of the finished tasks each time they are listed. */
   finished?(tasks: readonly TaskRecord[]): void
-  /** The list to which the tasks belong that have no form here. */
+  /**
+   * The other of the two lists. The server sends the tasks of both; those that it `has` stand last here, and lead
+   * there.
+   */
   other: { title: string; has(task: TaskRecord): boolean; open(tab: Tab): void }
 }
 
@@ -25,7 +28,7 @@ const items = [
   { code: '1', label: '已完成' },
 ]
 
-/** The tasks of the user, a row for each tower. Detections and KPI inspections come from the same request. */
+/** The tasks of the user, a row for each tower. */
 export function taskList({ title, first, actions, finished, other }: TaskListKind) {
   const offered = (task: TaskRecord, tab: string) =>
     other.has(task) ? [] : actions(task, tab).filter(action => !!action)

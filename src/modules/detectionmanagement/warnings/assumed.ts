@@ -1,4 +1,4 @@
-/** The names under which the list of warnings is taken to want its line and its month. */
+/** The parameters that ask for the warnings of one line and one month. Their names are a guess. */
 export const scopeOf = (lineId = '', month = '') => ({ lineId, month })
 
 /** The values of `ifGenerateTask`; only "0" is known. */

@@ -9,7 +9,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
-import type { HandedTask } from '../dispatch/xdDetectionTask'
+import type { TaskForWarnings } from '../dispatch/xdDetectionTask'
 import { scopeOf, taskStates } from './assumed'
 import { ignoreYj, isOpen, type Warning, warningsPage } from './requests'
 
@@ -20,12 +20,13 @@ interface WarningParams {
   jc_month: string
 }
 
-/** The one task that some warnings make; nothing when they are of several stations. */
-export function taskOf(warnings: Warning[], lineId = ''): HandedTask | undefined {
-  // warnings without a station may stand before the first that has one, but not behind it
+/** The one task for some warnings. Nothing when they are of several stations. */
+export function taskOf(warnings: Warning[], lineId = ''): TaskForWarnings | undefined {
   const first = warnings.findIndex(warning => warning.deptId)
   const deptId = warnings[first]?.deptId ?? ''
+  // a warning without a station passes only if it stands before the first one that has a station
   if (deptId && warnings.slice(first).some(warning => warning.deptId !== deptId)) return
+  // one warning of each kind of detection
   const kinds = warnings.filter(({ xmCode }, at) => warnings.findIndex(other => other.xmCode === xmCode) === at)
   const days = warnings.map(({ periodyear = '' }) => periodyear).sort()
   return {
@@ -39,11 +40,13 @@ export function taskOf(warnings: Warning[], lineId = ''): HandedTask | undefined
   }
 }
 
-async function ignore(warnings: Warning[], value = ''): Promise<boolean> {
-  const reason = await prompt('请输入暂不处理的原因', '', { value, area: 100, ok: '保存', required: true })
+/** Asks why the warnings are ignored, and sends that. True when the server has answered. */
+async function ignore(warnings: Warning[], typedBefore = ''): Promise<boolean> {
+  const options = { value: typedBefore, area: 100, ok: '保存', required: true }
+  const reason = await prompt('请输入暂不处理的原因', '', options)
   if (!reason?.trim()) return false
   const answer = await ignoreYj(warnings, reason).catch(() => undefined)
-  // without an answer, the reason is there for another try
+  // no answer: the user is asked again, and finds his reason there
   if (answer === undefined) return ignore(warnings, reason)
   void alert('提示', answer)
   return true
@@ -51,18 +54,20 @@ async function ignore(warnings: Warning[], value = ''): Promise<boolean> {
 
 function look(warning: Warning): RowLook {
   const { periodName, periodyear, ifGenerateTask } = warning
-  const late = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
-  const openTone = late ? 'bad' : 'warn'
+  // only a whole date can be late: `periodyear` may also be a year
+  const isLate = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
+  const openTone = isLate ? 'bad' : 'warn'
   return {
     title: nameOfTower(warning),
     right: taskStates.find(state => state.value === String(ifGenerateTask))?.label ?? '已处理',
     tone: isOpen(warning) ? openTone : undefined,
-    lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${late ? '（已超期）' : ''}`],
+    lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${isLate ? '（已超期）' : ''}`],
   }
 }
 
-/** The detections that are due on one line. Those that are ticked are put off, or given out as one task. */
+/** The detections that are due on one line. The user ticks some, and ignores them or dispatches them as one task. */
 export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: WarningParams) {
+  /** The user may dispatch tasks, unless the server says otherwise with the first page. */
   const mayDispatch = ref(true)
   function dispatch(warnings: Warning[]) {
     const jcTaskItme = taskOf(warnings, yjLineId)

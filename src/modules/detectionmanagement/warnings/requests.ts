@@ -6,19 +6,20 @@ import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 /** One kind of detection that is due at one tower, or soon will be. */
 export interface Warning {
   id: string
-  /** The kind's code, and its name. */
+  /** The code of the kind of detection. */
   xmCode: string
+  /** The name of that kind. */
   periodName?: string
   towerid: string
   towerNo?: string
   lineId?: string
   lineName?: string
   voltageGrade?: string
-  /** The station whose it is. */
+  /** The station that the tower belongs to. */
   deptId?: string
   /** The day on which it is due. */
   periodyear?: string
-  /** "0" while it can be ignored or dispatched. */
+  /** "0" until the warning has been ignored or dispatched. */
   ifGenerateTask?: string | number
   detectionId?: string
 }
@@ -36,7 +37,7 @@ export const warningsPage = (pageNo: number, params: Params, took: PageRequest<W
     refused: ({ flag = '' }) => pageNo === 1 && toast(flag, 'middle'),
   })
 
-/** Answers what the server says to it, which has no status. */
+/** Ignores warnings for a reason. Returns what the server says to that, as its answer has no status. */
 export async function ignoreYj(warnings: Warning[], reason: string) {
   const params = { userId: context.user.id, chooseIds: warnings.map(({ id }) => id).join(','), reason }
   const { t, flag } = await busy('处理中...', Infinity, () =>

@@ -46,8 +46,12 @@ async function dispatchForm() {
   goto('renwupaifa', { item })
   const { ctrl } = openScreen(() => renwupaifaCtrl({ item }))
   await settled()
-  const { form, who, what } = ctrl
-  return { ctrl, form, take: (key: string, label?: string) => choose([...who, ...what], form, key, label) }
+  const { form, guardFields, pointFields } = ctrl
+  return {
+    ctrl,
+    form,
+    take: (key: string, label?: string) => choose([...guardFields, ...pointFields], form, key, label),
+  }
 }
 async function filled() {
   const made = await dispatchForm()

@@ -70,10 +70,11 @@ export function dunShouTaskAddCtrl() {
     { key: 'remarks', label: '备注', type: 'area' },
   ]
 
+  /** The task as it is sent. */
   function record() {
-    const { rules: ruleIds, cars: carIds, themeName: _, ...typed } = form
+    const { rules: ruleIds, cars: carIds, themeName: _, ...others } = form
     return {
-      ...typed,
+      ...others,
       reluIds: joinedIds(rules.rows, ruleIds),
       carIds: joinedIds(cars.rows, carIds) || undefined,
       deptId: context.user.office?.id,
@@ -101,6 +102,7 @@ export function dunShouTaskAddCtrl() {
     if (!passes([...gaps(fields, form), [!form.rules.length, '请选择蹲守规则！']], 'toast')) return
     const saved = await insertDunShouTask()
     if (!saved) return
+    // `true`: an earlier try had arrived, and what the server said to it is lost
     showToastTop(saved === true ? savedText : saved)
     back()
   })

@@ -32,6 +32,7 @@ const blank = () => ({
   userId: '',
   userName: '',
   tel: '',
+  /** The ids of the co-guards; the server spells it so. */
   palyers: [] as string[],
   dundianRange: '',
   rangeName: '',
@@ -45,23 +46,27 @@ const blank = () => ({
 })
 type Form = ReturnType<typeof blank>
 
-/** What can be guarded on a line depends on the type: towers, or the hazards that somebody has found. */
-async function objectsOf({ dundianType, lineId }: Form): Promise<DictItem[] | undefined> {
+async function towersOf(lineId: string) {
+  const towers = await listOf<GuardedObject>('/dunshou/findDunshouObject', { lineId })
+  return asItems(towers, ({ towerName }) => towerName ?? '')
+}
+async function hazardsOf(lineId: string) {
+  const hazards = await listOf<GuardedObject>('/dunshou/findDunshouObjectList', { lineId })
+  return asItems(
+    hazards,
+    ({ lineName, towerNos, discovererName }) => `${lineName ?? ''}${towerNos ?? ''}(${discovererName ?? ''})`,
+  )
+}
+/** What can be guarded on a line, by the type of guarding. */
+const objectsByType: Record<string, (lineId: string) => Promise<DictItem[]>> = {
+  1: towersOf,
+  2: hazardsOf,
+  3: towersOf,
+}
+async function objectsOf({ dundianType, lineId }: Form) {
   if (!dundianType) return void showToastTop('请先选择蹲守类型！')
   if (!lineId) return void showToastTop('请先选择线路！')
-  const objectsByType: Record<string, () => Promise<DictItem[]>> = {
-    1: async () =>
-      asItems(
-        await listOf<GuardedObject>('/dunshou/findDunshouObject', { lineId }),
-        ({ towerName }) => towerName ?? '',
-      ),
-    2: async () =>
-      asItems(
-        await listOf<GuardedObject>('/dunshou/findDunshouObjectList', { lineId }),
-        ({ lineName, towerNos, discovererName }) => `${lineName ?? ''}${towerNos ?? ''}(${discovererName ?? ''})`,
-      ),
-  }
-  const objects = await objectsByType[String(dundianType) === '3' ? 1 : dundianType]?.()
+  const objects = await objectsByType[dundianType]?.(lineId)
   return objects?.length ? objects : void showToastTop('该线路没有这一类型的蹲守对象')
 }
 
@@ -73,21 +78,23 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   const offices = askedAhead(async () =>
     asItems(await listOf<{ id: string; name: string }>('/dunshou/findOffice'), office => office.name),
   )
+  /** The people of the chosen office. */
   let staff: Person[] = []
-  /** The people to tick as co-guards: those already ticked stay when another office is chosen. */
+  /** Who can be ticked as a co-guard: the staff, and those of other offices who have been ticked before. */
   let offered: Person[] = []
   const offeredItems = () => asItems(offered, person => person.empName)
-  const tickedAlready = () => offered.filter(person => form.palyers.includes(person.id))
+  const tickedPeople = () => offered.filter(person => form.palyers.includes(person.id))
   const players = pagedList<DictItem>(async () => {
     const { officeId } = form
     const people = officeId ? await listOf<Person>('/dunshou/fiaDunShouRenYuan', { id: officeId }) : []
     // another office has been chosen in the meantime
     if (officeId !== form.officeId) return []
-    const ticked = tickedAlready().filter(person => !people.some(({ id }) => id === person.id))
+    const tickedElsewhere = tickedPeople().filter(person => !people.some(({ id }) => id === person.id))
     staff = people
-    offered = [...ticked, ...people]
+    offered = [...tickedElsewhere, ...people]
     return offeredItems()
   })
+  /** The guard is one of the staff, which comes with the list of co-guards. */
   async function guards() {
     if (!form.officeId) return void showToastTop('请先选择班组！')
     if (players.failed) await players.retry()
@@ -99,7 +106,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     }))
   }
 
-  const who: Field<Form>[] = [
+  const guardFields: Field<Form>[] = [
     {
       key: 'officeId',
       labelKey: 'officeName',
@@ -108,8 +115,8 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       changed() {
         staff = []
         void players.restart()
-        // the ticked co-guards are sent, so they stay in sight until the people of the new office are there
-        players.rows = asItems(tickedAlready(), person => person.empName)
+        // ticked co-guards remain ticked: they stay in sight while the people of the new office are loaded
+        players.rows = asItems(tickedPeople(), person => person.empName)
       },
     },
     {
@@ -121,7 +128,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       missing: '请先选择蹲守人员！',
     },
   ]
-  const what: Field<Form>[] = [
+  const pointFields: Field<Form>[] = [
     {
       key: 'dundianRange',
       labelKey: 'rangeName',
@@ -163,6 +170,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     { key: 'locationName', label: '蹲守点名称', required: true, missing: '请填写蹲守点名称！' },
   ]
 
+  /** The guarding point, as it is sent. */
   function point() {
     const { user } = context
     return {
@@ -188,6 +196,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     wait: '正在保存...',
     async send() {
       const { taskName, locationName, userName, ...plain } = point()
+      // the server decodes free texts twice
       const texts = { taskName: uriText(taskName), locationName: uriText(locationName), userName: uriText(userName) }
       return doneText(await http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...texts } }), savedText)
     },
@@ -205,20 +214,14 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       shows: ({ locationName }) => locationName,
     }),
   })
+  const checkedInOrder = ['locationName', 'userId', 'dundianRange', 'lineId', 'dundianType', 'objectId'] as const
   const sumbit = once(async () => {
-    const checks = gaps([...who, ...what], form, [
-      'locationName',
-      'userId',
-      'dundianRange',
-      'lineId',
-      'dundianType',
-      'objectId',
-    ])
-    if (!passes(checks, 'toast')) return
+    if (!passes(gaps([...guardFields, ...pointFields], form, checkedInOrder), 'toast')) return
     const saved = await dispatch()
     if (!saved) return
+    // `true`: an earlier try had arrived, and what the server said to it is lost
     showToastTop(saved === true ? savedText : saved)
     returnTo('dunShouTask')
   })
-  return { form, who, what, players, sumbit }
+  return { form, guardFields, pointFields, players, sumbit }
 }

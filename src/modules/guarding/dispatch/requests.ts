@@ -21,7 +21,7 @@ export interface GuardingPoint {
 }
 
 export const myCompany = () => ({ companyId: context.user.company?.id })
-/** A list, which comes without an envelope or in its `t`. A refusal in its place throws: it is no empty list. */
+/** Asks for a list, which comes bare or as the `t` of an envelope. A refusal throws: it is no empty list. */
 export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> {
   const answer = await httpBare<Row[] | Answer<Row[]>>({ method: 'get', url, params })
   if (Array.isArray(answer)) return answer
@@ -40,7 +40,10 @@ export const joinedIds = (items: readonly DictItem[], ticked: readonly string[])
     .map(item => `${item.value},`)
     .join('')
 
-/** The text by which the user hears that it is done: the server's, or `usual`. A refusal is told here, and has none. */
+/**
+ * Reads the answer to a save: returns the text that tells the user of its success, the server's or `usual`. A refusal
+ * is told here, and returns nothing.
+ */
 export function doneText(answer: unknown, usual: string) {
   // no status is known to mean success here
   const refusal = refusedInWords(answer)

@@ -18,15 +18,15 @@ interface Robot {
 }
 const labels = { name: '位置', lineName: '线路', towerName: '杆塔', robotName: '机器人', distance: '距离' }
 
-/** What is done on either tab; its code is the positions' binding state. */
+/** The two tabs, by the binding state of their positions, and what can be done there. */
 const sides = {
   1: { label: '未绑定', act: '绑定', url: '/dunshou/bindRobot', title: '设备绑定', text: '是否绑定？' },
   2: { label: '已绑定', act: '解绑', url: '/dunshou/unbindRobot', title: '设备解绑', text: '是否解绑？' },
 } as const
 
-/** Ties robots to the positions around the phone, and unties them. */
+/** Binds robots to the positions around the user, and unbinds them. */
 export function robotPostionCtrl() {
-  /** Lets the user choose a robot for the position; true when it was tied or untied. */
+  /** Lets the user choose a robot, and binds or unbinds it. True when the server has done that. */
   async function change(postionId: string, boundStatus: string) {
     const side = sides[boundStatus as '1' | '2']
     const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }

@@ -25,9 +25,11 @@ interface SignPlace {
 export function dunShouQianDaoCtrl(duty: Duty) {
   const { dayTaskItem: task, guiZeItem: rule } = duty
   const visit = reactive({
+    /** Where the guard stands, and the places near him at which he may sign in. */
     at: undefined as Position | undefined,
     places: [] as SignPlace[],
-    /** The sign-in as the server has it: its id, where and when. */
+
+    // the sign-in, once the server has it
     recordId: '',
     addr: '',
     time: '',
@@ -53,20 +55,23 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const answer = await http<{ weather?: string; temperature?: string }>(request)
     return ok(answer, '0') && answer.t ? `${answer.t.weather}(${answer.t.temperature}°)` : undefined
   }
-  /** Found anew at each try. These are no arguments of `signIn`: another fix is no change by the guard. */
-  const moment = {
+  /**
+   * What is found anew for each try to sign in. `signIn` does not take it as arguments: when an answer got lost, other
+   * arguments would pass for a change by the guard.
+   */
+  const found = {
     position: {} as Position,
     weather: '',
-    /** The sign-ins that were there before. */
-    idsBefore: undefined as string[] | undefined,
+    /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
+    earlierIds: undefined as string[] | undefined,
   }
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
-  const idsBefore = askedAhead(async () => {
+  const askEarlierIds = askedAhead(async () => {
     const stored = await records()
     return 'refused' in stored ? undefined : stored.rows.map(({ id }) => String(id))
   })
-  /** The sign-in as the screen shows it and the photos are marked with it. */
-  const signedIn = (recordId: string, addr = moment.position.addr ?? '', time = getNowFormatDate()) => ({
+  /** What `visit` shows of the sign-in. */
+  const signedIn = (recordId: string, addr = found.position.addr ?? '', time = getNowFormatDate()) => ({
     recordId,
     addr,
     time,
@@ -81,15 +86,15 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       if (ok(answer, '0') && answer.t) return signedIn(String(answer.t))
       showToastTop('签到失败！')
     },
-    /** The guard's own sign-in that was not there before. */
+    /** A sign-in that got no answer has arrived if the window has a new one of this guard. */
     lookUp: byId(
-      async before => (before ? carrying(addedTo(await records(), before), me()) : { refused: '' }),
-      () => moment.idsBefore,
+      async earlierIds => (earlierIds ? carrying(addedTo(await records(), earlierIds), me()) : { refused: '' }),
+      () => found.earlierIds,
     ),
     answer: ({ id, position, createDate }) => signedIn(String(id), position, createDate),
   })
   function record() {
-    const { position, weather } = moment
+    const { position, weather } = found
     return {
       ...me(),
       ruleId: rule.id,
@@ -106,12 +111,13 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const qianDao = once(async (place: SignPlace) => {
     if (!(await inWindow(rule, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
     await busy('正在签到，请稍候...', 60_000, async () => {
-      moment.position = await getPosition()
-      moment.weather = (await weatherAt(moment.position)) ?? ''
-      moment.idsBefore = await idsBefore().catch(() => undefined)
+      found.position = await getPosition()
+      found.weather = (await weatherAt(found.position)) ?? ''
+      found.earlierIds = await askEarlierIds().catch(() => undefined)
     })
-    if (!moment.weather) return showToastTop('未获取到天气信息，请重新签到！')
+    if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
     const signed = await signIn(place)
+    // `true` is for saves without `answer`, and does not occur here
     if (!signed || signed === true) return
     Object.assign(visit, signed)
     draft.beginNext()
@@ -148,7 +154,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   /** How many photos are still due; more may be taken. */
   const remaining = computed(() => Math.max(0, photosDue(rule) - photos.photos.length))
 
-  // photos belong to the sign-in of this visit: who comes back signs in anew, and they would go to another record
+  // photos belong to the sign-in of this visit: a guard who leaves and comes back has to sign in anew
   beforeLeaving(() => {
     if (!visit.recordId || !remaining.value) return true
     return confirm('蹲守拍照', `还有${remaining.value}张照片未拍，离开后需重新签到才能补拍。`, {
@@ -161,7 +167,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     state,
     visit,
     draft,
-    /** Looks again where the guard stands and which places are near. */
+    /** Looks anew where the guard stands, and which places are near him. */
     locate: () => loading(state.again),
     metresTo: ({ wdGps, jdGps }: SignPlace) =>
       visit.at && Math.round(utils.getGPSDisance(visit.at.latitude, visit.at.lontitude, wdGps, jdGps)),

@@ -55,6 +55,7 @@ export interface GuardingRecord {
   weather?: string
   remarks?: string
 }
+/** The request for the sign-ins of one window on one day. */
 export const recordsOf = ({ dayTaskItem, guiZeItem }: Duty) =>
   ({
     method: 'post',
@@ -62,7 +63,7 @@ export const recordsOf = ({ dayTaskItem, guiZeItem }: Duty) =>
     params: { ruleId: guiZeItem.id, dayId: dayTaskItem.id },
   }) as const
 
-/** "08:30:00" and "083000" as one number; nothing at all is no time. */
+/** "08:30:00" and "083000" as the number 83000; NaN without a time. */
 const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':', '') || NaN)
 /** The server's time of day: the phone's clock can be set. */
 export const serverClock = async (quiet = false) =>
@@ -70,14 +71,15 @@ export const serverClock = async (quiet = false) =>
 /** No window runs over midnight: one from 22:00 to 02:00 is never open. */
 export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule, 'startTime' | 'endTime'>) =>
   clockNumber(startTime) <= now && now <= clockNumber(endTime)
-/** Whether the window is open now; if not, `closed` tells the user. Without the server's time nobody knows, and the screen stays. */
-export async function inWindow(rule: GuardingRule, closed: () => unknown) {
+/** Whether the window is open now. If it is not, `tellClosed` tells the user, and may lead him back. */
+export async function inWindow(rule: GuardingRule, tellClosed: () => unknown) {
   const now = await loading(serverClock)
   if (isOpenAt(now, rule)) return true
-  await (Number.isNaN(now) ? dutyAlert('没有获取到服务器时间，请稍后重试！') : closed())
+  if (Number.isNaN(now)) await dutyAlert('没有获取到服务器时间，请稍后重试！')
+  else await tellClosed()
   return false
 }
-/** As people say it: "06:00 至 08:00". */
+/** A window as people say it: "06:00 至 08:00". */
 export function windowText({ startTime, endTime }: GuardingRule) {
   const [from, to] = [startTime, endTime].map((time = '') => time.slice(0, 5))
   if (!from && !to) return ''

@@ -24,7 +24,7 @@ export function dunShouFormCtrl() {
       serverPage(1, {
         method: 'post',
         url: '/dunshou/OlvuDunshouRobotRecordList',
-        // this request has its month with a zero, and its day without
+        // "2026-01-5": the server wants the day without its zero
         params: { ...me(), warnDateStr: period.day.replace(/-0(\d)$/, '-$1') },
         success: null,
       }),

@@ -1,6 +1,6 @@
-/** What no server is known to speak; `docs/servers/` lists it. */
+/** Members and requests that no real server is known to have; `docs/servers/` lists them. */
 
-// ---- shown where they come ----
+// ---- members of answers: shown if they come ----
 
 export interface AssumedPictureMembers {
   equipName?: string
@@ -66,9 +66,9 @@ export interface AssumedMeasuredValue {
   unit?: string
 }
 
-// ---- sent ----
+// ---- what is sent ----
 
-/** A detail's save that brings the feedback; 1 confirms. */
+/** The `type` with which a feedback to a warning is saved. */
 export const feedbackType = 2
 /** The alarm types that the monitoring list can be narrowed to. */
 export const alarmTypes = [

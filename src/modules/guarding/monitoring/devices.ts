@@ -31,7 +31,7 @@ export async function devicesOf(lineId = '') {
   return asList((await http<Device[]>({ method: 'get', url: '/trans/findMsEquiplinetxListForUser', params })).t)
 }
 
-/** Has a device take a picture now; how that went is known by the server's words alone. */
+/** Has a device take a picture now, and shows what the server says to that. */
 export async function zhuaPai(equipid: string) {
   const { flag } = await loading(() => http({ method: 'get', url: '/trans/zhuapai', params: { equipid } }))
   showToastTop(flag ?? '')

@@ -10,15 +10,17 @@ interface Handled {
   picFilePath?: string
 }
 interface Batch<R> {
-  /** What the rows are called. */
+  /** What a row is called, "预警". */
   word: string
   say: (text: string) => unknown
   share: (addresses: string[]) => unknown
+  /** The list. A function, as the list is only made with these ticks. */
   screen: () => ListScreen<R>
 }
 
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
+  /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
   async function plClSubmit(chosen: R[], decision: { clFlag: number; scgd?: number }) {
     const list = currentScreen()
     const done = await sendAndTell({
@@ -31,7 +33,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       refused: '保存失败，请重试！',
       told: say,
     })
-    // the search may have shown these rows alone: the list opens anew, without it
+    // opened anew, the list has no search, which may have been for these rows alone
     if (done && currentScreen() === list) switchToNamed(list)
   }
   async function shareImg(chosen: R[]) {

@@ -31,7 +31,7 @@ export const yjDundianOpListCtrl = ({ item_yjDsTaskDetail: { id } }: Opened) =>
     ],
   })
 
-/** The photos of one such record. */
+/** The photos of one record. */
 export const yjDundianOpImgCtrl = ({ item_yjDsTaskDetail: { opId } }: Opened) =>
   pagedList<string | StoredFile>(pageNo =>
     serverPage(pageNo, {

@@ -40,7 +40,7 @@ export interface Opened {
   item_yjDsTaskDetail: TaskRef
 }
 
-/** A way out of a step; a submit sends its name. */
+/** A button that ends a step: "同意", "退回". Its name is sent. */
 interface Transition {
   name: string
 }
@@ -91,7 +91,7 @@ export const travelToPoint = async ({ id, name, latitudeBd, longitudeBd }: Guard
 
 // ---- the filter ---------------------------------------------------------------------------------------------------
 
-/** The names of the statuses that a tab begins with, as long as the server's own list has not come. */
+/** Named until the server's own list has come: the filter begins with one of these. */
 const statuses = [
   { value: '0', label: '申请中' },
   { value: '1', label: '未开始' },
@@ -100,7 +100,10 @@ const statuses = [
 type Entry = { id?: string; name?: string; value?: string; label?: string }
 type Menu = Partial<Record<'stationList' | 'subcontractList' | 'nameList' | 'statusList', Entry[]>>
 
-/** What the lists can be searched by. The choices come in one answer, which `menuParams` asks for. */
+/**
+ * The filter of the lists. One request, with `menuParams`, brings the choices of all its conditions. With `ownStation`
+ * the user sees his own station only, and cannot choose another.
+ */
 export function pointFilter(menuParams: () => Params, ownStation = false) {
   async function loadMenu2() {
     const answer = await http<Menu>({ method: 'get', url: '/fenraDundian/loadMenu2', params: menuParams(), timeout })
@@ -124,7 +127,9 @@ export function pointFilter(menuParams: () => Params, ownStation = false) {
   const filter = listFilter(conditions)
   return {
     filter,
-    /** Asks for the choices before they are needed, and anew for another tab. */
+    /**
+     * Asks for the choices before the user taps on a condition. To be called again for another tab, which has others.
+     */
     loadMenu() {
       menu = askedAhead(loadMenu2)
     },

@@ -11,28 +11,30 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { me, type Opened, type TaskDetail, timeout, yjDsTaskDetail } from './requests'
 
-/** What the holder of a step enters before he sends the task on. */
+/** What the user enters before he sends the task on to its next step. */
 interface StepForm {
   dundianEndTimeStr: string
   signDistance: string
   remark: string
   /** The path of the signature, which is on the server as soon as it is drawn. */
   imagePath: string
-  /** How many steps the task had passed: what was entered for one of them does not hold for the next. */
+  /** How many steps the task had passed when the user began. A draft of an earlier step is thrown away. */
   passed?: number
 }
 const stepsOf = (task?: TaskDetail) => asList(task?.histoicFlowList)
 const noEnd = () => toast('终结时间不能为空！', 'middle')
 
-/** One guarding task with its workflow. Who holds its current step signs, gives an opinion and sends it on. */
+/**
+ * One guarding task with its workflow. Whoever holds the current step signs, gives an opinion and sends the task on.
+ */
 export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const { id, messageId = '', sendType } = opened
   const readOnly = String(opened.readOnlyFlag) === '1'
-  const isHandled = !readOnly && String(sendType) !== '02'
+  /** A notice to a group ("02") is only read. */
+  const canAct = !readOnly && String(sendType) !== '02'
   const detail = shallowRef<TaskDetail>()
-  const passed = () => stepsOf(detail.value).length
+  const stepsPassed = () => stepsOf(detail.value).length
 
-  /** The signature and the opinion stay on the phone until they are submitted: nobody signs twice. */
   const draft = recordDraft<StepForm>({
     fresh() {
       const { dundianEndTime, signDistance, qavDundianFlowRemark, qavDundianFlowImagePath } =
@@ -49,19 +51,21 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const state = loadOnce(async () => {
     detail.value = await yjDsTaskDetail(id)
     if (!detail.value) return false
-    if (!isHandled) return draft.beginNext()
+    if (!canAct) return draft.beginNext()
     draft.open(`guardingStep_${id}`)
     await draft.ready()
-    if (draft.resumed && draft.form.passed !== passed()) await draft.discard()
+    if (draft.resumed && draft.form.passed !== stepsPassed()) await draft.discard()
   })
-  const noteStep = () => enterInto(draft.form, { passed: passed() })
+  // with the user's first entry, the draft notes which step it is for
   watch(
     () => entriesOf(draft.form).length > 0 && draft.form.passed === undefined,
-    isBegun => isBegun && noteStep(),
+    hasBegun => {
+      if (hasBegun) enterInto(draft.form, { passed: stepsPassed() })
+    },
   )
-  const operable = computed(() => state.ready && isHandled)
+  const operable = computed(() => state.ready && canAct)
 
-  /** The picker opens on the day that was picked last. */
+  /** The day that was picked last, on which the picker opens again. */
   let picked = ''
   const fields: Field<StepForm>[] = [
     {
@@ -79,11 +83,14 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     },
     { key: 'signDistance', label: '签到距离', type: 'number', unit: '米' },
   ]
-  const changes = () => ({ dundianEndTimeStr: draft.form.dundianEndTimeStr, signDistance: draft.form.signDistance })
+  const endAndDistance = () => {
+    const { dundianEndTimeStr, signDistance } = draft.form
+    return { dundianEndTimeStr, signDistance }
+  }
 
-  /** During the guarding itself a new end is an extension, which the server has to know before the signature. */
+  /** Sends the new end of the guarding ahead of the signature. */
   async function updateDundian() {
-    const params = { id, ...changes() }
+    const params = { id, ...endAndDistance() }
     const request = { method: 'post', url: '/fenraDundian/updateDundian', params, timeout, quiet: true } as const
     const saved = await http(request).then(
       answer => ok(answer, '1'),
@@ -93,6 +100,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   }
   const signPost = once(async () => {
     const { taskDefKey, actName = '' } = detail.value!.dundian
+    // "dsz": the point is being guarded, and a later end extends that
     if (taskDefKey === 'dsz') {
       if (!draft.form.dundianEndTimeStr) return noEnd()
       void updateDundian()
@@ -111,24 +119,27 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
         qavDundianFlowRemark: remark.trim() && remark,
         qavDundianFlowImagePath: imagePath,
         messageId,
-        ...changes(),
+        ...endAndDistance(),
         comment,
       }
       const request = { method: 'post', url: '/fenraDundian/saveFlowAndActivity', params, timeout } as const
       if (ok(await http(request), '0')) return '保存成功！'
       void alert('提示', '保存失败，请重新提交！')
     },
-    /** A submit moves the task on: sent a second time, it would decide the next step too. */
+    /** Sent a second time, it would decide the next step too. */
     lookUp: stepTaken({
-      from: passed,
+      from: stepsPassed,
       async now() {
         const task = await yjDsTaskDetail(id)
         const steps = stepsOf(task)
-        return task && { record: task, at: steps.length, by: steps[passed()]?.assigneeName }
+        // the first step that has come since the form was opened
+        const taken = steps[stepsPassed()]
+        return task && { record: task, at: steps.length, by: taken?.assigneeName }
       },
       leave: back,
     }),
   })
+  /** `transition` is the name of the button: where the task goes from here. */
   const submit = once(async (transition: string) => {
     if (!draft.form.imagePath) return alert('提示', '请先签名，才能提交！')
     if (!draft.form.dundianEndTimeStr) return noEnd()
@@ -149,6 +160,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     transitions: computed(() => (operable.value ? asList(detail.value?.linelist) : [])),
     submit,
     records: computed(() => asList(detail.value?.opPage?.list)),
+    /** The details bring three records at most. */
     hasMore: computed(() => Number(detail.value?.opPage?.count) > 3),
     opMoreList: () => goto('yjDundianOpList', { item_yjDsTaskDetail: { id } }),
     showOpImg: (opId: string) => goto('yjDundianOpImg', { item_yjDsTaskDetail: { id, opId } }),

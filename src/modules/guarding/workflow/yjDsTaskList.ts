@@ -20,10 +20,9 @@ const tabs = [
   { code: '3', label: '蹲守列表' },
   { code: '4', label: '附近蹲守点' },
 ]
-/** The only tab whose tasks wait for the user. */
 const isToDo = (tab: string) => tab === '1'
-/** The period that a tab proposes. */
-function usualDates(tab: string) {
+/** The period with which a tab begins: all tasks that wait for the user, or those of this year. */
+function usualPeriod(tab: string) {
   const today = getNowDate()
   return isToDo(tab)
     ? { startDateStr: '', endDateStr: '' }
@@ -32,30 +31,31 @@ function usualDates(tab: string) {
 
 /** The guarding tasks of subcontractors, each somewhere in its workflow. */
 export function yjDsTaskListCtrl() {
-  /** The tab whose status and period stand in the filter. */
-  let entered = ''
+  /** The tab for which the filter has been filled. */
+  let filledFor = ''
   let near: Position | undefined
-  /** The period that the user has chosen: it goes with him from tab to tab, one that a tab proposes does not. */
-  let dates: ReturnType<typeof usualDates> | undefined
+  /** The period that the user has chosen himself. It stays when he goes to another tab. */
+  let chosenPeriod: ReturnType<typeof usualPeriod> | undefined
   const tasksPage = serverSized<GuardedPoint>()
-  /** What the first page was asked for with: a mere reset of the filter changes nothing for the further ones. */
+  /** The conditions of the first page, for the further ones: the user may have emptied the filter without a search. */
   let conditions: Params = {}
-  const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
+  const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(filledFor) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
     const { startDateStr, endDateStr, status: value, statusLabel: label } = filter.form
-    const usual = usualDates(entered)
-    const chosen = startDateStr !== usual.startDateStr || endDateStr !== usual.endDateStr
-    dates = chosen ? { startDateStr, endDateStr } : undefined
-    if (!isToDo(entered)) context.dundianStatus = { value, label }
+    const usual = usualPeriod(filledFor)
+    const isChosen = startDateStr !== usual.startDateStr || endDateStr !== usual.endDateStr
+    chosenPeriod = isChosen ? { startDateStr, endDateStr } : undefined
+    if (!isToDo(filledFor)) context.dundianStatus = { value, label }
   })
-  /** Each tab begins with a status of its own; the lists also with a period. */
-  function enter(tab: string) {
-    const remembered = entered ? undefined : context.dundianStatus
-    entered = tab
+  /** Fills the filter with what a tab begins with. */
+  function fillFilter(tab: string) {
+    // only the first tab takes over the status of the last visit
+    const lastStatus = filledFor ? undefined : context.dundianStatus
+    filledFor = tab
     loadMenu()
-    context.dundianStatus = isToDo(tab) ? undefined : (remembered ?? { value: '2', label: '' })
+    context.dundianStatus = isToDo(tab) ? undefined : (lastStatus ?? { value: '2', label: '' })
     const { value = '', label = '' } = context.dundianStatus ?? {}
-    filter.set({ ...(dates ?? usualDates(tab)), status: value, statusLabel: label })
+    filter.set({ ...(chosenPeriod ?? usualPeriod(tab)), status: value, statusLabel: label })
   }
 
   return listScreen<GuardedPoint>({
@@ -63,7 +63,7 @@ export function yjDsTaskListCtrl() {
     tabs: { items: tabs, kept: 'dundianListType' },
     filter,
     async pages({ pageNo, tab }) {
-      if (tab !== entered) enter(tab)
+      if (tab !== filledFor) fillFilter(tab)
       if (pageNo === 1) conditions = filter.params()
       near ??= await getPosition()
       const nearby = tab === '4' && { dundianFlag: 2, longitudeForUser: near.lontitude, latitudeForUser: near.latitude }

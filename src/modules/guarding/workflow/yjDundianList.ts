@@ -7,20 +7,24 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
-/** They see the guarding of every station; all others that of their own. */
-const leads = ['yjdsbar', 'yjdsscr', 'yjdssdr', 'yjdsshr']
-const sizes = { 1: 10, 2: 15 }
+/** Users with one of these roles see the guarding of every station, all others that of their own. */
+const leadRoles = ['yjdsbar', 'yjdsscr', 'yjdssdr', 'yjdsshr']
+/** By tab. */
+const pageSizes = { 1: 10, 2: 15 }
 
-/** The managers' look at outsourced guarding: all of it, or what is near. */
+/** Outsourced guarding for its managers: a list of all points, and one of those nearby. */
 export function yjDundianListCtrl() {
-  const isLead = storedRoles().some(({ enname }) => leads.includes(enname))
-  const own: Params = isLead ? {} : { stationId: context.user.office?.id }
-  let searched = false
+  const isLead = storedRoles().some(({ enname }) => leadRoles.includes(enname))
+  const ownStation: Params = isLead ? {} : { stationId: context.user.office?.id }
+  /** The user has searched on this tab. */
+  let hasSearched = false
   let near: Position | undefined
   const query = (tab: string) => ({ ...me(), doListType: 7, dundianFlag: tab })
-  const { filter, loadMenu } = pointFilter(() => ({ ...query('1'), pageSize: sizes[1], pageNo: 1, ...own }), !isLead)
-  // what is near is asked for without a station, until the user searches there
-  filter.onSearch(() => void (searched = true))
+  const menuParams = () => ({ ...query('1'), pageSize: pageSizes[1], pageNo: 1, ...ownStation })
+  const { filter, loadMenu } = pointFilter(menuParams, !isLead)
+  filter.onSearch(() => {
+    hasSearched = true
+  })
 
   const screen = listScreen<GuardedPoint>({
     title: '外委蹲守查询',
@@ -30,20 +34,22 @@ export function yjDundianListCtrl() {
         { code: '2', label: '附近蹲守点' },
       ],
       tapped() {
-        searched = false
+        hasSearched = false
         filter.reset()
       },
     },
     filter,
     async pages({ pageNo, tab, conditions }) {
       const nearby = tab === '2' && { longitudeForUser: near?.lontitude, latitudeForUser: near?.latitude }
+      // at first, points nearby are listed whichever station they belong to
+      const ofOwnStation = tab === '1' || hasSearched
       return serverPage(pageNo, {
         method: 'post',
         url: '/fenraDundian/yjDundianList',
-        params: { ...query(tab), ...nearby, ...(searched && conditions), ...((tab === '1' || searched) && own) },
+        params: { ...query(tab), ...nearby, ...(hasSearched && conditions), ...(ofOwnStation && ownStation) },
         timeout,
         success: '0',
-        paging: counted(sizes[tab as '1' | '2']),
+        paging: counted(pageSizes[tab as '1' | '2']),
       })
     },
     row: pointRow,

@@ -9,11 +9,11 @@ export interface GradeCounts {
   serious?: Figure
   critical?: Figure
 }
-/** The ids of the units of the online rate, in the order of their names. */
+/** The ids of the units whose online rate is shown, in the order of their names. */
 export interface OnlineUnits {
   idList: string[]
 }
-/** The choices of `sankuaFlag`; the patrol lists ask for towers beside a crossing with "1" too. */
+/** The choices of `sankuaFlag`. That "1" means yes is known from the patrol lists. */
 export const crossingFlags = [
   { label: '是', value: '1' },
   { label: '否', value: '0' },

@@ -7,7 +7,7 @@ import type { Figure } from '../reports/shared'
 import type { GradeCounts } from './assumed'
 import { each, gradeFilter, type Level, unitsOf } from './shared'
 
-/** In these requests 1 is a defect, in the danger records a hazard. */
+/** `dangerRecordType` has other values here than in danger records, where 1 is a hazard and 2 a defect. */
 const kinds = { defect: { name: '缺陷', dangerRecordType: 1 }, hazard: { name: '隐患', dangerRecordType: 2 } }
 const levels = {
   city: {
@@ -33,9 +33,9 @@ const byGrade = (rows?: GradeCounts[], shape?: 'line') =>
 
 interface Edition {
   level: Level
-  /** What it counts; the user chooses where there is more than one. */
+  /** What is counted. Where that is both, the user chooses one of them. */
   counts: readonly (keyof typeof kinds)[]
-  /** Today's figures follow the voltage grade too. */
+  /** The chosen voltage grade applies to today's figures too. */
   gradedToday?: boolean
 }
 
@@ -45,11 +45,12 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
   const period = statisticsDays()
   const grade = gradeFilter(level)
   const names = counts.map(kind => kinds[kind].name)
-  const what = (kind: number, unitId?: string) => ({
+  /** `kind` is the place of the chosen one in `counts`. */
+  const kindAndUnit = (kind: number, unitId?: string) => ({
     dangerRecordType: kinds[counts[kind]].dangerRecordType,
     [paths.unit]: unitId,
   })
-  const within = () => ({ firstDateStr: period.from, endDateStr: period.to, ...grade.params() })
+  const periodAndGrade = () => ({ firstDateStr: period.from, endDateStr: period.to, ...grade.params() })
 
   return drillBoard({
     title: `${names.join('')}统计`,
@@ -59,7 +60,8 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
     choosers: grade.choosers,
     async top(kind) {
       type Body = { provinceCount: Figure; companyName: string[]; maplList: GradeCounts[] }
-      const { provinceCount, companyName, maplList } = await counted<Body>(paths.units, { ...what(kind), ...within() })
+      const params = { ...kindAndUnit(kind), ...periodAndGrade() }
+      const { provinceCount, companyName, maplList } = await counted<Body>(paths.units, params)
       return {
         summary: [[`${names[kind]}总数`, provinceCount]],
         charts: [axisChart({ names: companyName, series: byGrade(maplList), tools: true })],
@@ -70,8 +72,8 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
       {
         label: '今日',
         async load(unitId, kind) {
-          const allGrades = !gradedToday && grade.params().voltageGrade
-          const params = { ...what(kind, unitId), ...(gradedToday && grade.params()) }
+          const ignoresGrade = !gradedToday && !!grade.params().voltageGrade
+          const params = { ...kindAndUnit(kind, unitId), ...(gradedToday && grade.params()) }
           const { list, list1 } = await counted<{ list: Figure[]; list1: Figure[] }>(paths.today, params)
           const series = [
             { name: '今日消除', data: list, color: '#2B821D' },
@@ -79,7 +81,7 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
           ]
           return {
             period: '今日',
-            narrowedTo: allGrades ? '今日数据不分电压等级' : undefined,
+            narrowedTo: ignoresGrade ? '今日数据不分电压等级' : undefined,
             charts: [axisChart({ names: list || list1 ? grades.map(({ name }) => name) : [], series, tools: true })],
           }
         },
@@ -88,7 +90,8 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
         label: '按月',
         async load(unitId, kind) {
           type Body = { monthList: string[]; maplList: GradeCounts[] }
-          const { monthList, maplList } = await counted<Body>(paths.month, { ...what(kind, unitId), ...within() })
+          const params = { ...kindAndUnit(kind, unitId), ...periodAndGrade() }
+          const { monthList, maplList } = await counted<Body>(paths.month, params)
           return {
             charts: [axisChart({ names: monthList, time: true, series: byGrade(maplList, 'line'), tools: true })],
           }

@@ -12,7 +12,7 @@ type OnlineCounts = Record<'nameList' | 'monthList', string[]> &
   Record<'countList' | 'onlineCountList' | 'rateList', Figure[]> & { provinceEmpCount: Figure } & OnlineUnits
 const ask = (url: string, params: Params) => counted<OnlineCounts>(url, params, 1_000_000)
 
-/** How many of the staff were online: of each unit on the first day, and over all days by kind of user and by month. */
+/** How many people were online: in each unit on the period's first day; over all days, by type of user and by month. */
 export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
   const family = level === 'city' ? '/dishi' : '/province'
   const period = statisticsDays({ since: 'today', startSetsBoth: true })
@@ -30,7 +30,7 @@ export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
         { name: '在线率', data: answer.rateList, color: '#2B821D', rate: '在线/总人数', asCame: true },
       ]
       return {
-        // the period above may be longer
+        // named here where the chosen period is longer than that day
         period: day === period.to ? undefined : day,
         summary: [['总人数', answer.provinceEmpCount]],
         charts: [axisChart({ names: answer.nameList, series })],
@@ -52,7 +52,7 @@ export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
       {
         label: '按月',
         async load(unitId) {
-          // only the province's family counts by month
+          // a city has no request of its own for this
           const { monthList, rateList } = await ask('/province/personStatisticsByMonth', within(unitId))
           const line = { name: '在线率', data: rateList, color: '#0098D9', shape: 'line' } as const
           return { charts: [axisChart({ names: monthList, time: true, series: [line] })] }

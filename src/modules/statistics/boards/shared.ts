@@ -3,17 +3,17 @@ import { asList } from '@/core/locals'
 import { chooser } from '@/kit/report/chooser'
 import type { Unit } from '@/kit/report/drillBoard'
 
-/** A city's screen counts the departments of the user's company, the province's its companies. */
+/** What the units of a screen are: the departments of a city's company, or the companies of the province. */
 export type Level = 'city' | 'province'
 
-/** Names and ids come in lists of their own, in one order. */
+/** Makes units of a list of names and a list of ids in the same order. */
 export const unitsOf = (names: string[] | undefined, ids: (string | undefined)[] | undefined): Unit[] =>
   asList(names).map((name, at) => ({ name, id: ids?.[at] }))
 /** One member of each record of a list. */
 export const each = <Row, Key extends keyof Row>(rows: Row[] | undefined, key: Key) =>
   asList(rows).map(row => row?.[key])
 
-/** Only the cities' screens have the choice of a voltage grade; "全部" is not sent. */
+/** The choice of a voltage grade, which only the screens of a city have. */
 export function gradeFilter(level: Level) {
   const all = { label: '全部', value: '' }
   const grade = chooser({

@@ -5,7 +5,7 @@ import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import { each, gradeFilter, type Level } from './shared'
 
-/** What is compared: its requests, the members of their answers, and what the user calls them. */
+/** What can be counted. `members` are names in the answers, `labels` what the chart calls them. */
 const subjects = {
   jiance: {
     title: '检测合格率',
@@ -34,7 +34,7 @@ type Members = (typeof subjects)[keyof typeof subjects]['members']
 type Body = Record<Members['sum'], Figure> &
   Record<Members['names'], string[]> & { countList: Record<Members['total' | 'done'], Figure>[]; rateList: Figure[] }
 
-/** Unit by unit, how many lines or towers were reached, or how many detections passed. */
+/** How many lines or towers were reached in each unit, or how many detections passed. */
 export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: Level }) {
   const { title, members, labels, shareOf, [level]: url } = { shareOf: undefined, ...subjects[of] }
   const period = statisticsDays({ since: of === 'jiance' && level === 'province' ? 'year' : 'month' })

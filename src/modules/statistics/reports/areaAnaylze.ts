@@ -15,15 +15,21 @@ interface Count {
   name: string
   value: Figure
 }
+/** The tasks of a month, by unit: the work areas of the company, or the people of one team. */
 interface AreaAnswer {
-  /** The work areas, or the people of one team. */
+  /** The names of the work areas. */
   unitname: string[]
+  /** The names of the people. */
   username: string[]
+  /** Each unit's tasks. */
   taskMap: Tasks[]
-  /** The tasks on 220kV lines, and on 110kV lines. */
+  /** Those on 220kV lines. */
   taskMap1: Tasks[]
+  /** Those on 110kV lines. */
   taskMap2: Tasks[]
+  /** Of work areas: how far their tasks have been completed. */
   taskMap3: Tasks[]
+  /** All tasks by their type, and by whether they are completed. */
   typeMap: Count[]
   listMap: Count[]
 }
@@ -35,9 +41,12 @@ const taskTypes = new Map([
 ])
 const otherType = { name: '隐患', color: '#E6B600' }
 const planned = (unit: Tasks) => (figure(unit.complete) ?? 0) + (figure(unit.uncomplete) ?? 0)
-const completionRate = (unit: Tasks) =>
-  planned(unit) ? ((100 * (figure(unit.complete) ?? 0)) / planned(unit)).toFixed(2) : undefined
+function completionRate(unit: Tasks) {
+  const completed = figure(unit.complete) ?? 0
+  return planned(unit) ? ((100 * completed) / planned(unit)).toFixed(2) : undefined
+}
 
+/** `names` are those of the units; `completion` is what the first chart draws of them. */
 function charts(subtitle: string, answer: Partial<AreaAnswer>, names?: string[], completion?: Tasks[]) {
   const bars = (title: string, units: Tasks[], unitNames?: string[]) =>
     axisChart({
@@ -53,7 +62,7 @@ function charts(subtitle: string, answer: Partial<AreaAnswer>, names?: string[],
         { name: '完成率', data: units.map(completionRate), rate: '完成/全部', decimals: 2 },
       ],
     })
-  // the units that have no lines of this level are missing
+  // a unit without lines of this level is not among `units`, so that `names` may not fit: a unit's own name goes first
   const ofLevel = (title: string, units: Tasks[]) =>
     bars(
       title,

@@ -23,7 +23,7 @@ export interface CountRow {
   unitname?: string
   count?: Figure
 }
-/** The people of one kind in one period, or those of one team, and how many of them had the app open. */
+/** How many people had the app open: those of one kind in a part of the day or month, or those of one team. */
 export interface OpenRow {
   batchno?: string | number
   /** The period of the month's report. */
@@ -47,5 +47,8 @@ export interface CompanyRow extends Pick<ReachedRow, 'zgts' | 'yxsgts' | 'gtddl'
   count?: Figure
 }
 
-/** The `dragFlag` of the request for the towers behind a figure. Its values are not known: we name the figure's list. */
+/**
+ * The request for the towers behind a figure has a parameter `dragFlag`, whose values are not known. Ours tell which
+ * list the figure stands in.
+ */
 export const dragFlags = { office: '0', line: '1', section: '2' }

@@ -11,11 +11,11 @@ import { type Figure, tongji } from './shared'
 
 declare module '@/core/context' {
   interface Context {
-    /** The offices to choose from, here and for the cameras. */
+    /** The offices to choose from. The patrol rates of the cameras offer them too. */
     unitList_chuqinlv?: Office[]
   }
 }
-/** What the attendance was last asked about. */
+/** The period and the office of the last visit, with which the next one begins. */
 let last: { from?: string; to?: string; officeId?: string } = {}
 onLogout(() => {
   last = {}
@@ -23,14 +23,15 @@ onLogout(() => {
 
 interface DutyRow {
   empName?: string
-  /** Days at work, and towers patrolled. */
+  /** Days at work. */
   cqts?: Figure
+  /** Towers patrolled. */
   xsgts?: Figure
 }
 
 const offices = async () => (context.unitList_chuqinlv ??= await officesBelow())
-/** The conditions that a visit begins with: the remembered office, and no name. */
-function remembered() {
+/** The conditions that a visit begins with: the office of the last one, and no name. */
+function startConditions() {
   const officeId = last.officeId ?? context.user.office?.id ?? ''
   const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(listed => listed?.id === officeId)
   return { officeId, officeIdLabel: office?.name ?? '', name: '' }
@@ -49,14 +50,14 @@ export function attendanceRateCtrl() {
       { key: 'officeId', label: '班组', offers: async () => asChoices(await offices()), optional: true },
       { key: 'name', param: 'empName', label: '姓名', optional: true },
     ],
-    { start: remembered(), button: '查询' },
+    { start: startConditions(), button: '查询' },
   )
 
   async function load(conditions: Params) {
     if (conditions.officeId) last.officeId = String(conditions.officeId)
     const params = { startDateStr: period.from, endDateStr: period.to, ...conditions }
     const rows = asList((await tongji<{ list: DutyRow[] }>('dutyReportList', params)).list)
-    // parts of days do not add up exactly
+    // rounded, as tenths of days do not add up exactly: 0.1 + 0.2 is 0.30000000000000004
     const sum = (member: 'cqts' | 'xsgts') =>
       Number(rows.reduce((all, row) => all + (figure(row[member]) ?? 0), 0).toFixed(6))
     return {
@@ -76,6 +77,6 @@ export function attendanceRateCtrl() {
     loadsOn: 'search',
     filter,
     views: [{ load }],
-    pull: () => filter.set(remembered()),
+    pull: () => filter.set(startConditions()),
   })
 }

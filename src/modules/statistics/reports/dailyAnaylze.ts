@@ -11,13 +11,14 @@ import type { CountRow, ReachedRow } from './assumed'
 import { lineOf, named, reachedColumns } from './reached'
 import { arrivalBars, type Figure, tongji, tongjiList, weixunHint } from './shared'
 
-/** What the analysis showed last, and opens with: the patrol kind's `type`, and teams or lines. */
+/** What the user looked at last, and finds when he comes back: the `type` of a patrol kind, and teams or lines. */
 const last = { type: 2, byTeam: true }
 onLogout(() => Object.assign(last, { type: 2, byTeam: true }))
 
 interface DailyRow extends ReachedRow {
-  /** The office of a team's row, and that of a line's with its section. */
+  /** Of a team, its id. */
   unitid?: string
+  /** Of a line's section, the ids of its office and of the section. */
   jgid?: string
   qdid?: string
 }
@@ -32,11 +33,11 @@ const kinds = [
   { type: 2, major: 1, label: '专业巡视', teams: 'inspAnsUnitZYDXZList', lines: 'inspAnsZYDXZList' },
 ]
 type Kind = (typeof kinds)[number]
-/** The kinds of teams; the place of each is its `bzType`. */
+/** The kinds of teams. The `bzType` of each is its place in this list. */
 export const teamKinds = ['专业', '属地', '群众']
 const timeout = 60_000
 
-/** Patrols without tasks: the towers reached in a month, or the records made on some days. */
+/** Patrols without tasks: how many towers were reached in a month, or how many records were made on some days. */
 export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   const state = reactive({ byMonth: true, byTeam: last.byTeam, bzType: 0 })
   const months = statisticsMonths()
@@ -54,14 +55,14 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     )
 
     function gotowxs(row: DailyRow) {
-      const whose = byTeam ? { deptId: row.unitid } : { deptId: row.jgid, qdid: row.qdid }
-      const params = { major, ...whose, shudihuaType: bzType, startDateStr, endDateStr }
+      const ids = byTeam ? { deptId: row.unitid } : { deptId: row.jgid, qdid: row.qdid }
+      const params = { major, ...ids, shudihuaType: bzType, startDateStr, endDateStr }
       return openFigures(`${row.unitname ?? lineOf(row) ?? ''}未巡视杆塔`, async () =>
-        towersWithVisits(await tongjiList<CountedTower>('xunshiForWeiXun', params, timeout), () => whose.deptId),
+        towersWithVisits(await tongjiList<CountedTower>('xunshiForWeiXun', params, timeout), () => ids.deptId),
       )
     }
-    const complete = (row: DailyRow) => Number(row.yxsgts) >= Number(row.zgts)
-    const taps = { tap: (row: DailyRow) => !complete(row) && (() => gotowxs(row)), hint: weixunHint }
+    const isComplete = (row: DailyRow) => Number(row.yxsgts) >= Number(row.zgts)
+    const taps = { tap: (row: DailyRow) => !isComplete(row) && (() => gotowxs(row)), hint: weixunHint }
     if (!byTeam) return { table: tableOf<DailyRow>(list, [named.section, ...reachedColumns], taps) }
     return {
       charts: [arrivalBars({ title: `班组${label}分析`, subtitle, names: chartDatas?.unitname }, chartDatas?.gtddl)],
@@ -76,7 +77,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     })
     return { table: tableOf<CountRow>(countOps, [named.office, { label: '巡视记录数', text: row => row.count }]) }
   }
-  function analyse(byTeam: boolean) {
+  function setByTeam(byTeam: boolean) {
     state.byTeam = byTeam
     last.byTeam = byTeam
   }
@@ -90,7 +91,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
       label: kind.label,
       tapped() {
         last.type = kind.type
-        analyse(true)
+        setByTeam(true)
       },
       load: () => (state.byMonth ? ofMonth(kind) : ofDays(kind)),
     })),
@@ -102,25 +103,25 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
   return {
     screen,
     state,
-    /** Where periodic patrols run by task, the tabs at the foot do not lead here. */
+    /** The tabs at the foot. Where periodic patrols run by task they do not lead here, and are left out. */
     withMenu: !!item || !patrolModel()?.zhouqiByTask,
     officeAnalyze() {
-      analyse(true)
+      setByTeam(true)
       return screen.load()
     },
     lineAnalyze() {
-      analyse(false)
+      setByTeam(false)
       return screen.load()
     },
     chooseType(name: string) {
       state.bzType = teamKinds.indexOf(name)
       return screen.load()
     },
-    /** Changes between the report of a month and that of some days. */
+    /** Changes from the report of a month to that of some days, or back. */
     change() {
       state.byMonth = !state.byMonth
       state.bzType = 0
-      analyse(true)
+      setByTeam(true)
       return screen.load()
     },
   }

@@ -20,7 +20,10 @@ const tipOf =
   (name, figures) =>
     [`${what}：${name}`, ...figures.map(line => line.join(':'))].join('\n')
 
-/** The towers that each city's company has reached in a month. It opens on this month, whatever its strip says. */
+/**
+ * The towers that each city's company has reached in a month. At first it is this month, though the strip may open on
+ * the one that another report has left.
+ */
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()
   let startDateStr = getNowFormatDate()
@@ -28,7 +31,7 @@ export function diShiXSTongjiCtr() {
 
   async function load() {
     const [year, month] = startDateStr.split('-')
-    const isMarked = period.yearMonth === `${year}-${month}`
+    const isMarkedInStrip = period.yearMonth === `${year}-${month}`
     const { datas, mapList } = await tongji<CompaniesAnswer>('getDiShiXSTongJi', { startDateStr })
     const chart = axisChart({
       title: '杆塔到达分析',
@@ -42,7 +45,7 @@ export function diShiXSTongjiCtr() {
       tools: ['shape', 'restore', 'save'],
     })
     return {
-      period: isMarked ? undefined : `${year}年${Number(month)}月`,
+      period: isMarkedInStrip ? undefined : `${year}年${Number(month)}月`,
       charts: [chart],
       table: tableOf<CompanyRow>(datas, [company, ...reachedColumns]),
     }

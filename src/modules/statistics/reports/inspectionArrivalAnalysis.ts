@@ -12,12 +12,12 @@ import { named, reachedColumns } from './reached'
 import { arrivalBars, type MapList, tongji, weixunHint } from './shared'
 
 interface ArrivalRow extends ReachedRow {
-  /** Its office. */
+  /** The id of the office that the towers belong to. */
   jgid?: string
   lineId?: string
 }
 
-/** A slice comes as the text of a script's record. It is read and never run; one that cannot be read is left out. */
+/** Reads a slice that comes as script, "({name:'…',value:1})". It is never run. One that cannot be read is left out. */
 function evalVO(text: unknown): Slice[] {
   try {
     const slice = (typeof text === 'string' ? readRelaxed(text.replace(/^\s*\((.*)\)\s*$/s, '$1')) : text) as Slice
@@ -47,7 +47,7 @@ export function inspectionArrivalAnalysisCtrl() {
         shareOf: '到达率按应巡杆塔计算',
         charts: charts?.(subtitle, mapList),
         table: tableOf<ArrivalRow>(list, columns, {
-          // for a row without an office and a line the server would answer everybody's towers
+          // asked without an office or a line, the server would list the towers of everybody
           tap: row => row.gtddl !== '100%' && !!(row.jgid || row.lineId) && (() => unpatrolled(row)),
           hint: weixunHint,
         }),

@@ -9,7 +9,9 @@ declare module '@/core/context' {
   }
 }
 
-/** As long as the patrol model is not known, patrols do not go by tasks. */
+/**
+ * The tabs at the foot of the patrol statistics. Unless the patrol model says otherwise, patrols do not run by task.
+ */
 export function menuOfBottom_tjCtrl() {
   const { zhouqiByTask, jianchaByTask } = patrolModel() ?? {}
   return rememberedTabs(

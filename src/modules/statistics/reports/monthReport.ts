@@ -13,15 +13,16 @@ import type { PlanRow } from './assumed'
 import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint, usualLevel } from './shared'
 
 export interface PlanAnswer {
-  /** A team's row of the periodic report has its month plan's `id`, and a count. */
+  /** In the periodic report a team's row also has the `id` of its month's plan, and a count: with 0 it is not drawn. */
   list: (PlanRow & { id?: string; allokcs?: Figure })[]
   chartDatas: { month?: string; unitname?: string[]; gtddl?: Figure[]; ngtddl?: Figure[] }
 }
+/** Makes the charts and the table of an answer. */
 type Shows = (answer: Partial<PlanAnswer>, month: string) => Figures
 
 const title = '班组月计划分析'
 const team: Column<PlanRow> = { label: '班组', text: row => row.officeName }
-const done = rateColumn<PlanRow>('到达率', row => row.percent)
+const reachedRate = rateColumn<PlanRow>('到达率', row => row.percent)
 
 const periodicTeams: Shows = ({ list }, month) => {
   const drawn = asList(list).filter(row => figure(row.allokcs) !== 0)
@@ -34,7 +35,7 @@ const periodicTeams: Shows = ({ list }, month) => {
         drawn.map(row => row.percent),
       ),
     ],
-    table: tableOf<PlanAnswer['list'][number]>(list, [team, done], {
+    table: tableOf<PlanAnswer['list'][number]>(list, [team, reachedRate], {
       tap: row => figure(row.percent) !== 100 && (() => unpatrolled(row.id)),
       hint: weixunHint,
     }),
@@ -48,12 +49,13 @@ const specialTeams: Shows = ({ list, chartDatas: chart }, month) => ({
       color: red,
     }),
   ],
-  table: tableOf(list, [team, done]),
+  table: tableOf(list, [team, reachedRate]),
 })
 const lines: Shows = ({ list }) => ({
-  table: tableOf(list, [{ label: '线路', text: row => row.lineName }, done, team]),
+  table: tableOf(list, [{ label: '线路', text: row => row.lineName }, reachedRate, team]),
 })
 
+/** What differs between the reports on periodic, special and supervision patrols. */
 interface Twin {
   title: string
   /** The name of the request's parameter for the month. */
@@ -86,7 +88,7 @@ const twins = (item?: string | null): Record<MonthReportParams['kind'], Twin> =>
 
 export interface MonthReportParams {
   kind: 'zhouqi' | 'teshu' | 'jiancha'
-  /** Given by the tabs at the foot; for supervision patrols it says whether they run by task. */
+  /** Given by the tabs at the foot. Of supervision patrols it is "task" or "notask": whether they run by task. */
   item?: string
 }
 /** How far a month's patrol plans have been completed. */
@@ -103,20 +105,24 @@ export function monthReportCtrl({ kind, item }: MonthReportParams) {
     label,
     choosers: [voltage],
     async load() {
-      const [month, picked] = [period.yearMonth, voltage.chosen]
-      const usual = periodic && !picked?.value ? await usualLevel() : undefined
+      const month = period.yearMonth
+      const level = voltage.chosen
+      const companyLevel = periodic && !level?.value ? await usualLevel() : undefined
       const answer = await tongji<PlanAnswer>(path, {
         [twin.month]: month,
         ...params,
-        voltageLevel: picked?.value || usual,
+        voltageLevel: level?.value || companyLevel,
       })
-      // a chosen level holds for one answer; the user may have chosen another one meanwhile
-      if (voltage.chosen === picked) voltage.chosen = undefined
-      return { ...shows(answer, month), narrowedTo: usual, shareOf: '到达率按当月计划计算' }
+      // a level holds for one load only. It stays if the user has chosen it while this one was on its way
+      if (voltage.chosen === level) voltage.chosen = undefined
+      return { ...shows(answer, month), narrowedTo: companyLevel, shareOf: '到达率按当月计划计算' }
     },
   }))
   return {
     screen: reportScreen({ title: twin.title, period, views }),
+    /**
+     * The tabs at the foot. A menu that opens the periodic report without them hands over nothing, or the text "null".
+     */
     withMenu: !periodic || (item ?? 'null') !== 'null',
   }
 }

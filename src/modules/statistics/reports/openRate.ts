@@ -16,16 +16,19 @@ import { type MapList, rateColumn, teal, tongji } from './shared'
 interface Twin {
   title: string
   period: Period
-  /** The chosen day or month, and its first day. */
+  /** The chosen day or month. */
   time: () => string
+  /** The first day of that. */
   startDateStr: () => string
   paths: { times: string; teams: string; peopleOfTime: string; peopleOfTeam: string }
-  /** What a row's period of time is called, and how its people are asked for. */
+  /** The name of the part of the day or month that a row counts. */
   batchName: (row: OpenRow) => string | undefined
-  batch: (row: OpenRow, time: string) => Params
+  /** The parameters by which the people of that part are asked for. */
+  batchParams: (row: OpenRow, time: string) => Params
 }
 
 const userTypes = ['设备主人', '班组长']
+/** Some columns of `mapList` are not drawn. */
 const timeChart = (mapList?: MapList) =>
   axisChart({
     title: '时间段分析',
@@ -57,11 +60,11 @@ const hint = '点击一行查看人员'
 /** The server decodes these texts twice; `http` encodes them once. */
 const encoded = (text?: string) => text && encodeURI(text)
 
-/** The people behind a figure. */
+/** Shows the people behind a figure. */
 const openModal = (title: string, path: string, params: Params) =>
   openFigures(title, async (): Promise<Figures> => {
     const { t } = await loading(() => tongji<Answer<OpenPerson[]>>(path, params))
-    // an empty list means nobody, which is something else than no data
+    // an empty list means that there was nobody; without a list there is no data
     if (t?.length === 0) return { summary: [['人数', 0]] }
     return {
       table: tableOf<OpenPerson>(t, [
@@ -73,22 +76,23 @@ const openModal = (title: string, path: string, params: Params) =>
   })
 
 /** How many of the line staff had the app open. */
-function openRate({ title, period, time, startDateStr, paths, batchName, batch }: Twin) {
+function openRate({ title, period, time, startDateStr, paths, batchName, batchParams }: Twin) {
   async function ask(path: string) {
-    const asked = time()
+    // the user may choose another time before he taps on a row
+    const timeOfRows = time()
     const { datas, mapList } = await tongji<{ datas: OpenRow[]; mapList: MapList }>(path, {
       startDateStr: startDateStr(),
     })
-    return { asked, datas, mapList }
+    return { timeOfRows, datas, mapList }
   }
   async function loadTowerOwnerData() {
-    const { asked, datas, mapList } = await ask(paths.times)
+    const { timeOfRows, datas, mapList } = await ask(paths.times)
     const tap = (row: OpenRow) => async () => {
-      // a row may be of a period as a whole, without a kind of people
+      // a row without a type counts both: the user says whom he wants to see
       const userType = row.userType || (await pick('人员类型', userTypes, type => type))
       if (!userType) return
       await openModal(`${userType}开机率(${batchName(row) ?? ''})`, paths.peopleOfTime, {
-        ...batch(row, asked),
+        ...batchParams(row, timeOfRows),
         userType: encoded(userType),
         companyId: context.user.companyId,
       })
@@ -100,14 +104,14 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batch }
     return { charts: [timeChart(mapList)], table: tableOf(datas, [first, ...counts], { tap, hint }) }
   }
   async function loadOfficeData() {
-    const { asked, datas, mapList } = await ask(paths.teams)
+    const { timeOfRows, datas, mapList } = await ask(paths.teams)
     const tap =
       ({ unitid, unitname }: OpenRow) =>
       () =>
-        openModal(`${unitname ?? ''}(${asked})开机率`, paths.peopleOfTeam, {
+        openModal(`${unitname ?? ''}(${timeOfRows})开机率`, paths.peopleOfTeam, {
           unitid,
           unitname: encoded(unitname),
-          batchdate: asked,
+          batchdate: timeOfRows,
         })
     const first: Column<OpenRow> = { label: '班组', text: row => row.unitname }
     return { charts: [teamChart(mapList)], table: tableOf(datas, [first, ...counts], { tap, hint }) }
@@ -133,10 +137,10 @@ export function dayOpenRateCtrl() {
       peopleOfTeam: 'popzbfx',
     },
     batchName: row => row.batchname,
-    batch: (row, day) => ({ batchno: row.batchno, startDateLabel: day }),
+    batchParams: (row, day) => ({ batchno: row.batchno, startDateLabel: day }),
   })
 }
-const monthBatch = ({ batchdate, batchno }: OpenRow) => batchdate ?? batchno?.toString()
+const batchOfMonth = ({ batchdate, batchno }: OpenRow) => batchdate ?? batchno?.toString()
 export function monthOpenRateCtrl() {
   const period = statisticsMonths()
   return openRate({
@@ -150,7 +154,7 @@ export function monthOpenRateCtrl() {
       peopleOfTime: 'popmhuxian',
       peopleOfTeam: 'popzbM',
     },
-    batchName: monthBatch,
-    batch: row => ({ batchdate: monthBatch(row) }),
+    batchName: batchOfMonth,
+    batchParams: row => ({ batchdate: batchOfMonth(row) }),
   })
 }

@@ -12,10 +12,10 @@ export type Figure = number | string | null
 /** Parallel columns: the first holds the names, the others a figure for each of them. */
 export type MapList = [names: string[], ...figures: Figure[][]]
 
-/** All reports ask one family of requests. */
+/** Sends one of the reports' requests, which all begin with "/tongji/". */
 export const tongji = <Body>(path: string, params?: Params, timeout?: number) =>
   counted<Body>(`/tongji/${path}`, params, timeout)
-/** The same for those that answer a bare list. */
+/** The same for a request that answers with a bare list. */
 export const tongjiList = async <Row>(...asked: Parameters<typeof tongji>) => asList((await tongji(...asked)) as Row[])
 
 /** The teams to choose from; nothing when the server refuses. */
@@ -27,7 +27,7 @@ export async function teams() {
 export const teal = '#5FA0A7'
 export const red = '#C12E34'
 
-/** The arrival rate of each team; with `missed`, what is lacking lies at the end of its bar. */
+/** A chart with the arrival rate of each team. `missed` is drawn at the end of each bar: the rate not reached. */
 export const arrivalBars = (
   chart: Pick<AxisChart, 'title' | 'subtitle' | 'names' | 'axes'>,
   rates: Series['data'],
@@ -41,14 +41,14 @@ export const arrivalBars = (
     series: [{ name: '到达率', data: rates, color: teal }, ...(missed ? [missed] : [])],
   })
 
-/** Rates come with and without their sign. */
+/** A column of percentages, which come with or without "%". */
 export const rateColumn = <R>(label: string, rate: (row: R) => Figure | undefined): Column<R> => ({
   label,
   text: row => (figure(rate(row)) === undefined ? undefined : `${String(rate(row)).replace('%', '')}%`),
 })
 export const weixunHint = '点击未完成的行查看未巡视杆塔'
 
-/** The voltage level that the user's company looks at, unless he asks for another. */
+/** The voltage level that is shown until the user chooses one. Only one company has such a level; others see all. */
 export async function usualLevel() {
   const { companyOf220kV } = await installation()
   return companyOf220kV && companyOf220kV === context.user.companyId ? '220kV' : undefined

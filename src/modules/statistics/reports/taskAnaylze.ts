@@ -17,36 +17,40 @@ const levels = async () =>
 const unpatrolled = ({ id, deptId }: AnalysedTask) =>
   showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId)
 
-/** How far each task of a month has come. The server narrows them by team, type and grade, the phone by level and line. */
+/**
+ * How far each task of a month has come. Team, type and grade go to the server. Level and line are searched for among
+ * the loaded tasks.
+ */
 export function taskAnaylzeCtrl() {
   const period = statisticsMonths()
   const office = narrowing('班组', teams)
   const kind = typeAndGrade()
-  /** The tasks that were loaded last: a search looks through them, and asks nobody. */
+  /** The tasks that were loaded last, for a search. */
   let datasTemp: AnalysedTask[] | undefined
-  let newest: Params | undefined
-  let searching = false
+  let latestParams: Params | undefined
+  /** The next `load` is for a search, and needs no request. */
+  let isSearch = false
   const filter = listFilter(
     [
       { key: 'voltageLevel', label: '电压等级', offers: levels },
       { key: 'lineName', label: '线路名称' },
     ],
-    { search: () => (searching = true) },
+    { search: () => (isSearch = true) },
   )
 
   async function load(conditions: Params) {
-    const loaded = searching ? datasTemp : undefined
-    searching = false
+    const loaded = isSearch ? datasTemp : undefined
+    isSearch = false
     let tasks = loaded ?? []
     if (!loaded) {
       const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
-      newest = params
-      // rows of an earlier choice must not be filtered under the name of this one
+      latestParams = params
+      // a search must not look through the tasks of the month or team before
       datasTemp = undefined
       tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)
-      if (params === newest) datasTemp = tasks
+      if (params === latestParams) datasTemp = tasks
     }
-    /** Until the user searches, only the level of his company is shown. */
+    // until the user searches, only the level of his company is shown
     const companyLevel = loaded ? undefined : await usualLevel()
     // some tasks name their level by its value, others by its label
     const { voltageLevel: chosen = '', voltageLevelLabel: chosenLabel = '' } = filter.inForce()
@@ -56,10 +60,10 @@ export function taskAnaylzeCtrl() {
       ({ voltageLevel = '', lineName }) =>
         (!wanted.length || wanted.includes(voltageLevel)) && (lineName ?? '').includes(line),
     )
+    // the filter above may still name another level
+    const isOtherChosen = !!chosen && ![chosen, chosenLabel].includes(companyLevel ?? '')
     return {
-      narrowedTo:
-        companyLevel &&
-        (chosen && ![chosen, chosenLabel].includes(companyLevel) ? `本次只显示${companyLevel}` : companyLevel),
+      narrowedTo: companyLevel && isOtherChosen ? `本次只显示${companyLevel}` : companyLevel,
       table: tableOf(lists, taskColumns, {
         tap: task => Number(task.percent) !== 100 && (() => unpatrolled(task)),
         hint: weixunHint,

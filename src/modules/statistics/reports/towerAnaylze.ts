@@ -41,32 +41,34 @@ const conditions: Condition[] = [
     },
   },
 ]
-/** A row that lacks its counts still leads to its towers. */
+/** How many towers were not patrolled. Where the counts are missing, "查看" still opens the list of them. */
 function unreached({ zgts, yxsgts }: TowerRow) {
   const [all, reached] = [figure(zgts), figure(yxsgts)]
   return all === undefined || reached === undefined ? '查看' : all - reached
 }
 
-/** How far the towers have been patrolled on some days, and which they are. */
+/** How many towers were patrolled in a period, and how many were not. A tap on a number lists the towers. */
 export function towerAnaylzeCtrl() {
   const period = statisticsDays({ refuses: { from: barredDays, to: barredDays } })
   const filter = listFilter(conditions, { button: '查询' })
 
+  /** `without` is a condition that this view's request does not take. */
   const view = (by: keyof typeof dragFlags, path: string, without?: 'deptId' | 'lineId'): View => {
-    const asked = () => ({ startDateStr: period.from, endDateStr: period.to })
+    const days = () => ({ startDateStr: period.from, endDateStr: period.to })
+    /** What a tap on a row's number does: opens the patrolled towers (1) or the others (2). */
     const towers =
       (type: '1' | '2') =>
       ({ deptId, lineId }: TowerRow) =>
       () => {
         const voltageGrade = String(filter.params().voltageGrade)
-        goto('towerDetail', { type, ...asked(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by] })
+        goto('towerDetail', { type, ...days(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by] })
       }
     return {
       label: `按${named[by].label}`,
       async load() {
-        // also who is shown no filter sends its conditions, empty
+        // a user who is not shown the filter sends its conditions too, all empty
         const { t } = await tongji<Answer<TowerRow[]>>(path, {
-          ...asked(),
+          ...days(),
           ...filter.params(),
           ...(without && { [without]: undefined }),
         })

@@ -6,14 +6,17 @@ import { asList } from '@/core/locals'
 import { saving } from '@/kit/draft/saving'
 import type { Member, Team } from '@/domain/pick/staff'
 
-/** The task family answers without an envelope. */
+// the requests for tasks answer without an envelope
+
 export const get = <T>(url: string, params: Params, timeout?: number) =>
   httpBare<T>({ method: 'get', url, params, timeout })
 export const post = <T>(url: string, params?: Params) => httpBare<T>({ method: 'post', url, params })
-/** Why a request was refused: in the server's words, or in the `usual` ones where it says no more than `res` "N". */
+/**
+ * Why a request was refused: the server's words, or `usual` where it only says `res` "N". Undefined when it was not.
+ */
 export const refusalOf = (answer: Answer, usual: string) =>
   refusedInWords(answer) ?? (answer?.res === 'N' ? usual : undefined)
-/** A list as these requests send it, with a comma after each entry: "a,b,". */
+/** A list as these requests want it, with a comma after each entry: "a,b,". */
 export const commaList = (entries: readonly unknown[]) => entries.map(entry => `${entry},`).join('')
 export const idList = (rows: readonly { id: string }[]) => commaList(rows.map(row => row.id))
 
@@ -98,12 +101,12 @@ export interface PublishedTask {
   voltageLevel?: string
   lineId?: string
   lineName?: string
-  /** 4 a special or a supervision task; any other was made from a monthly plan. */
+  /** 4 a special or a supervision task, any other a periodic one, which is made from a monthly plan. */
   workType?: string | number
   workTypeStr?: string
-  /** 2 a supervision. */
+  /** 2 a supervision task. */
   workContent?: string | number
-  /** 4 when it was terminated. */
+  /** 4 once it has been terminated. */
   status?: string | number
   startDate?: string
   endDate?: string
@@ -113,7 +116,7 @@ export interface PublishedTask {
   monthId?: string
   /** The id of the responsible team. */
   name?: string
-  /** Of a supervision: "1" by person, and then whose towers; "2" by line. */
+  /** Of a supervision task: "1" by person, whose id `manager` is; "2" by line. */
   monitor?: string | number
   manager?: string
 
@@ -128,13 +131,13 @@ export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
 export const isSupervision = (task: PublishedTask) => String(task.workContent) === '2'
 
 /**
- * Makes the function by which a form gives out new tasks or plans. It asks the user under that title, tells him how it
- * went, and answers true when the server has them.
+ * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
+ * it went, and returns true when the server has them.
  */
 export function dispatching(title: string) {
   const save = saving({
     wait: '正在下达任务，请耐心等候...',
-    // the server takes minutes: who has ended the client meanwhile is told that the tasks may have been given out
+    // the server takes minutes. A user who closes the client meanwhile is asked later whether the tasks were sent
     keptAs: 'dispatch',
     // a task is known by its towers, a plan by its line and months
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
@@ -142,7 +145,7 @@ export function dispatching(title: string) {
       const sent = { ...params, createId: context.user.id }
       const answer = await http({ method: 'get', url, params: sent, timeout: 1_000_000 })
       if (!answer) {
-        // nobody knows whether they were given out
+        // an empty answer does not say whether the server has the tasks: as if it had got lost
         tellFailure(200)
         throw new RequestFailed(url, 200)
       }

@@ -1,6 +1,6 @@
-/** What these screens take for granted of the servers. A member that does not come is not shown. */
+/** What these screens assume of the servers. A member that does not come is not shown. */
 
-/** The codes of the rates by line; those of the manual and the specialised patrol are our reading of the series. */
+/** The codes by which the rates of lines are asked for. Those of manual and specialised patrols are a guess. */
 export const rateCodes = { machine: '3', manual: '4', professional: '5', specialised: '6' } as const
 
 /** A tower behind a rate, or a camera on one. */
@@ -16,5 +16,5 @@ export interface TroubledTower {
   qxNums?: number | string
   yhNums?: number | string
 }
-/** What the period codes 1 to 3 stand for. */
+/** The periods with the codes 1 to 3. */
 export const periods = ['本周', '本月', '本季']

@@ -44,57 +44,67 @@ interface CameraList {
   title: string
   path: string
   conditions?: Condition[]
-  /** What a search sends. */
-  sends?: (conditions: Params) => Params
-  /** Says whether the first page is an answer, where its status alone does not. */
-  first?: (answer: Answer, rows: unknown[]) => boolean
+  /** The parameters of a search. */
+  searchParams?: (conditions: Params) => Params
+  /** Whether the server has given the first page, where a status "1" is not the only sign of that. */
+  isFirstPage?: (answer: Answer, rows: unknown[]) => boolean
 }
 const lists = {
   lines: {
     title: '微拍线路巡视率',
     path: 'getWeiPaiXunshiStatisticsByLine',
     conditions: [grade, lineText, line],
-    sends: ({ lineId }) => ({ lineId: lineId || undefined }),
-    first: (answer, rows) => rows.length > 0 || ok(answer, '1'),
+    searchParams: ({ lineId }) => ({ lineId: lineId || undefined }),
+    isFirstPage: (answer, rows) => rows.length > 0 || ok(answer, '1'),
   },
   devices: {
     title: '微拍设备',
     path: 'getWeiPaiDeviceDetail',
     conditions: [{ key: 'inputSearch', label: '关键字' }, grade, line, tower],
-    sends: ({ inputSearch, lineId, towerId }) => ({ inputSearch, lineId, towerId, towerNo: towerId ? undefined : '' }),
+    searchParams: ({ inputSearch, lineId, towerId }) => ({
+      inputSearch,
+      lineId,
+      towerId,
+      towerNo: towerId ? undefined : '',
+    }),
   },
   patrolled: { title: '微拍已巡视', path: 'getWeiPaiYiXunDetail' },
   unpatrolled: { title: '微拍未巡视', path: 'getWeiPaiWeiXunDetail' },
 } satisfies Record<string, CameraList>
 export interface CameraListParams {
   list: keyof typeof lists
-  /** The station or the line that it is narrowed to. */
+  /** The station or the line whose cameras are listed. Without it all are. */
   item?: Pick<RateRow, 'officeId' | 'lineId'>
 }
 
 /** The lists behind the figures of the camera patrol. */
 export function cameraListCtrl({ list, item }: CameraListParams) {
-  const { title, path, conditions, sends, first }: CameraList = lists[list]
+  const { title, path, conditions, searchParams, isFirstPage }: CameraList = lists[list]
   /** How often each camera's pictures are to be looked at in a cycle. */
   const times = ref<Figure>()
-  let searched = false
+  let hasSearched = false
   function showTimes(answer: Answer & Partial<Record<'params' | 'xunshiTimes', Figure>>) {
     times.value = figure(list === 'devices' ? answer.xunshiTimes : answer.params) ?? times.value
+  }
+  function paramsOf(chosen: Params): Params {
+    const { officeId, lineId } = item ?? {}
+    if (!searchParams) return { officeId, lineId }
+    return hasSearched ? { officeId, ...searchParams(chosen) } : { officeId }
   }
   const page = (pageNo: number, chosen: Params) =>
     serverPage<ListedTower & RateRow>(pageNo, {
       method: 'get',
       url: `/trans/${path}`,
-      params: { officeId: item?.officeId, ...(sends ? searched && sends(chosen) : { lineId: item?.lineId }) },
+      params: paramsOf(chosen),
       timeout: 20_000,
-      success: (pageNo === 1 && first) || '1',
+      success: (pageNo === 1 && isFirstPage) || '1',
       paging: counted(10),
       took: showTimes,
       refused: showTimes,
     })
   const screen = listScreen<ListedTower & RateRow>({
     title,
-    filter: conditions && listFilter(conditions, { resetSearches: true, search: () => (searched = true) }),
+    filter: conditions && listFilter(conditions, { resetSearches: true, search: () => (hasSearched = true) }),
     pages: ({ pageNo, conditions: chosen }) => page(pageNo, chosen),
     row: row =>
       list === 'lines'

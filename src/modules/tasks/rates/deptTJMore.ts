@@ -13,7 +13,7 @@ const kinds = { 廊道巡视: 'langdaoTowers', 杆塔本体: 'bentiTowers', 无�
 type PlanFigures = Record<'planXDL' | (typeof kinds)[keyof typeof kinds], Figure>
 type Patrols = Record<'zcPartrolNums' | 'tsPartrolNums', Figure> & Record<'zcData' | 'tsData', Slice[]>
 
-/** How the user's department is doing with its patrols. */
+/** The patrols of the user's department: its plans, their completion, and what its people have done. */
 export function deptTJMoreCtrl(now = new Date()) {
   const { deptId } = context.user
   const year = now.getFullYear()
@@ -38,7 +38,7 @@ export function deptTJMoreCtrl(now = new Date()) {
     ])
     return { table }
   }
-  /** The towers with problems are asked for by month, the plan by quarter. */
+  /** What the user chooses from: months for the towers with problems, quarters for the plans. */
   const periodsOf = (type: number) =>
     type === 3 ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const)
   function periodOf(type: number) {

@@ -63,20 +63,20 @@ const defectColumns = (date: string): Column<MyDefect>[] => [
   { label: '缺陷描述', text: defect => defect.defectContent },
   { label: date, text: defect => defect.dayTime },
 ]
+/** The fourth filter of the towers, "按区段". */
 export const bySection = 4
 
-/** The user's own patrols, towers and defects, and how they stand beside those of others. */
+/** The user's own patrols, towers and defects, and two rankings with those of others. */
 export function deptUserTJMoreCtrl() {
-  const whose = { opuserId: context.user.id }
-  /** A list that is asked for once, and then filtered on the phone. */
-  const listOf = <Row>(path: string) =>
-    askedAhead(async () => asList((await deptPatrolTJ<Row[]>(path, whose)).t as Row[]))
+  const me = { opuserId: context.user.id }
+  /** Makes the function that returns a list. The list is asked for once, as its filters work on the phone. */
+  const listOf = <Row>(path: string) => askedAhead(async () => asList((await deptPatrolTJ<Row[]>(path, me)).t as Row[]))
 
   const patrols = panel(
     '我的巡视',
     ['今日', '本月'],
     async type => {
-      const { t } = await deptPatrolTJ<MyPatrols>('deptUserXsData', { type, ...whose })
+      const { t } = await deptPatrolTJ<MyPatrols>('deptUserXsData', { type, ...me })
       const counts = t?.deptPatrolTJApp ?? {}
       return {
         period: getNowDate().slice(0, type === 1 ? 10 : 7),
@@ -90,7 +90,7 @@ export function deptUserTJMoreCtrl() {
     '巡视情况',
     periods,
     async type => {
-      const { t } = await deptPatrolTJ<Shares>('deptUserXsTowerData', { type, ...whose })
+      const { t } = await deptPatrolTJ<Shares>('deptUserXsTowerData', { type, ...me })
       return {
         period: periodText(type),
         charts: [ring('正常巡视', t?.zcXsNums, t?.zcXsData), ring('特殊巡视', t?.tsXsNums, t?.tsXsData)],
@@ -100,35 +100,41 @@ export function deptUserTJMoreCtrl() {
   )
 
   const myTowerList = listOf<MyTower>('deptUserMyTowers')
+  /** The tower numbers as the user types them. */
   const section = reactive({ start: '', end: '' })
-  /** The first and the last tower number of the search; a tap on a filter ends it. */
-  let searched: number[] | undefined
+  /** The first and the last tower number that was searched for. A tap on any filter ends the search. */
+  let searchedSection: number[] | undefined
+  /** `filter` is the place of the chosen one in the panel below, from 1. */
   function passes({ isDxs, isQuexian, towerNo }: MyTower, filter: number) {
     if (filter === 2) return String(isDxs) !== '0'
     if (filter === 3) return String(isQuexian) !== '0'
-    return !searched || (!!towerNo && Number(towerNo) >= searched[0] && Number(towerNo) <= searched[1])
+    if (!searchedSection) return true
+    const [first, last] = searchedSection
+    return !!towerNo && Number(towerNo) >= first && Number(towerNo) <= last
   }
   const towers = panel('我的杆塔', ['全部', '待巡视', '有缺陷', '按区段'], async filter => {
     const rows = (await myTowerList()).filter(tower => passes(tower, filter))
-    return { table: tableOf(rows, towerColumns), narrowedTo: searched && `${searched.join('~')}号` }
+    return { table: tableOf(rows, towerColumns), narrowedTo: searchedSection && `${searchedSection.join('~')}号` }
   })
-  towers.onChoice = () => (searched = undefined)
+  towers.onChoice = () => (searchedSection = undefined)
   async function selectBySection() {
     if (!section.start.trim() || !section.end.trim()) return showToastTop('请输入杆塔号')
-    searched = [Number(section.start), Number(section.end)]
-    if (searched[0] > searched[1]) showToastTop('起始杆塔号小于结束杆塔号')
+    const [first, last] = [Number(section.start), Number(section.end)]
+    if (first > last) showToastTop('起始杆塔号小于结束杆塔号')
+    searchedSection = [first, last]
     await towers.load()
   }
 
   const myQxList = listOf<MyDefect>('deptUserMyQxList')
-  let filtered = false
+  /** The user has tapped on a filter. From then on the column of dates has another name. */
+  let hasFiltered = false
   const defects = panel('我的缺陷', ['全部', '一般', '严重', '危急'], async filter => {
-    // a defect of an unknown level passes every filter
+    // the other levels are hidden, so that a defect of an unknown level passes every filter
     const hidden = filter === 1 ? [] : ['1', '2', '3'].filter(level => Number(level) !== filter - 1)
     const rows = (await myQxList()).filter(defect => !hidden.includes(String(defect.defectLevels)))
-    return { table: tableOf(rows, defectColumns(filtered ? '发现日期' : '最近巡视日期')) }
+    return { table: tableOf(rows, defectColumns(hasFiltered ? '发现日期' : '最近巡视日期')) }
   })
-  defects.onChoice = () => (filtered = true)
+  defects.onChoice = () => (hasFiltered = true)
 
   return {
     towers,
@@ -139,8 +145,8 @@ export function deptUserTJMoreCtrl() {
       shares,
       towers,
       defects,
-      byUserPanel('巡视排名', 'deptUserXsDescData', whose, patrolSeries('无人机巡视')),
-      byUserPanel('缺陷排名', 'deptUserQxDescData', whose, defectSeries),
+      byUserPanel('巡视排名', 'deptUserXsDescData', me, patrolSeries('无人机巡视')),
+      byUserPanel('缺陷排名', 'deptUserQxDescData', me, defectSeries),
     ],
   }
 }

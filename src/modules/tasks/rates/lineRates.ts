@@ -10,18 +10,20 @@ import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring } 
 /** What differs between the lists of lines with their rates. */
 interface LineRates {
   title: string
+  /** Which rates the server sends: one of `rateCodes`, or "2". */
   tjtype: string
   timeout: number
   linesTimeout?: number
-  /** The line that it opens on. */
+  /** At first only this line is listed. */
   lineId?: string
   rings(row: RateRow): Ring[]
   open(row: RateRow): unknown
 }
 const ofLine = (item: RateRow) => ({ item, lineId: item.lineId ?? '' })
 
+/** All patrols: on the whole, by kind, and by camera. */
 function byLine(): LineRates {
-  const major = (row: RateRow, label: string, major: string) => () =>
+  const openMajor = (row: RateRow, label: string, major: string) => () =>
     openTowers('xsMajorTowerDetail', `${label}巡视`, { ...ofLine(row), major })
   const open = (row: RateRow) => openTowers('xsTowerDetail', row.lineName ?? '', ofLine(row))
   return {
@@ -45,7 +47,7 @@ function byLine(): LineRates {
           rest: row.zywxs,
           done: row.zyyxs,
           middle: row.zyxsl,
-          open: major(row, '专业', '1'),
+          open: openMajor(row, '专业', '1'),
         },
         {
           label: '专项',
@@ -53,7 +55,7 @@ function byLine(): LineRates {
           rest: row.zxwxs,
           done: row.zxyxs,
           middle: row.zxxsl,
-          open: major(row, '专项', '2'),
+          open: openMajor(row, '专项', '2'),
         },
         {
           label: '微拍',
@@ -66,6 +68,7 @@ function byLine(): LineRates {
       ].map(ring => ({ ...ring, verb: '巡视' })),
   }
 }
+/** Only the patrols by machine, or only those on foot. */
 function byMeans(tjtype: string): LineRates {
   const machineFlag = tjtype === rateCodes.machine ? '1' : '0'
   const ring = (row: RateRow, label: string, color: string, rate: Figure | undefined, major: string): Ring => ({
@@ -89,6 +92,7 @@ function byMeans(tjtype: string): LineRates {
     open: row => openTowers('xsTowerDetail', row.lineName ?? '', { ...ofLine(row), machineFlag }),
   }
 }
+/** Only the professional patrols, or only the specialised ones. */
 function byMajor(tjtype: string): LineRates {
   const major = tjtype === rateCodes.professional ? '1' : '2'
   return {
@@ -107,7 +111,10 @@ export interface LineRatesParams {
   jrTjtype: string
 }
 
-/** Rates come by the line's id, mostly without its name: that stands in the list which the filter offers. */
+/**
+ * The rows with the names of their lines. The server mostly sends ids alone; the names stand in the user's list of
+ * lines.
+ */
 async function named(rows: RateRow[], timeout?: number) {
   if (rows.every(row => row.lineName)) return rows
   const lines = await userLines('', timeout)
@@ -115,28 +122,25 @@ async function named(rows: RateRow[], timeout?: number) {
   return rows.map(row => ({ ...row, lineName: row.lineName ?? nameOf(row) }))
 }
 
-/** Each line with how far its patrols have come. */
+/** The lines with their patrol rates. */
 export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
   const { title, tjtype, timeout, linesTimeout, lineId, rings, open } = lists[list](jrTjtype)
-  let searched = false
+  let hasSearched = false
   const filter = listFilter(
     [{ key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' }, severalLines(linesTimeout)],
     {
       resetSearches: true,
-      search: () => (searched = true),
+      search: () => (hasSearched = true),
       start: lineId ? { lineIds: lineId, lineNames: '台账中查看的线路' } : {},
     },
   )
   const screen = listScreen<RateRow>({
     title,
     filter,
-    pages: async ({ conditions }) => ({
-      rows: await named(
-        await getXsSumTj({ tjtype, ...(searched ? conditions : { lineIds: lineId }) }, timeout),
-        linesTimeout,
-      ),
-      more: false,
-    }),
+    async pages({ conditions }) {
+      const rows = await getXsSumTj({ tjtype, ...(hasSearched ? conditions : { lineIds: lineId }) }, timeout)
+      return { rows: await named(rows, linesTimeout), more: false }
+    },
     row: row => ({ title: row.lineName, right: String(row.gtddl ?? ''), withControls: true }),
     open,
   })

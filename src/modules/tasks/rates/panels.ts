@@ -14,12 +14,15 @@ export interface PanelFigures extends Figures {
 }
 
 interface PanelOptions {
-  /** The choice that it opens on. */
+  /** The choice that the panel opens with, counted from 1. */
   first?: number
-  /** The period, where a control of the panel names it: the figures then do not repeat it. */
+  /** The period of the figures, where the page has a button that names it: it is not written above the figures then. */
   period?: (choice: number) => string
 }
-/** A part of a page of statistics with choices of its own, numbered from 1. It loads by itself. */
+/**
+ * A part of a page of statistics. The user makes one of its choices, which are counted from 1, and `ask` loads the
+ * figures for that.
+ */
 export function panel(
   title: string,
   choices: readonly string[],
@@ -31,7 +34,7 @@ export function panel(
     choices,
     chosen: first,
     latest: latestFigures(),
-    /** Told of each tap on a choice, before its figures are asked for. */
+    /** Runs at each tap on a choice, before its figures are loaded. */
     onChoice: undefined as (() => unknown) | undefined,
     choose(choice: number) {
       part.onChoice?.()
@@ -49,7 +52,10 @@ export function panel(
 }
 export type Panel = ReturnType<typeof panel>
 
-/** Panels one below the other: each waits for the figures above it, which would push it away from under the finger. */
+/**
+ * Returns a function for the panels that are shown by now. Each appears when the one above it has its figures: these
+ * would push it away while the user taps on it.
+ */
 export function inTurn(panels: readonly Panel[]) {
   const shown = ref(1)
   const hasSettled = ({ latest }: Panel) => !!latest.figures || latest.failed
@@ -62,12 +68,14 @@ export function inTurn(panels: readonly Panel[]) {
 export const deptPatrolTJ = <T>(path: string, params: Params) =>
   http<Partial<T>>({ method: 'post', url: `/deptPatrolTJ/${path}`, params })
 
-/** The days or months that a period code stands for. */
+/** The days or months that one of the `periods` covers; `code` is its place there, from 1. */
 export function periodText(code: number, now = new Date()) {
   const weekday = (day: number) => formatDay(daysFrom(now, day - (now.getDay() || 7)))
   const month = (index: number) => formatDay(new Date(now.getFullYear(), index)).slice(0, 7)
-  const quarter = now.getMonth() - (now.getMonth() % 3)
-  return [`${weekday(1)}~${weekday(7)}`, month(now.getMonth()), `${month(quarter)}~${month(quarter + 2)}`][code - 1]
+  const firstOfQuarter = now.getMonth() - (now.getMonth() % 3)
+  const thisWeek = `${weekday(1)}~${weekday(7)}`
+  const thisQuarter = `${month(firstOfQuarter)}~${month(firstOfQuarter + 2)}`
+  return [thisWeek, month(now.getMonth()), thisQuarter][code - 1]
 }
 
 export const ring = (name: string, total: Figure | undefined, slices?: Slice[]) =>
@@ -80,13 +88,13 @@ export const ring = (name: string, total: Figure | undefined, slices?: Slice[]) 
   })
 
 type ByUser = Record<Counted['member'], unknown[]> & { userNameData: string[] }
-/** One bar for each user. */
-export const byUserPanel = (title: string, path: string, whose: Params, series: Counted[]) =>
+/** A panel with a bar for each user. */
+export const byUserPanel = (title: string, path: string, params: Params, series: Counted[]) =>
   panel(
     title,
     periods,
     async type => {
-      const answer = await deptPatrolTJ<ByUser>(path, { type, ...whose })
+      const answer = await deptPatrolTJ<ByUser>(path, { type, ...params })
       const lists: Partial<ByUser> = (ok(answer, '1') && answer.t) || {}
       const bars = series.map(({ name, member, color }) => ({ name, color, data: lists[member] }))
       return {

@@ -8,7 +8,10 @@ import type { TowersParams } from './xsTowerDetail'
 export type Figure = number | string | null
 type Counts = 'zgts' | 'yxsgts' | 'wxs' | 'wpzx' | 'wpyx' | `${'zy' | 'zx'}${'zgts' | 'yxsgts' | 'wxs' | 'yxs'}`
 type Rates = 'gtddl' | 'zyxsl' | 'zxxsl' | 'xunshiRate' | 'uavddl' | 'rxddl'
-/** How far the patrols of a station or a line have come: `zy` professional, `zx` specialised, `wp` by camera. */
+/**
+ * The patrol counts and rates of a station or a line: `zy` professional, `zx` specialised, `wp` by camera. Here `zgts`
+ * are the towers that were not patrolled; in the rows of the reports it is the number of all.
+ */
 export interface RateRow extends Partial<Record<Counts | Rates, Figure>> {
   officeId?: string
   officeName?: string
@@ -28,16 +31,18 @@ export const rateText = (rate: unknown) => (figure(rate) === undefined ? undefin
 export interface Ring {
   label: string
   color: string
+  /** The number that is not done. */
   rest?: Figure
   done?: Figure
+  /** The text in the middle of the ring. */
   middle?: Figure
-  /** The verb of the two figures beside the ring: "已巡视：58", "未巡视：19". Without one they are not written. */
+  /** Writes `done` and `rest` beside the ring: "已巡视：58", "未巡视：19". */
   verb?: '巡视' | '到达' | '完成'
   open?: () => unknown
 }
 export const colors = { arrival: '#52C41A', professional: '#FFAE00', specialised: '#FF4837', camera: '#16B0FF' }
 
-/** Leads to the towers behind a rate: those that were patrolled, or those that were not. */
+/** Asks whether the patrolled towers behind a rate are wanted or the others, and lists them. */
 export const openTowers = (
   state: 'xsTowerDetail' | 'xsMajorTowerDetail',
   remark: string,

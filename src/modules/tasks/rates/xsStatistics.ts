@@ -12,15 +12,20 @@ interface CameraCounts {
   xunshiTimes?: Figure
   list?: Partial<Record<'xunShiSum' | 'firstXunshi' | 'secondXunshi' | 'threeXunshi' | 'xunshiRate', Figure>>[]
 }
-const whole = (count: unknown) => Math.trunc(figure(count) ?? 0)
+const wholeNumber = (count: unknown) => Math.trunc(figure(count) ?? 0)
+/**
+ * The patrols by camera: how often a cycle has one (yxcs), how many are due in all (yxzl), done (yxsl) and not done
+ * (wxsl), and the number of cameras (wpzl).
+ */
 function cameraFigures({ xunshiTimes, list }: CameraCounts) {
   const [row] = asList(list)
   if (!row) return
-  const yxzl = whole(row.xunShiSum) * whole(xunshiTimes)
-  const yxsl = whole(row.firstXunshi) + whole(row.secondXunshi) + whole(row.threeXunshi)
+  const yxzl = wholeNumber(row.xunShiSum) * wholeNumber(xunshiTimes)
+  const yxsl = wholeNumber(row.firstXunshi) + wholeNumber(row.secondXunshi) + wholeNumber(row.threeXunshi)
+  const wxsl = yxzl - yxsl
   const middle = rateText(row.xunshiRate)
-  const ring: Ring = { label: '微拍巡视率', color: '#1890FF', rest: yxzl - yxsl, done: yxsl, middle, verb: '完成' }
-  return { yxcs: xunshiTimes, yxzl, yxsl, wxsl: yxzl - yxsl, wpzl: row.xunShiSum, ring }
+  const ring: Ring = { label: '微拍巡视率', color: '#1890FF', rest: wxsl, done: yxsl, middle, verb: '完成' }
+  return { yxcs: xunshiTimes, yxzl, yxsl, wxsl, wpzl: row.xunShiSum, ring }
 }
 
 const arrivalRing = (rest?: Figure, done?: Figure, middle?: Figure): Ring => ({
@@ -46,10 +51,11 @@ const tiles = [
   { label: '专项', state: 'zyZxStatistics', jrTjtype: rateCodes.specialised },
 ] as const
 
-/** How the patrols stand: of all that the user may see, with its stations, or of the one station `item`. */
+/** The patrol rates of the station `item`. Without one, those of all stations together and of each. */
 export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
   const view = reactive({
     arrival: undefined as Ring | undefined,
+    /** One for each of the `tiles`. */
     rates: [] as (Figure | undefined)[],
     stations: [] as RateRow[],
   })
@@ -88,7 +94,7 @@ export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
     overview: loadOnce(() => (item ? showStation(item) : getXsSumTjData())),
     camerasLoaded: loadOnce(getWpData),
     tiles: tiles.map(({ label, state, jrTjtype }) => ({ label, open: () => goto(state, { jrTjtype }) })),
-    /** The ways to a station's own towers. */
+    /** The buttons that list the towers of a station. */
     towers: item && [
       { label: '全部杆塔', open: () => openTowers('xsTowerDetail', '全部杆塔', ofStation) },
       { label: '专业杆塔', open: () => openTowers('xsMajorTowerDetail', '专业巡视', { ...ofStation, major: '1' }) },

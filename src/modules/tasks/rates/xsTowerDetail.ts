@@ -17,7 +17,7 @@ export interface TowersParams {
 }
 const titles: Record<number, string> = { 1: '已巡视杆塔', 2: '未巡视杆塔' }
 
-/** The towers behind a rate: page by page, or all at once for one kind of patrol. */
+/** The towers behind a rate. Those of one kind of patrol come all at once, others in pages (`paged`). */
 export const xsTowerDetailCtrl = ({
   type,
   deptId,
@@ -40,7 +40,7 @@ export const xsTowerDetailCtrl = ({
         paging: counted(10),
       })
     },
-    // a tower's name mostly begins with its line's
+    // the name of a tower mostly contains that of its line, which is not repeated then
     row: ({ towerName, lineName = '', xunshiTime }) => ({
       title: towerName,
       lines: [!towerName?.includes(lineName) && lineName, spokenTime(xunshiTime)],

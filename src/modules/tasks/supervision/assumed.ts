@@ -2,7 +2,7 @@
 
 type Count = number | string
 
-/** A line of the user's team, with how many of its towers are due. */
+/** A line of the user's team, and how many of its towers are due. */
 export interface WarnedLine {
   id?: string
   lineId?: string
@@ -14,9 +14,9 @@ export interface WarnedTower {
   towerId?: string
   towerName?: string
   ownerName?: string
-  /** Its last patrol. */
+  /** When it was last patrolled. */
   lastTime?: string
-  /** In how many days it is to be patrolled again. */
+  /** The days from one patrol to the next. */
   inspectcyclemajor?: Count
 }
 export interface WarnedDetections {
@@ -46,12 +46,12 @@ export interface PatrolledGroup {
   towerNum?: Count
   xsNum?: Count
 }
-/** Whose a patrol record is. */
+/** Who has made a patrol record. */
 export interface Patroller {
   opuserid?: string
   opusername?: string
 }
 
-/** "杆塔 12 基", or nothing where the figure did not come. */
+/** "杆塔 12 基"; nothing without a count. */
 export const counted = (label: string, count: Count | undefined, unit: string) =>
   (count ?? '') === '' ? undefined : `${label} ${count} ${unit}`

@@ -1,11 +1,11 @@
 import { onLogout } from '@/core/context'
 import { dayRange } from '@/kit/dates/dayRange'
 
-/** The days for which the tower query and the patrol records were last looked at: their next opening finds them again. */
+/** The days that were last chosen in the tower query and in the patrol records. Both open with them again. */
 const lastDays = new Map<string, { from: string; to: string }>()
 onLogout(() => lastDays.clear())
 
-/** This month so far, until other days have been chosen. */
+/** The range of days of one of the two screens. At first it is this month until today. */
 export function keptDays(screen: 'queryTower' | 'opjilu') {
   const range = dayRange({ since: 'month' })
   Object.assign(range, lastDays.get(screen))

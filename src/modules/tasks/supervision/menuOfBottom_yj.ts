@@ -11,8 +11,9 @@ declare module '@/core/context' {
 export type WarningTab = 'zhouqi' | 'teshu'
 
 /**
- * A periodic patrol is overdue by its task where the patrol model works with tasks, and else by its tower's cycle. The
- * menus open both lists under every model, so each list says which tab is its `own`.
+ * The tabs at the foot of the warnings. Where periodic patrols run by task, the first tab lists overdue tasks,
+ * otherwise towers whose cycle has ended. The menus may open the list that has no tab here: `own` is the tab that it
+ * marks.
  */
 export function menuOfBottom_yjCtrl(own: WarningTab) {
   const model = patrolModel()

@@ -37,7 +37,7 @@ function gotoDetail(record: CompletedRecord) {
   goto('qianDao', { qianDaoTowerParams, type: '2' })
 }
 
-/** The patrol records of some days, as far as the user's role lets him see. */
+/** The patrol records of some days that the user's role lets him see. */
 export function olvuJobOpCompletedCtrl() {
   const scope = scopedConditions({
     person: 'opuserid',

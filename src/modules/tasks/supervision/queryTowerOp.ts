@@ -18,14 +18,14 @@ declare module '@/core/locals' {
   }
 }
 
-/** The days and the kind of patrol that each list further down asks for; below a team also its id. */
+/** Goes from list to list: the days, the kind of patrol and, below a team, its id. */
 export type Scope = { startDateStr: string; endDateStr: string; major?: string; deptId?: string }
 interface QueriedTower {
   id: string
   towerNo?: string
-  /** Its place along the line. */
+  /** The tower's place along the line, from 1. */
   ordernum?: number | string
-  /** 0: not patrolled in those days. */
+  /** 0: not patrolled in the chosen days. */
   status?: number | string
 }
 const onePage = <R>(rows: R[]) => ({ rows, more: false })
@@ -44,7 +44,10 @@ async function loadGroups(byLine: boolean, params: Params) {
   return asList(rows)
 }
 
-/** Which towers were patrolled in some days, and by whom: from the teams or from all lines, down to one record. */
+/**
+ * Which towers were patrolled in some days, and by whom. The user goes from a team to its lines, or begins with all
+ * lines; then to the towers of a line, and to their records.
+ */
 export function queryTowerOpCtrl() {
   const period = keptDays('queryTower')
   const filter = listFilter(
@@ -60,7 +63,7 @@ export function queryTowerOpCtrl() {
     major: String(filter.params().major) || undefined,
   })
   const lineName = () => String(filter.params().lineName).trim()
-  /** The groups that were loaded, by tab and conditions: a change of tab shows them at once. */
+  /** The groups that were loaded, by tab and conditions. A tab that is opened again shows them without a request. */
   const loaded = new Map<string, PatrolledGroup[]>()
   let shownTab = ''
 
@@ -81,7 +84,8 @@ export function queryTowerOpCtrl() {
       const isTabChange = tab !== shownTab
       shownTab = tab
       saveSetting('queryParams_queryTower', { queryType: Number(tab) })
-      const rows = (isTabChange && !params.lineName && loaded.get(key)) || (await loadGroups(tab === '2', params))
+      const loadedBefore = isTabChange && !params.lineName ? loaded.get(key) : undefined
+      const rows = loadedBefore ?? (await loadGroups(tab === '2', params))
       if (rows.length) loaded.set(key, rows)
       else loaded.delete(key)
       return onePage(rows)
@@ -114,7 +118,7 @@ export const queryTowerOpLinesCtrl = ({
     open: line => goto('queryTowerOpTowers', { line, scope }),
   })
 
-/** "12" finds every number with 12 in it, "3 9" the third to the ninth tower along the line. */
+/** "12" finds every tower whose number contains 12; "3 9" finds the third to the ninth tower along the line. */
 function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
   const [first, last] = text.split(' ')
   if (last === undefined) return String(towerNo).includes(text)
@@ -123,7 +127,7 @@ function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
 const isPatrolled = (tower: QueriedTower) => String(tower.status) !== '0'
 
 async function showPopupTowerOpDetail(tower: QueriedTower, { deptId, startDateStr, endDateStr }: Scope) {
-  // where a tower was not patrolled in these days, the question is when it last was
+  // of a tower that was not patrolled in these days, the records of all days are shown
   const days = isPatrolled(tower) && { startDateStr: `${startDateStr} 00:00:00`, endDateStr: `${endDateStr} 23:59:59` }
   await browseTowerRecords({ opobjid: tower.id, deptId, ...days })
 }

@@ -20,7 +20,9 @@ declare module '@/core/context' {
   }
 }
 
+/** The tab of the detections. The other tabs are those of `majors`. */
 export const detection = '3'
+/** A row of any tab. */
 type Warning = WarnedLine & WarnedTower & WarnedDetections
 
 async function loadEmps() {
@@ -50,9 +52,9 @@ export function richangyujingCtrl() {
   const months = comingMonths()
   context.jc_month ||= months[0].value
   const view = reactive({
-    /** Set while towers are shown in place of the lines: those of this line, or without an id those of all. */
+    /** The line whose towers are shown; `{}` shows those of all lines. Undefined while the lines are listed. */
     towersOf: undefined as { lineId?: string; lineName?: string } | undefined,
-    /** The month of the rows: turning the strip loads nothing, so it may show another one. */
+    /** The month of the rows. The strip may show another one, as turning it loads nothing. */
     month: '',
   })
   const towerFilter = listFilter(
@@ -75,6 +77,7 @@ export function richangyujingCtrl() {
     resetSearches: true,
   })
 
+  /** Loads the lines with patrols that are due, or their towers. */
   function patrols(major: string) {
     const { id: unitid, shudihua } = context.user.office ?? {}
     view.month = period.yearMonth
@@ -118,7 +121,7 @@ export function richangyujingCtrl() {
       return showTowers({ lineId, lineName })
     },
   })
-  // a tab always opens on its lines, also the one that is shown already
+  // a tap on a tab shows its lines, also while the towers of that tab are shown
   const { show } = screen
   screen.show = tab => {
     view.towersOf = undefined

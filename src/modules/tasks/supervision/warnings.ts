@@ -8,7 +8,7 @@ export const majors = [
   { code: '1', label: '专业巡视' },
   { code: '2', label: '专项巡视' },
 ]
-/** The same as the choices of a condition. */
+/** The same kinds of patrol, as the choices of a condition. */
 export const majorItems = majors.map(({ code, label }) => ({ value: code, label }))
 
 /** The towers that are due for a professional ("1") or a specialised patrol. */

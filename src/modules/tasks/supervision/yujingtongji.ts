@@ -9,14 +9,15 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { counted, type TowerPatrol, type WarnedOwner, type WarnedTower } from './assumed'
 import { majorItems, majors, warnedTowerLook, warnedTowers } from './warnings'
 
-const areas = ['专业', '属地', '群众'].map((label, value) => ({ label, value: String(value) }))
+/** The kinds of teams, by their `shudihua`. */
+const teamKinds = ['专业', '属地', '群众'].map((label, value) => ({ label, value: String(value) }))
 
 /** How many towers of each owner are due in a month. */
 export function yujingtongjiCtrl() {
   const period = monthStrip(undefined, { remembersTap: true })
   let unitList: Office[] | undefined
-  /** The area of the chosen office: only the first page of a search asks for it. */
-  let officeArea: string | undefined
+  /** The kind of the chosen team. Only the first page after a search is asked for with it. */
+  let kindOfTeam: string | undefined
   const filter = listFilter(
     [
       { key: 'major', label: '巡视类型', items: majorItems, withoutAll: true, cleared: '1' },
@@ -29,21 +30,21 @@ export function yujingtongjiCtrl() {
           return unitList && asChoices(unitList)
         },
       },
-      { key: 'shudihua', label: '班组类别', items: areas },
+      { key: 'shudihua', label: '班组类别', items: teamKinds },
     ],
     {
       start: { major: '1' },
       resetSearches: true,
       search(): void {
-        officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua
+        kindOfTeam = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua
       },
     },
   )
   const startDateStr = () => `${period.yearMonth}-01`
-  const forgetArea = () => {
-    officeArea = undefined
+  const forgetKind = () => {
+    kindOfTeam = undefined
   }
-  period.onChoice(forgetArea)
+  period.onChoice(forgetKind)
 
   return listScreen<WarnedOwner>({
     title: '预警统计',
@@ -54,11 +55,11 @@ export function yujingtongjiCtrl() {
         userId: context.user.id,
         startDateStr: startDateStr(),
         unitid,
-        shudihua: shudihua || officeArea || 0,
+        shudihua: shudihua || kindOfTeam || 0,
       }
       const url = major === '2' ? '/xunshi/olvuTowerOwnerZXList' : '/xunshi/olvuTowerOwnerZYList'
       const paging = whileFull(20, { names: ['currentPage', 'pageNum'] })
-      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging, took: forgetArea })
+      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging, took: forgetKind })
     },
     row: owner => ({ title: owner.ownerName, right: counted('待巡', owner.count, '基'), lines: [owner.unitname] }),
     open: owner =>

@@ -10,7 +10,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { type AlarmOrder, detailOf, orderDetail } from './requests'
 
-/** What was done about an alarm, with photos. They go up first, under the id that the record will have. */
+/** The form for what was done about an alarm. Its photos are uploaded first, under the id that the record will have. */
 export function alarmPatrolCtrl(order: AlarmOrder) {
   const { id, towerId = '', towerNo, lineName } = order
   const draft = recordDraft({
@@ -56,7 +56,7 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
       [!draft.photos.photos.length, '请拍摄或者选择照片！'],
     ] as const
     if (!passes(checks, 'notice') || !(await addData())) return
-    // nobody has to come back to a disposal that is done
+    // from the hazard report the user then comes back to the list, and not to this form
     returnTo('alarmPatrolList')
     if (!reportsHazard) return showToastTop('保存成功!')
     goto('dangerReport', { item: { id: towerId, towerNo, lineName }, imgItem: null, flightType: '0' })

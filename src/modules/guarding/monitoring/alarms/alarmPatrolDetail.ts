@@ -21,9 +21,9 @@ const tickerText = (last: Disposal | undefined) =>
     : '暂未发现处置记录!'
 export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
 
-/** What has been done about an alarm order; for an open one, what was last done at its tower. */
+/** One alarm order and what has been done about it, or if that is nothing yet, what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
-  // a copy: the list goes on with the path as the server wrote it
+  // a copy, as the list goes on with the path that the server wrote
   const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }
   const status = context.alarmPatrolType
   const history = reactive({
@@ -51,7 +51,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
     order,
     state,
     history,
-    /** Whether something is left to do: an order that has ended needs nothing more, unless its disposal was rejected. */
+    /** Whether the order is still to be seen to. One that has ended is, if its disposal was rejected. */
     open: () => status !== orderStatus.ended || history.rejected,
     async showDisposalDetail() {
       const disposals = await loading(() => towerDisposals(order))

@@ -11,9 +11,9 @@ import { type AlarmOrder, getStatusNum, goWubao, orderStatus } from './requests'
 
 export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警工单'
 
-/** The alarms of the towers' devices, by how far they have been seen to. */
+/** The alarms of the towers' devices, with a tab for each status. */
 export function alarmPatrolListCtrl() {
-  /** The tab on which the orders were counted: a mere change of tab does not count them again. */
+  /** The tab that was open at the last load. Where only the tab has changed, the orders are not counted again. */
   let countedOn = ''
   const filter = periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true })
   return listScreen<AlarmOrder>({
@@ -33,7 +33,7 @@ export function alarmPatrolListCtrl() {
       },
     },
     filter,
-    // what is still to be done is listed however old it is
+    // the filter is a period, and an order that is not done yet is listed however old it is
     filtered: tab => tab === orderStatus.ended,
     renewsOnReturn: true,
     empty: '暂无告警工单',
@@ -53,7 +53,7 @@ export function alarmPatrolListCtrl() {
       lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
     }),
     open(order, tab) {
-      // the detail reads from it which history the order has
+      // the details screen reads the status of the order there
       context.alarmPatrolType = tab
       gotoDetail('alarmPatrolDetail', order)
     },

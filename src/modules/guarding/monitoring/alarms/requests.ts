@@ -43,9 +43,10 @@ declare module '@/core/context' {
   }
 }
 
-/** In this family a read has succeeded with any status but "0". */
+/** Reads the `t` of an answer. For alarm orders any status but "0" means success. */
 const read = <T>(answer: Answer<T | undefined>) => (ok(answer, '0') ? undefined : (answer.t ?? undefined))
 
+/** The request for an order with its disposals. */
 export const detailOf = ({ id, towerId }: AlarmOrder) =>
   ({
     method: 'get',
@@ -53,12 +54,12 @@ export const detailOf = ({ id, towerId }: AlarmOrder) =>
     params: { userId: context.user.id, towerId, id },
   }) as const
 export const orderDetail = async (order: AlarmOrder) => read(await http<OrderDetail | undefined>(detailOf(order)))
-/** The last that was done at the tower, for whichever order. */
+/** The latest disposal at the order's tower, also of another order. */
 export async function latestDisposal({ towerId }: AlarmOrder) {
   const params = { userId: context.user.id, towerId }
   return read(await http<Disposal | undefined>({ method: 'get', url: '/gdglAlarmPatrol/getLatestAlarm', params }))
 }
-/** All that was done at the tower; nothing when the server has none. */
+/** All disposals at the order's tower; nothing when there are none. */
 export async function towerDisposals({ towerId }: AlarmOrder) {
   const answer = await http<Disposal[]>({
     method: 'get',
@@ -76,7 +77,7 @@ export async function getStatusNum(period: Params) {
   return { ...none, ...Object.fromEntries(asList(rows).map(row => [row.orderStatus, row.orderStatusNums])) }
 }
 
-/** Reports an order as a false alarm; true when it was one. */
+/** Asks the user whether an order is a false alarm, and reports it. True when the server has taken the report. */
 export async function goWubao({ deviceId, id, changjiaName, alarmPicPath }: AlarmOrder) {
   if (!(await confirm('告警巡视', '确定当前记录为误报吗?', { ok: '是', cancel: '否' }))) return false
   return sendAndTell({

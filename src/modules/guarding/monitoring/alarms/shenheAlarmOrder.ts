@@ -12,7 +12,7 @@ import { approvalUrl, approved, rejected } from '../assumed'
 import { isRejected } from './alarmPatrolDetail'
 import { type AlarmOrder, type OrderDetail, orderDetail } from './requests'
 
-/** A reviewer reads what was done about an alarm, and passes it or has it done again. */
+/** The review of what was done about an alarm: the user passes it, or has it done again. */
 export function shenheAlarmOrderCtrl(order: AlarmOrder) {
   const detail = reactive<OrderDetail>({})
   const approvalOpinion = ref('')

@@ -14,12 +14,12 @@ export function onlineMonitoringCtrl(id: string) {
   const state = loadOnce(async () => {
     const request = { method: 'post', url: '/onlineDevice/getRecordDtails', params: { id } } as const
     const { t } = await http<MonitoringRecord | undefined>(request)
-    // a pull that brings nothing leaves what is there
+    // when a reload brings nothing, the record stays as it was
     if (!t) return !!detail.record
     Object.assign(detail, t)
     await nameCodes()
   })
-  /** The device's type and the status in words; one whose dictionary cannot be had is left out. */
+  /** Puts the device's type and the status into words. If a dictionary cannot be had, its word is missing. */
   async function nameCodes() {
     const { deviceType, status } = detail.record ?? {}
     const [types, statuses] = await Promise.allSettled(['device_major_type', 'processing_status'].map(dictItems))

@@ -9,7 +9,7 @@ export interface MonitoringRow extends AssumedMonitoringMembers {
 }
 export interface MonitoringRecord {
   record?: AssumedRecordMembers & { deviceName?: string; deviceType?: string | number; status?: string | number }
-  /** What stands first: "1" the measured values, else the pictures. */
+  /** "1" shows the measured values first, any other value the pictures. */
   listOrPic?: string | number
   statList?: AssumedMeasuredValue[]
 }

@@ -16,10 +16,10 @@ import type { Device } from '../devices'
 import { warningBatch } from '../warningBatch'
 
 interface IndexedDevice extends Device {
-  /** The id of its warning, and the picture that raised it. */
+  /** The id of the device's warning, and the picture that raised it. */
   id: string
   picFilePath?: string
-  /** Its number in the whole list, from 1. */
+  /** The number of the row in the whole list, from 1. */
   index?: number
 }
 type Query = Record<string, string>
@@ -29,7 +29,7 @@ const done = '1'
 const openPictures = (row: Device) => gotoDetail('weipaiTransPictureInfo', row)
 const isReported = ({ haveReportFlag }: Device) => String(haveReportFlag) !== '0'
 
-/** A tower can also be found by its camera. */
+/** Chooses the tower by its camera. */
 const device: Condition = {
   key: 'equip',
   label: '装置',
@@ -65,10 +65,10 @@ const conditions = (): Condition[] => [
   device,
 ]
 
-/** Patrols the towers by the pictures that their cameras have sent in this cycle. */
+/** The towers that are patrolled by the pictures that their cameras have sent in this cycle. */
 export function transPictureInfoIndexCtrl() {
   const xunshiCycle = ref('')
-  const report = reporting()
+  const report = reportWithoutPicture()
   const devicesPage = serverSized<IndexedDevice>(10)
   const screen: ListScreen<IndexedDevice> = listScreen<IndexedDevice>({
     title: '微拍巡视',
@@ -81,7 +81,7 @@ export function transPictureInfoIndexCtrl() {
     },
     filter: listFilter(conditions()),
     empty: '暂无装置',
-    // a device whose picture was marked stands on the other tab
+    // the user may come back from a picture that he has marked as patrolled: its device belongs to the other tab
     renewsOnReturn: true,
     pages: ({ pageNo, tab, conditions: { inputSearch, lineId, towerId } }) =>
       devicesPage(pageNo, {
@@ -93,8 +93,8 @@ export function transPictureInfoIndexCtrl() {
         took(answer, rows) {
           const { t, params1 } = answer as Answer<{ pageNo?: number; pageSize?: number }> & { params1?: string }
           xunshiCycle.value = params1 || '当前不在有效巡视周期内！'
-          const before = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
-          for (const [at, row] of rows.entries()) row.index = before + at + 1
+          const rowsBefore = (Number(t?.pageNo ?? pageNo) - 1) * Number(t?.pageSize ?? 10)
+          for (const [at, row] of rows.entries()) row.index = rowsBefore + at + 1
         },
       }),
     row: row => ({
@@ -118,8 +118,11 @@ export function transPictureInfoIndexCtrl() {
   return { screen, xunshiCycle }
 }
 
-/** Reports that a device has sent no picture in this cycle; true once the server knows it. */
-function reporting() {
+/**
+ * Makes the function that reports a device without a picture in this cycle. It asks the user first, and returns true
+ * once the server has the report.
+ */
+function reportWithoutPicture() {
   const title = '设备上报'
   const save = saving({
     wait: '上报中...',
@@ -143,7 +146,7 @@ function reporting() {
       if (refusal) void alert(title, refusal)
       return !refusal
     },
-    /** The device's row says whether it was reported. */
+    /** Whether a report has arrived stands in the row of its device. */
     lookUp: {
       sent: ({ equipId, lineId, towerId }) => ({ equipId, lineId, towerId }),
       async find([{ sent }]) {

@@ -43,12 +43,15 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   const { title, path } = editions[edition]
   const chosen = reactive({ device: null as Device | null, status: '' })
   const week = edition === 'history' ? weekStrip({ today: 'last' }) : undefined
-  week?.onChoice(how => how === 'turn' && Object.assign(chosen, { device: null, status: '' }))
+  week?.onChoice(how => {
+    // another week is shown without the filters of the last one
+    if (how === 'turn') Object.assign(chosen, { device: null, status: '' })
+  })
   const lines = askedAhead(linesWithDevices)
-  /** Which of a device's pictures was marked as patrolled on this screen, by the device's id. */
+  /** The pictures that were marked as patrolled on this screen: the `dataid` of each, by its device's id. */
   const marks = reactive(new Map<string, string | undefined>())
 
-  /** What the server has to say of a device, mostly that this cycle has no picture of it. */
+  /** Shows what the server has to say about a device, mostly that it has sent no picture in this cycle. */
   async function xunShiNoPict({ towerId, equipId }: Device) {
     const answer = await http({ method: 'get', url: '/trans/xunShiNoPict', params: { towerId } })
     const stillChosen = chosen.device?.equipId === equipId
@@ -88,14 +91,17 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
         params: {
           nowUserId: context.user.id,
           equipid: chosen.device?.equipId,
-          // this server writes its days without leading zeros
+          // "2026-1-5": this server wants no leading zeros
           rtime: week?.day.replaceAll('-0', '-'),
         },
         success: '1',
         paging: whileFull(10, { names: ['currentPage'] }),
       }),
-    // the server does not filter by status; a picture without one is shown under both
-    shows: ({ status }) => !chosen.status || !status || (String(status) === '1') === (chosen.status === '正常'),
+    // the server does not filter by status. A picture without a status is shown under "正常" and "异常"
+    shows({ status }) {
+      if (!chosen.status || !status) return true
+      return chosen.status === (String(status) === '1' ? '正常' : '异常')
+    },
     row: picture => ({
       title: nameOfTower(picture) || picture.equipName,
       right: isMarked(picture) ? '已巡视' : undefined,
@@ -117,7 +123,6 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
     const device = await pickOrAll('监测装置', devices, nameOf, line ? '全部线路的装置' : '全部装置')
     if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
     chosen.device = device
-    // the pictures do not wait for this notice
     if (device && edition === 'patrol') void xunShiNoPict(device)
     await screen.restart()
   }

@@ -15,10 +15,10 @@ interface Camera {
   id: string
   name?: string
   lineId?: string
-  /** The id of its login. */
+  /** The id of the camera's login. */
   uid: string
   cameraNo: string
-  /** Where its stream comes from: "http://host". */
+  /** The server of the camera's stream, as "http://host". */
   ip: string
 }
 interface Entry {
@@ -39,14 +39,14 @@ function stateLook(isOnline?: boolean): RowLook {
   return isOnline ? { right: '在线', tone: 'good' } : { right: '离线' }
 }
 
-/** The port of the streams, which is not the usual one. */
+/** "http://host" becomes "rtmp://host:11935/live/…". */
 const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) => `rtmp${ip.slice(4)}:11935/live/${cameraNo}`
 
 /** The cameras on the towers, whose live pictures the phone's own player shows. */
 export function videoInfoCtrl() {
-  const server = askedAhead(async () => (await getAppSetting('video'))?.value ?? '')
+  const videoServer = askedAhead(async () => (await getAppSetting('video'))?.value ?? '')
   const chosen = reactive({
-    /** Narrows the cameras that are there, and asks nobody. */
+    /** The line hides loaded cameras of other lines. It is no part of the request, as the others are. */
     line: null as Entry | null,
     tower: null as Entry | null,
     type: null as Entry | null,
@@ -54,16 +54,16 @@ export function videoInfoCtrl() {
   })
   /** Whether each camera is online, by its id. */
   const statuses = ref(new Map<string, boolean>())
-  /** The logins that the server has made for the user: they are sent back when he leaves, and end then. */
+  /** The logins to cameras that the server has made for the user. `endLogins` ends them when he leaves the screen. */
   let logins: Record<string, unknown> = {}
-  let left = false
-  function logout() {
+  let hasLeft = false
+  function endLogins() {
     const map = Object.entries(logins).map(([key, value]) => `${key}_${value},`)
     http({ method: 'get', url: '/video/logout', params: { map: map.join('') }, quiet: true }).catch(() => {})
   }
   onScopeDispose(() => {
-    left = true
-    logout()
+    hasLeft = true
+    endLogins()
   })
 
   async function findVideoStatus() {
@@ -76,7 +76,7 @@ export function videoInfoCtrl() {
     empty: '暂无摄像头',
     search: { placeholder: '摄像头名称', finds: ({ name }, text) => (name ?? '').includes(text) },
     pulled: () => (screen.text = ''),
-    // a page has 600 cameras: the next one takes its place
+    // a page has 600 cameras: the next page takes its place
     replaces: true,
     async pages({ pageNo }) {
       const page = await serverPage<Camera>(pageNo, {
@@ -86,6 +86,7 @@ export function videoInfoCtrl() {
           towerId: chosen.tower?.id,
           riskId: chosen.type?.id,
           companiesId: chosen.company?.id,
+          // a search looks through the loaded page on the phone: only a further page is asked for with its text
           name: pageNo > 1 && screen.text ? encodeURI(screen.text) : undefined,
         },
         success: '1',
@@ -93,8 +94,8 @@ export function videoInfoCtrl() {
         paging: whileFull(600, { names: ['currentPage', 'pageNum'] }),
         took(answer) {
           logins = (answer as Answer<{ map?: typeof logins } | undefined>).t?.map ?? logins
-          // the server takes its time to log in to them all, and the user may not have waited
-          if (left) logout()
+          // logging in to all cameras takes the server some time, and the user may have left meanwhile
+          if (hasLeft) endLogins()
         },
       })
       void findVideoStatus()
@@ -106,7 +107,7 @@ export function videoInfoCtrl() {
   })
 
   async function openCamera({ ip, uid, cameraNo }: Camera) {
-    const url = await loading(server)
+    const url = await loading(videoServer)
     // the player waits for the stream by itself, and tells the user when it does not come
     playStream([streamOf({ ip, cameraNo }), url, uid, cameraNo].join(',')).catch(() => {})
     await loading(() => get('openCamera', { url, uid, cameraNo }))
@@ -117,7 +118,7 @@ export function videoInfoCtrl() {
     screen.text = ''
     return screen.restart()
   }
-  /** Asks for one of the entries, and loads the cameras anew where another one was chosen. */
+  /** Lets the user choose one of the entries, and loads the cameras anew if it is another than before. */
   async function narrow(key: 'tower' | 'type' | 'company', title: string, entries: Entry[]) {
     const entry = await pickOrAll(title, entries, ({ name }) => name)
     if (entry === undefined || (entry && entry.id === chosen[key]?.id)) return
@@ -129,7 +130,7 @@ export function videoInfoCtrl() {
     if (line === undefined) return
     const isOther = line?.id !== chosen.line?.id
     chosen.line = line && { id: line.id, name: line.lineName }
-    // with the tower of the former line no camera would be left
+    // a tower of the former line would leave no camera in the list
     if (isOther && chosen.tower) await reload({ tower: null })
     const params = { lineId: line?.id ?? '' }
     const { bList } = await loading(() => get<TowerList>('findTowerListByLine', params))

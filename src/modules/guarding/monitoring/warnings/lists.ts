@@ -26,15 +26,18 @@ const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnR
   renewsOnReturn: true,
 }
 
-/** The list opens with the warnings of all days; who has chosen a day can go back to all. */
+/** Lets the user choose the day of the warnings. If one is chosen already, he can also go back to all days. */
 async function chooseDay({ warnTimeStrs: value }: Record<string, string>) {
-  const all = '全部日期'
-  const way = value ? await pick('告警日期', [all, '选择日期'], text => text) : '选择日期'
-  const day = way && (way === all ? '' : await pickDate({ title: '告警日期', value }))
+  const allDays = '全部日期'
+  const oneDay = '选择日期'
+  const choice = value ? await pick('告警日期', [allDays, oneDay], text => text) : oneDay
+  if (!choice) return undefined
+  if (choice === allDays) return { warnTimeStrs: '' }
+  const day = await pickDate({ title: '告警日期', value })
   return day === undefined ? undefined : { warnTimeStrs: day }
 }
 
-/** The warnings as they come in: they are confirmed, dismissed or shared, several at a time. */
+/** The warnings as they come in. The user confirms, ignores or shares several at a time. */
 export function sfPictureInfoCtrl() {
   const menus = askedAhead(warningMenus)
   const filter = listFilter(
@@ -62,7 +65,7 @@ export function sfPictureInfoCtrl() {
     ],
     { start: { warnClflag: '0', warnClflagName: '未处理' } },
   )
-  // a search begins with the last of the server's choices
+  // the last of the server's choices is the one that the search form begins with
   void menus().then(({ warnClflagList }) => {
     const last = warnClflagList?.at(-1)
     if (last) Object.assign(filter.form, { warnClflag: last.value, warnClflagName: last.label })

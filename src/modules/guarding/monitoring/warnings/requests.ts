@@ -13,7 +13,7 @@ export interface Warning extends AssumedWarningMembers {
   /** Full address of its picture. */
   picFilePath?: string
 }
-/** The same as the warning centre handles it, with the feedback once there is one. */
+/** A warning in the warning centre. It has a remark once somebody has given feedback. */
 export interface CentreWarning extends Warning {
   fkRemark?: string
 }
@@ -31,7 +31,7 @@ export async function warningMenus(): Promise<WarningMenus> {
   return (ok(answer, '0') && answer.t) || {}
 }
 
-/** Lets the user choose a voltage level and then a line; the text narrows the lines. */
+/** Lets the user choose a voltage level, and then one of its lines whose name contains `text`. */
 export async function changeDianyadengji(text: string) {
   if (!context.dianyaList_opjilu?.length) {
     const request = { method: 'get', url: '/bas/getAllLine', params: { status: 2 } } as const

@@ -9,9 +9,13 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { feedbackType } from '../assumed'
 import type { CentreWarning } from './requests'
 
+/** `save` type of a confirmation; `feedbackType` is that of a feedback. */
+const confirmationType = 1
+
 interface Kind {
   title: string
   load: string
+  /** Without it the warning can only be read. */
   save?: string
   /** Feedback can be given once only. */
   answeredOnce?: true
@@ -39,29 +43,31 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
   const { title, load, save: path, answeredOnce }: Kind = kinds[kind]
   const warning = shallowRef<Partial<CentreWarning>>({})
   const fkRemark = ref('')
+  /** The warning has its one feedback, and takes no other. */
   const answered = ref(false)
   const state = loadOnce(async () => {
     const params = { id, messageFlag }
     const answer = await http<CentreWarning | undefined>({ method: 'get', url: `/trans/${load}`, params })
-    // a pull that brings nothing leaves what is there
+    // when a reload brings nothing, the warning stays as it was
     if (!ok(answer, 1) || !answer.t) return !!warning.value.id
     warning.value = answer.t
     answered.value = !!answeredOnce && !!answer.t.fkRemark
     if (answered.value) fkRemark.value = answer.t.fkRemark!
   })
-  /** It can be answered, even where the server has not shown it: its id is enough. */
-  const known = () => state.ready || state.refused
+  /** A warning that the server refuses to show can be answered too, as its id is enough for that. */
+  const isAsked = () => state.ready || state.refused
   guardUnsaved(() => (answered.value ? '' : fkRemark.value), {
     get ready() {
-      return known()
+      return isAsked()
     },
   })
 
   const save = once(async (type: number) => {
-    const feedback = type === 1 ? {} : { fkRemark: fkRemark.value }
-    if (type !== 1 && !fkRemark.value) return showToastTop('请填写反馈描述！')
+    const givesFeedback = type !== confirmationType
+    if (givesFeedback && !fkRemark.value) return showToastTop('请填写反馈描述！')
+    const feedback = givesFeedback ? { fkRemark: fkRemark.value } : {}
     if (answeredOnce) {
-      // a colleague may have answered meanwhile, or a first try has arrived without its answer
+      // a colleague may have given feedback meanwhile; or an earlier try has arrived, though its answer got lost
       await loading(state.again)
       if (answered.value) return alert(title, '该告警已提交反馈，请查看。')
     }
@@ -78,15 +84,15 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     warning,
     fkRemark,
     answered,
-    known,
-    open: () => !!path && !answered.value && known(),
-    answers: !!path,
+    showsFeedback: () => !!path && isAsked(),
+    /** Whether the user can still confirm the warning or give feedback. */
+    open: () => !!path && !answered.value && isAsked(),
     /** Says why there are no buttons. */
     note: path ? '' : '此告警仅供查看',
     save,
     async confirmWarning() {
       const question = '填写的反馈不会随确认提交，确定只确认告警吗？'
-      if (!fkRemark.value || (await confirm(title, question))) await save(1)
+      if (!fkRemark.value || (await confirm(title, question))) await save(confirmationType)
     },
     sendFeedback: () => save(feedbackType),
   }

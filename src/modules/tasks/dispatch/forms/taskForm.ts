@@ -49,21 +49,22 @@ export interface Filled extends Entries {
 /** What differs between the forms that dispatch or change a task. */
 export interface TaskRules {
   title: string
-  /** What cannot be changed in the form. `ticked` is given once the user has changed the places. */
+  /** What cannot be changed in the form. `ticked` are the places, once the user has changed them. */
   facts?: (ticked?: Place[]) => [label: string, value: unknown][]
   start: Entries
-  /** The fields above the places, between them and the participants, and below those. */
+  /** On the page: `first`, the places, `team`, the participants, `last`. */
   fields: { first?: Field<Entries>[]; team?: Field<Entries>[]; last: Field<Entries>[] }
 
+  /** Loads the places that can be ticked, by plan or line. */
   groups: () => Promise<Group[]>
-  /** The places stand in a panel, which is open or closed at first. */
+  /** Puts the places into a panel, which is open or closed at first. */
   panel?: 'open' | 'closed'
-  /** Those who can take part; asked again when the team changes. */
+  /** Loads those who can take part. Called again when the team changes. */
   people: (entries: Entries) => Promise<Member[] | Refusal>
   /** The people have a "全选". */
   allPeople?: boolean
   peopleOptional?: boolean
-  /** What is ticked from the start. */
+  /** Of a task that is changed: the places and the participants that it has. The names are one text, "李伟、王芳". */
   present?: { placeIds: string[]; userIds: string[]; userNames?: string }
 
   /** The first that fails is said in an alert. */
@@ -72,7 +73,7 @@ export interface TaskRules {
   send: (filled: Filled) => Promise<void>
 }
 
-/** Places that are shown together: twenty at a time, under the numbers of the first and the last. */
+/** The places in blocks of twenty. Each is titled with its first and its last number. */
 export const fengeList = (places: Place[]) =>
   Array.from({ length: Math.ceil(places.length / 20) }, (_, index) => {
     const block = places.slice(index * 20, index * 20 + 20)
@@ -90,29 +91,29 @@ export function taskForm(rules: TaskRules) {
   const groups = shallowRef<TickedGroup[]>([])
   const state = loadOnce(async () => {
     groups.value = (await rules.groups()).map(group => {
-      const ticked = ticks(() => group.places, { key: byId })
-      group.places.filter(place => placeIds.includes(place.id)).forEach(ticked.tap)
-      return { ...group, ticks: ticked }
+      const placeTicks = ticks(() => group.places, { key: byId })
+      group.places.filter(place => placeIds.includes(place.id)).forEach(placeTicks.tap)
+      return { ...group, ticks: placeTicks }
     })
   })
-  const ticked = () => groups.value.flatMap(group => group.ticks.chosen)
+  const tickedPlaces = () => groups.value.flatMap(group => group.ticks.chosen)
   const placesChanged = ref(false)
 
-  /** Until the people are there, what is ticked by itself does not count as changed by the user. */
-  const peopleCame = ref(false)
+  const arePeopleTicked = ref(false)
   const people = pagedList(() => rules.people(entries), {
     renewed(rows) {
       rows.filter(person => userIds.includes(person.id)).forEach(participants.tap)
-      peopleCame.value = true
+      arePeopleTicked.value = true
     },
   })
-  /** Who takes part already, but is not offered here, being of another team say, stays on the task. */
+  /** Participants whom the list does not offer, as they are of another team. They stay on the task. */
   const unlisted = () => userIds.filter(id => !people.rows.some(person => person.id === id))
   function participantLabel() {
     const names = userNames.split(/[、，,]/).filter(Boolean)
     if (!people.rows.length) return names.join('、')
-    const others = names.length === userIds.length ? unlisted().map(id => names[userIds.indexOf(id)]) : []
-    return [...others, ...participants.chosen.map(person => person.empName)].join('、')
+    // names and ids have the same order. Where one is missing, nobody knows whose the others are
+    const unlistedNames = names.length === userIds.length ? unlisted().map(id => names[userIds.indexOf(id)]) : []
+    return [...unlistedNames, ...participants.chosen.map(person => person.empName)].join('、')
   }
   const participants = ticks(() => people.rows, { key: byId, allIsSwitch: true })
   watch(
@@ -123,9 +124,10 @@ export function taskForm(rules: TaskRules) {
     },
   )
 
-  guardUnsaved(() => [entries, idList(ticked()), idList(participants.chosen)], {
+  guardUnsaved(() => [entries, idList(tickedPlaces()), idList(participants.chosen)], {
+    // what the form ticks by itself is no change by the user
     get ready() {
-      return state.ready && peopleCame.value
+      return state.ready && arePeopleTicked.value
     },
   })
 
@@ -136,9 +138,9 @@ export function taskForm(rules: TaskRules) {
     groups,
     people,
     participants,
-    facts: () => rules.facts?.(placesChanged.value ? ticked() : undefined) ?? [],
+    facts: () => rules.facts?.(placesChanged.value ? tickedPlaces() : undefined) ?? [],
     towerLabel: () =>
-      ticked()
+      tickedPlaces()
         .map(place => `#${place.number}`)
         .join('、'),
     participantLabel,

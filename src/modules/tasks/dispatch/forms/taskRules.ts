@@ -42,7 +42,7 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   offers: async () => [{ value: '', label: '无' }, ...memberOffers((await lists()).jianduList)],
 })
 
-/** Makes the `send` of a form: all three kinds of task go out by one request, each with `own` parameters. */
+/** Makes the function that sends a task. All three kinds go out by one request, each with parameters of its `own`. */
 function submitting(title: string) {
   const dispatch = dispatching(title)
   return async (filled: Filled, own: Params) => {
@@ -52,6 +52,7 @@ function submitting(title: string) {
   }
 }
 
+/** The lines with their towers, or with their channels. */
 function linesOf({ lineList }: FormLists, channels = false): Group[] {
   return asList(lineList).map(({ id, lineName, voltage, towerList, tongdaoList }) => ({
     id,
@@ -62,7 +63,10 @@ function linesOf({ lineList }: FormLists, channels = false): Group[] {
       : places(towerList),
   }))
 }
-/** The server makes one task of each line: each of these lists has a part for every line. */
+/**
+ * The parameters that special and supervision tasks have in common. The server makes a task of each line: names,
+ * towers, levels and lines are texts with a part for every line, "id1----id2----".
+ */
 function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
   const forEachLine = (part: (line: Group) => string) => groups.map(line => `${part(line)}----`).join('')
   return {
@@ -70,6 +74,7 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
     towerIds: forEachLine(line => idList(line.places)),
     voltageLevel: forEachLine(line => line.voltage ?? ''),
     lineId: forEachLine(line => line.id),
+    // "special", which a supervision is to the server too
     workType: 4,
     importantGrade: '',
     inspectionCycle: '',
@@ -96,20 +101,20 @@ export interface PeriodicItem {
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
   const submit = submitting(title)
-  function firstPicked(entries: Entries) {
+  function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
     if (context.renwuxiadaDateCfgSetting !== '0') return
     entries.endDateStr = entries.startDateStr
-    lastPicked(entries)
+    lastDayPicked(entries)
   }
-  function lastPicked(entries: Entries) {
+  function lastDayPicked(entries: Entries) {
     pickedDays.endDateStr = entries.endDateStr
   }
   return {
     title,
     start: { ...today(), ...pickedDays },
     fields: {
-      last: [{ ...firstDay, changed: firstPicked }, { ...lastDay, changed: lastPicked }, remarks],
+      last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
     panel: 'open',
     async groups() {
@@ -140,11 +145,13 @@ export interface LinesItem {
   renwudate: string
   officeId?: string
 }
+/** `type_teshu` is 1 for a task on towers, 2 for one on channels. */
 export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   const title = '特殊任务'
   const submit = submitting('任务下达')
   const channels = type_teshu === 2
   const lists = askedAhead(() =>
+    // the server wants `sex` 1 here; what that means is not known
     getDatas({ sex: 1, stepType: type_teshu, id: lineIds, companyCode: context.user.companyId }),
   )
   return {
@@ -182,6 +189,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
     ],
     send(filled) {
       const { officeid, workContent, sendSms } = filled
+      // `name` is the id of the team too
       const team = { name: officeid, deptId: officeid }
       return submit(filled, { ...tasksOfLines(filled), ...team, workContent, sendSms, type: type_teshu })
     },
@@ -191,7 +199,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
 // ---- supervision tasks
 
 export interface SupervisionItem extends LinesItem {
-  /** "1" by person: the towers of `manager`. Else by line. */
+  /** "1" supervises a person, `manager`, by his towers. Otherwise lines are supervised. */
   monitor?: '1' | '2'
   manager?: string
 }

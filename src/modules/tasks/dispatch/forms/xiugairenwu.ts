@@ -20,7 +20,10 @@ import {
 import type { Filled, Place, TaskRules } from './taskForm'
 import { remarks } from './taskRules'
 
-/** `noLine` is an id that no line has: a task without a line is offered no towers, rather than all. */
+/**
+ * The two forms. `nameFrom` is the member with which the new name of the task begins. `noLine` is an id that no line
+ * has. It is sent for a task without a line: without any id the server would list the towers of all lines.
+ */
 const editions = {
   xiugairenwu: { nameFrom: 'taskName', noLine: '-932432423', needsPeople: true, supervises: false },
   xiugairenwuForTeShu: { nameFrom: 'lineName', noLine: '-43242340', needsPeople: false, supervises: true },
@@ -35,11 +38,15 @@ function allowedDays({ workType, mouth }: PublishedTask): DateOptions {
 
 const idsIn = (list = '') => list.split(',').filter(Boolean)
 const idsOf = (rows?: readonly { id: string }[]) => asList(rows).map(row => row.id)
-/** The ids that are `stored` by now, with those that the user has added to the `opened` ones and without those he took off. */
-const merged = (stored: string[], opened: string[], entered: string[]) => [
-  ...stored.filter(id => entered.includes(id) || !opened.includes(id)),
-  ...entered.filter(id => !opened.includes(id) && !stored.includes(id)),
-]
+/**
+ * What the user has changed, applied to the ids that a colleague may have changed meanwhile: `before` when the form was
+ * opened, `ticked` by the user, `stored` by now.
+ */
+function merged(stored: string[], before: string[], ticked: string[]) {
+  const added = ticked.filter(id => !before.includes(id))
+  const removed = before.filter(id => !ticked.includes(id))
+  return [...new Set([...stored.filter(id => !removed.includes(id)), ...added])]
+}
 
 /** Changes the towers, the people, the day and the description of a published task. */
 export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
@@ -47,15 +54,18 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   const taskName = (towers: Place[], mark: string) =>
     `${task[nameFrom] ?? ''}(${towers.map(tower => mark + tower.number).join(',')})`
   const hasSeveralDays = !!task.endDate && task.endDate !== task.startDate
-  // the form has one day only: who merely adds people would shorten the task
+  // the form has one day only, so that any change here shortens the task to that day
   const oneDayLeft = hasSeveralDays
     ? `该任务原定${daysOf(task)}，修改后只保留一天。只添加人员时，请用“我的发布”中的“添加参与人”。`
     : undefined
 
+  /** Which towers are offered: those of the monthly plan, of the supervised person, or of the line. */
   function towerQuery(): Params {
-    if ((task.workType ?? '') !== '' && !isSpecial(task)) return { monthId: task.monthId, isZhouQiFlag: 1 }
-    const byPerson = supervises && String(task.monitor) === '1'
-    return { lineId: task.lineId || noLine, ...(byPerson && { isTeShuJianCha: '1', id: task.manager }) }
+    const isPeriodic = (task.workType ?? '') !== '' && !isSpecial(task)
+    if (isPeriodic) return { monthId: task.monthId, isZhouQiFlag: 1 }
+    const lineId = task.lineId || noLine
+    const supervisesPerson = supervises && String(task.monitor) === '1'
+    return supervisesPerson ? { lineId, isTeShuJianCha: '1', id: task.manager } : { lineId }
   }
   let offered: Place[] = []
   async function loadTowers() {
@@ -74,11 +84,13 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
     return asList(supervises && isSupervision(task) ? staff.jianduList : staff.userList)
   }
 
-  const opened = { towers: idsOf(task.towers), people: idsIn(task.selectedCanrurenIds) }
-  /** The towers and people of the task as a colleague may have changed them since. */
+  /** The towers and people of the task when the form was opened. */
+  const before = { towers: idsOf(task.towers), people: idsIn(task.selectedCanrurenIds) }
+  /** The same as the server has them now. */
   async function storedNow() {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
-    if (!details.towers && !details.taskName) return opened
+    // the answer holds no task at all, which does not mean that its towers are gone
+    if (!details.towers && !details.taskName) return before
     return { towers: idsOf(details.towers), people: idsIn(details.selectedCanrurenIds) }
   }
   const save = saving({
@@ -86,14 +98,14 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
     lookUp: repeatable,
     async send({ groups: [{ places: ticked }], selectedCanrurenIds, startDateStr, remarks }: Filled) {
       const stored = await storedNow()
-      const towerIds = merged(stored.towers, opened.towers, idsOf(ticked))
+      const towerIds = merged(stored.towers, before.towers, idsOf(ticked))
       const towers = offered.filter(({ id }) => towerIds.includes(id))
-      // a colleague may have taken off the last tower that is still ticked
+      // a colleague has meanwhile taken all ticked towers off the task
       if (!towers.length) {
         toast('其余杆塔已被移出该任务，请重新打开后再修改！')
         return false
       }
-      const people = merged(stored.people, opened.people, idsIn(selectedCanrurenIds))
+      const people = merged(stored.people, before.people, idsIn(selectedCanrurenIds))
       const { res } = await get<Answer>('/task/update', {
         weekname: taskName(towers, '-'),
         id: task.id,
@@ -120,7 +132,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
     groups: loadTowers,
     people: loadPeople,
     peopleOptional: !needsPeople,
-    present: { placeIds: opened.towers, userIds: opened.people, userNames: task.canrurenNames },
+    present: { placeIds: before.towers, userIds: before.people, userNames: task.canrurenNames },
     checks: filled => [
       [!filled.groups.length, '任务修改提交', '请选择杆塔？'],
       [needsPeople && !filled.selectedCanrurenIds, '任务修改提交', '请选择参与人？'],

@@ -30,15 +30,22 @@ import {
 
 declare module '@/core/context' {
   interface Context {
-    /** What the filters of the periodic and of the special tab offer; asked once for a login. */
+    /** What the filters of the periodic tab offer. It is asked for once after a login. */
     datasForZhouqiRenwu?: { dianYaList: DictItem[]; workTypeList: DictItem[]; userList: Member[] }
+    /** The same for the special tab. */
     responseForTeshuRenwu?: FilterLists
   }
 }
 
-/** Whether the user has chosen another entry than the one in force, or "全部" (null). */
-const isOther = <R>(picked: R | null | undefined, current: R | null, idOf: (row: R) => string): picked is R | null =>
-  picked !== undefined && !(picked && current && idOf(picked) === idOf(current))
+/**
+ * Whether a choice in a filter loads the list again. `picked` is null for "全部", which always does, and undefined when
+ * the user closed the menu.
+ */
+function isOther<R>(picked: R | null | undefined, current: R | null, idOf: (row: R) => string): picked is R | null {
+  if (picked === undefined) return false
+  if (picked === null || current === null) return true
+  return idOf(picked) !== idOf(current)
+}
 const byId = (row: { id: string }) => row.id
 const byValue = (item: DictItem) => item.value
 
@@ -48,13 +55,13 @@ async function periodicLists() {
   return { dianYaList, workTypeList: asList(workTypeList), userList: await membersOf(ownTeam()) }
 }
 
-/** A periodic task is made of a month's plans. */
+/** Lists a month's plans, of which periodic tasks are made. */
 export function periodicTab(title: string) {
   const chosen = reactive({
     line: null as ListedLine | null,
     owner: null as Member | null,
     type: null as DictItem | null,
-    /** Narrows the plans that have been loaded, and asks nobody. */
+    /** The voltage level hides loaded plans of other levels. It is no part of the request. */
     level: null as DictItem | null,
   })
   const strip = monthStrip(undefined, { remembersTap: true })
@@ -64,11 +71,13 @@ export function periodicTab(title: string) {
     period: strip,
     async pages() {
       chosen.level = null
+      // "-1" is the daily patrol, which no plan has as its type
+      const isDaily = String(workType()) === '-1'
       const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', {
         monthStr: strip.yearMonth,
         officeId: ownTeam(),
         manager: chosen.owner?.id,
-        type: String(workType()) === '-1' ? undefined : workType(),
+        type: isDaily ? undefined : workType(),
         lineId: chosen.line?.lineId,
       })
       return asList(whtaskmonthList)
@@ -87,6 +96,7 @@ export function periodicTab(title: string) {
     },
   })
   const lists = askedAhead(async () => (context.datasForZhouqiRenwu ??= await periodicLists()))
+  /** Opens the form that makes a task of the ticked plans. */
   function anpai(plans: MonthlyPlan[]) {
     const selectedYuedujihuaIds = idList(plans)
     gotoDetail('renwuxiada', { renwudate: '', workType: workType(), manager: chosen.owner?.id, selectedYuedujihuaIds })
@@ -96,9 +106,11 @@ export function periodicTab(title: string) {
     return screen.restart()
   }
 
+  /** First the voltage level is chosen, then one of its lines. */
   async function changeLine() {
     const level = await pickLevel(lists)
     if (level === undefined) return
+    // "全部" only offers the lines of all levels, and leaves the plans as they are
     if (level) chosen.level = level
     const line = await pickLineOf(level)
     if (isOther(line, chosen.line, idOfLine)) await reload({ line })
@@ -119,12 +131,12 @@ export function periodicTab(title: string) {
   return { screen, menus }
 }
 
-/** Special and supervision tasks are made of lines. */
+/** Lists lines, of which special and supervision tasks are made. `actions` has the buttons below the ticked ones. */
 const lineScreen = (
   title: string,
   kind: string,
   lines: () => Promise<ListedLine[]>,
-  arrange: (lineIds: string) => Actions,
+  actions: (lineIds: string) => Actions,
 ) =>
   listScreen<ListedLine>({
     title,
@@ -135,26 +147,31 @@ const lineScreen = (
       key: idOfLine,
       withoutAll: true,
       none: () => alert(kind, '请选择线路？'),
-      actions: ticked => arrange(commaList(ticked.map(idOfLine))),
+      actions: ticked => actions(commaList(ticked.map(idOfLine))),
     },
   })
 
 export function specialTab(title: string) {
   const chosen = reactive({
-    /** Without a team the server takes the user's own, unless `allTeams` says otherwise. */
+    /** Null at first, when the server lists the lines of the user's own team, and for "全部". */
     team: null as Team | null,
+    /** The user has chosen "全部". */
     allTeams: false,
+    /** The name of the team whose lines are shown. That of the user's own comes with the lines. */
     teamName: '',
     level: null as DictItem | null,
   })
   const lists = askedAhead(async () => (context.responseForTeshuRenwu ??= await filterLists()))
   const officeId = () => (chosen.allTeams ? 'alldataquery' : chosen.team?.id)
   async function loadLineDataForTS() {
-    const asked = officeId()
-    const { lineList, deptName } = await linesBy({ appFlag: 1, voltageLevel: chosen.level?.value, officeId: asked })
-    if (deptName && asked === officeId()) chosen.teamName = deptName
+    const teamOfLines = officeId()
+    const params = { appFlag: 1, voltageLevel: chosen.level?.value, officeId: teamOfLines }
+    const { lineList, deptName } = await linesBy(params)
+    // the user may have chosen another team meanwhile
+    if (deptName && teamOfLines === officeId()) chosen.teamName = deptName
     return asList(lineList)
   }
+  /** Opens the form for a task on towers (1) or channels (2) of the ticked lines. */
   const anpai = (lineIds: string, type_teshu: 1 | 2) =>
     goto('renwuxiadaForTeShu', { item: { officeId: chosen.team?.id, renwudate: '', lineIds }, type_teshu })
   const screen = lineScreen(title, '特殊任务', loadLineDataForTS, lineIds => [
@@ -181,15 +198,17 @@ export function specialTab(title: string) {
   return { screen, menus }
 }
 
-const methods = { '1': '按人', '2': '按线路' }
+const byPerson = '1'
+const byLine = '2'
+const methods = { [byPerson]: '按人', [byLine]: '按线路' } as const
 
 export function supervisionTab(title: string) {
   const chosen = reactive({
-    method: undefined as '1' | '2' | undefined,
-    officeId: undefined as string | undefined,
-    /** Whose towers are supervised, by person. */
+    method: undefined as keyof typeof methods | undefined,
+    /** By person: the device owner whose towers are supervised, and his team. */
     owner: null as Member | null,
-    /** The voltage level of the lines, by line. */
+    officeId: undefined as string | undefined,
+    /** By line: the voltage level of the lines. */
     level: null as DictItem | null,
   })
   const lists = askedAhead(() => filterLists({ flag: 1 }))
@@ -201,9 +220,9 @@ export function supervisionTab(title: string) {
   }
   function anpai(lineIds: string) {
     const { method, officeId, owner } = chosen
-    const nobody = method === '1' && !owner
-    if (nobody) toast('由于未选择设备主人,本次监察方式默认为按线路监察')
-    const monitor = nobody ? '2' : method
+    const lacksOwner = method === byPerson && !owner
+    if (lacksOwner) toast('由于未选择设备主人,本次监察方式默认为按线路监察')
+    const monitor = lacksOwner ? byLine : method
     gotoDetail('renwuxiadaForTeShuJianCha', { officeId, renwudate: '', monitor, manager: owner?.id, lineIds })
   }
   const screen = lineScreen(title, '监察任务', loadLineData, lineIds => [
@@ -215,14 +234,14 @@ export function supervisionTab(title: string) {
   }
 
   async function changeJcfs() {
-    const method = await pick('监察方式', ['1', '2'] as const, code => methods[code])
+    const method = await pick('监察方式', [byPerson, byLine] as const, code => methods[code])
     if (method && method !== chosen.method) await reload({ method, owner: null, level: null })
   }
   async function changeSbzr() {
     const team = await pickAmong('班组', asList((await loading(lists)).banzuList), team => team.name)
     if (!team) return
     const owner = await pickAmong('设备主人', await loading(() => membersOf(team.id)), owner => owner.empName)
-    // the task goes to this team: one that was merely looked into must not get the towers of another team's owner
+    // the task goes to the owner's team: a team is only set together with one of its people
     if (owner) await reload({ owner, officeId: team.id })
   }
   async function selectDianya() {
@@ -231,7 +250,7 @@ export function supervisionTab(title: string) {
   }
   const menus = (): FilterMenu[] => [
     { name: '监察方式', chosen: chosen.method && methods[chosen.method], open: changeJcfs },
-    chosen.method === '1'
+    chosen.method === byPerson
       ? { name: '设备主人', chosen: chosen.owner?.empName, open: changeSbzr }
       : { name: '电压等级', chosen: chosen.level?.label, open: selectDianya },
   ]

@@ -20,18 +20,22 @@ declare module '@/core/locals' {
   }
 }
 
-/** Where tasks are dispatched (`renwu xiada`). The patrol model says which kinds go by task at all. */
+/**
+ * Where tasks are dispatched (`renwu xiada`). The deployment's patrol model says whether there are tasks for periodic
+ * and for supervision patrols; for special ones there always are.
+ */
 export function renwuxiadaIndexCtrl() {
   const model = String(setting('XUNSHI_MODEL_ALL'))
   const { zhouqiByTask, jianchaByTask } = patrolModel() ?? {}
+  const onlySpecial = model === '1'
   const tabs: { kind: TaskKind; label: string; offered?: boolean }[] = [
     { kind: 1, label: '周期', offered: zhouqiByTask },
     { kind: 2, label: '特殊', offered: true },
     { kind: 3, label: '监察', offered: jianchaByTask },
     { kind: 4, label: '我的发布', offered: true },
   ]
-  const first = model === '1' || model === '2' ? 2 : 1
-  const kind = ref(model === '1' ? first : (context.xunshiType ?? first))
+  const first = onlySpecial || model === '2' ? 2 : 1
+  const kind = ref(onlySpecial ? first : (context.xunshiType ?? first))
   context.xunshiType = kind.value
 
   const isjiancha = ref(setting('jiancha_setting') === 1)
@@ -42,9 +46,10 @@ export function renwuxiadaIndexCtrl() {
   if (setting('jiancha_setting') === undefined) void askWhetherStaff()
 
   return {
-    title: model === '1' ? '特殊任务下达' : '',
+    title: onlySpecial ? '特殊任务下达' : '',
     tabs: zhouqiByTask || jianchaByTask ? tabs.filter(tab => tab.offered) : [],
     kind,
+    /** The user belongs to the supervision staff. */
     isjiancha,
     changeXunShiType(next: TaskKind) {
       if (next === kind.value) return

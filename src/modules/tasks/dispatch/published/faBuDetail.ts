@@ -7,19 +7,19 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { get, isSpecial, type PublishedTask, type TaskTower } from '../requests'
 import { backToPublished } from './published'
 
-/** `type` "2" says that its `towers` are channels. */
+/** With `type` "2" the `towers` are channels. */
 export type TaskDetails = { type?: string | number } & Pick<
   PublishedTask,
   'towers' | 'lineId' | 'lineName' | 'taskName' | 'canrurenNames' | 'selectedCanrurenIds'
 >
 
-/** One published task, with its towers and how far they are. */
+/** One published task, and which of its towers have been patrolled. */
 export function faBuDetailCtrl(item: PublishedTask) {
   const task = reactive(item)
   const state = loadOnce(async () => {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
     const { type, lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
-    // a task that has lost its last tower to the daily control is still shown
+    // without towers it is still a task: the user may have deleted them in the daily control
     if (type === undefined && !lineId && !taskName) return false
     Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
     // "0": nobody has patrolled there
@@ -28,7 +28,7 @@ export function faBuDetailCtrl(item: PublishedTask) {
     )
     task[String(type) === '2' ? 'tongdaos' : 'towers'] = places
   })
-  // the user may have taken towers off in the daily control; a change would put them back
+  // the user may come back from the daily control, where he has deleted towers
   onShown(() => void state.again())
   return {
     task,
@@ -40,7 +40,7 @@ export function faBuDetailCtrl(item: PublishedTask) {
       toast(res === 'Y' ? '任务终止成功！' : '任务终止失败！')
     }),
     xiuding: once(async () => {
-      // a change sends all towers and people, so it has to begin with those that the task has now
+      // the form has to begin with the towers and people that the task has now
       await loading(state.again)
       if (!state.ready) return toast('没有取到任务的杆塔和参与人，请稍后再试')
       gotoDetail(isSpecial(task) ? 'xiugairenwuForTeShu' : 'xiugairenwu', task)

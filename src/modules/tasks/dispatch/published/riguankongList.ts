@@ -12,9 +12,9 @@ export interface DayEntry {
   id: string
   towerId: string
   towerName?: string
-  /** 1 when there is a patrol to look at. */
+  /** 1 once the tower has been patrolled. */
   status?: string | number
-  /** "0" stands for none, here and in `photo`. */
+  /** The patrol record and its photo; "0" where there is none. */
   opid?: string
   photo?: string
   optime?: string
@@ -25,7 +25,7 @@ export interface DayEntry {
   longitudeBaidu?: string
   towerLandformStr?: string
 }
-const textOrNone = (value?: string) => (String(value ?? 0) === '0' ? '' : value!)
+const textOrNone = (value = '') => (String(value) === '0' ? '' : value)
 export const pictureOf = (entry: DayEntry) => onServer(textOrNone(entry.photo))
 const patrolled = (entry: DayEntry) => String(entry.status) === '1'
 
@@ -54,7 +54,7 @@ async function deleteEntry({ id }: DayEntry) {
   return true
 }
 
-/** The daily control (`ri guankong`) of a task. */
+/** The daily control (`ri guankong`) of a task: a row for each tower and day. */
 export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
   listScreen<DayEntry>({
     title: '日管控',

@@ -15,7 +15,7 @@ import { pickLevel, pickLineOf } from '../areaMenu'
 import { filterLists, get, idList, isSpecial, isSupervision, post, type PublishedTask, refusalOf } from '../requests'
 import { isStopped, kindOf } from './published'
 
-/** The user has been told that a row can be swiped: once is enough. */
+/** The user has been told that rows can be swiped. He is told once after each login. */
 let alarmTop = false
 onLogout(() => {
   alarmTop = false
@@ -60,7 +60,7 @@ export function wodefabuCtrl() {
   if (!alarmTop) toast('向左滑动可删除任务')
   alarmTop = true
 
-  /** One condition at a time: each replaces the one before, and a new day begins without any. */
+  /** The one filter in force. A new choice replaces it, and another day lifts it. */
   const filter = shallowRef<Filter | null>(null)
   const strip = weekStrip({ past: true, changed: () => (filter.value = null) })
   const lists = askedAhead(filterLists)
@@ -88,7 +88,7 @@ export function wodefabuCtrl() {
       { label: '删除', look: 'danger', confirm: ['我的发布', '确认删除该任务？'], run: () => void deleteTask(task) },
     ],
   })
-  /** The task leaves the list before the server has answered; the next load shows whether it is still there. */
+  /** Takes the task out of the list at once. If the server refuses, the next load brings it back. */
   async function deleteTask({ id }: PublishedTask) {
     screen.list.remove(task => task.id === id)
     toast((await post('/task/deleteTask', { id })) === 'Y' ? '任务删除成功！' : '任务删除失败，请尝试重新删除！')

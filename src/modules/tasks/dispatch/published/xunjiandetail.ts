@@ -4,7 +4,7 @@ import { towerRecordRequest } from '@/domain/visit/assumed'
 import type { StoredRecord } from '@/domain/visit/requests'
 import { loadOnce } from '@/kit/load/loadOnce'
 
-/** A tower of a task, as the task's detail and its daily control hand it over. */
+/** A tower of a task. The task's details and its daily control open this screen with it. */
 export interface PatrolDetail {
   opobjid: string
   opobjname?: string
@@ -20,7 +20,7 @@ export interface PatrolDetail {
   isRenWuXunJian?: 1
 }
 
-/** What was done at one tower of a task; its publisher only looks. */
+/** The patrol record of one tower of a task, for the publisher to read. */
 export function xunjiandetailCtrl({ opid }: PatrolDetail) {
   const record = shallowRef<StoredRecord>()
   const state = loadOnce(async () => {

@@ -96,18 +96,30 @@ test('unknown equipment is classified in one go', async () => {
 })
 
 test.each([
-  [2, '类型', { sblx_value: 'e', sdsb_value: 'sdsb0', sbbj_value: 'sbbj0' }],
-  [3, '条目', { sblx_value: 't', sdsb_value: 'e', sbbj_value: 'sbbj0' }],
-  [4, '条目', { sblx_value: 't', sdsb_value: 'd', sbbj_value: 'e' }],
-])('keywords settle the levels down to depth %i', async (depth, button, settledLevels) => {
-  signIn('liwei')
-  saveSetting('danger_tier', depth)
-  const entry = { id: 'e', name: '条目', typeId: 't', typeName: '类型', deviceId: 'd', deviceName: '设备' }
-  answer('GET /danger/findFXSBList', () => [{ ...entry, facilitiesId: 'f', facilitiesName: '设施' }])
-  const chosen = { ...full }
-  void classifyByWords(chosen, '瓷 瓶', 1)
-  await settled()
-  expect(asked('GET /danger/findFXSBList')).toEqual({ name: uriText('瓷 瓶'), dangerType: '1' })
-  await tapSheet(button)
-  expect(chosen).toMatchObject({ sdss_value: 'f', ...settledLevels })
-})
+  [2, '类型', ['f', 'e', undefined, undefined]],
+  [3, '条目', ['f', 't', 'e', undefined]],
+  [4, '条目', ['f', 't', 'd', 'e']],
+])(
+  'keywords settle the levels down to depth %i; other equipment empties those below',
+  async (depth, button, levels) => {
+    signIn('liwei')
+    saveSetting('danger_tier', depth)
+    const entry = { id: 'e', name: '条目', typeId: 't', typeName: '类型', deviceId: 'd', deviceName: '设备' }
+    answer('GET /danger/findFXSBList', () => [{ ...entry, facilitiesId: 'f', facilitiesName: '设施' }])
+    const chosen: Classification = { ...full }
+    async function find() {
+      void classifyByWords(chosen, '瓷 瓶', 1)
+      await settled()
+      expect(asked('GET /danger/findFXSBList')).toEqual({ name: uriText('瓷 瓶'), dangerType: '1' })
+      await tapSheet(button)
+    }
+    await find()
+    const ids = () => [chosen.sdss_value, chosen.sblx_value, chosen.sdsb_value, chosen.sbbj_value]
+    expect(ids()).toEqual(levels)
+
+    // found once more, it keeps what was chosen below it
+    chosen.sbbj_value ??= 'below'
+    await find()
+    expect(ids()).toEqual([...levels.slice(0, 3), levels[3] ?? 'below'])
+  },
+)

@@ -189,25 +189,28 @@ export function classificationFields(chosen: Classification, library: Library): 
 
 /**
  * Finds equipment by keywords and fills all levels down to the depth of the deployment's library: 2 device types,
- * 3 devices, 4 parts. Deeper levels stay as they were. Returns the text that was chosen.
+ * 3 devices, 4 parts. What had been chosen below stays only where the same equipment is found again: a steel cap is no
+ * part of a conductor. Returns the text that was chosen.
  */
 export async function classifyByWords(chosen: Classification, words: string, dangerType: unknown) {
   if (!words) return void notice('请输入搜索关键字...')
-  const depth = Number(setting('danger_tier'))
+  const depth = Number(setting('danger_tier')) || 1
   const params = { name: uriText(words), dangerType: dangerType as string }
   const entries = await loading(() => httpBare<Entry[]>({ method: 'get', url: '/danger/findFXSBList', params }))
   if (!Array.isArray(entries)) return
   const label = ({ typeName, name, facilitiesName }: Entry) => (depth === 2 ? typeName : name) ?? facilitiesName ?? ''
   const entry = await pick('关键字', entries, label)
   if (!entry) return
-  const classified: Classification = { ...chosen, sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName }
-  if (depth === 2) Object.assign(classified, { sblx_value: entry.id, sblx_value_str: entry.typeName })
-  if (depth > 2) Object.assign(classified, { sblx_value: entry.typeId, sblx_value_str: entry.typeName })
-  if (depth === 3) Object.assign(classified, { sdsb_value: entry.id, sdsb_value_str: entry.name })
+  const found: Classification = { sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName }
+  if (depth === 2) Object.assign(found, { sblx_value: entry.id, sblx_value_str: entry.typeName })
+  if (depth > 2) Object.assign(found, { sblx_value: entry.typeId, sblx_value_str: entry.typeName })
+  if (depth === 3) Object.assign(found, { sdsb_value: entry.id, sdsb_value_str: entry.name })
   if (depth === 4) {
-    Object.assign(classified, { sdsb_value: entry.deviceId, sdsb_value_str: entry.deviceName })
-    Object.assign(classified, { sbbj_value: entry.id, sbbj_value_str: entry.name })
+    Object.assign(found, { sdsb_value: entry.deviceId, sdsb_value_str: entry.deviceName })
+    Object.assign(found, { sbbj_value: entry.id, sbbj_value_str: entry.name })
   }
-  enterInto(chosen, classified)
+  const deepest = parts[depth - 1]
+  if (found[`${deepest}_value`] !== chosen[`${deepest}_value`]) clearFrom(chosen, depth)
+  enterInto(chosen, { ...chosen, ...found })
   return label(entry)
 }

@@ -196,8 +196,12 @@ test('a record that has arrived without its answer is known as sent, whatever ha
   expect(askedAll(save)).toHaveLength(1)
 })
 
-test('a task that does not come opens no form: saved empty, it would take away what the record has', async () => {
+test('a task that does not come opens no form, as an empty one would be saved over the record; it can be asked for again', async () => {
+  const get = client.answers[task]
   answer(task, () => no('系统繁忙', '9'))
   const { loading } = await form(0)
-  expect(loading).toMatchObject({ ready: false, refused: true })
+  expect(loading).toMatchObject({ ready: false, failed: true })
+  answer(task, get)
+  await loading.again()
+  expect(loading.ready).toBe(true)
 })

@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import { type LocalDanger, saveDanger } from '@/domain/local/dangers'
 import { faultOrders, savePatrol } from '@/domain/local/faults'
 import { saveSpotRecord } from '@/domain/local/spotRecords'
-import { checkIn, checkOut, clipFile, type LocalVisit, type NewVisitFile } from '@/domain/local/visits'
+import { checkIn, storeCheckOut, clipFile, type LocalVisit, type NewVisitFile } from '@/domain/local/visits'
 import { offineFaultPatrolRecordCtrl } from '@/modules/dayplanpatrol/records/faultPatrolRecord_offline'
 import { rgMyXunshiRecordOfflineCtrl } from '@/modules/dayplanpatrol/records/rgMyXunshiRecord_offline'
 import { uploadSections } from '@/modules/offline/uploads/sections'
@@ -29,7 +29,7 @@ export const waiting = {
     const tower = { opobjid: `l-qd-${no}`, opobjname: `泉东线${no}`, tower_no: no, line_name: '泉东线' }
     const columns = { opid: `v${no}`, ...tower, sspflag: '0', major: '1', op_type: '1', ...more }
     const at = { latitude: 36.66, lontitude: 117.05 }
-    return checkOut(await checkIn(columns, at, files), at)
+    return storeCheckOut(await checkIn(columns, at, files), at)
   },
   /** Its files are voice notes where their names end in ".m4a". */
   problem(id: string, no: string, names: string[] = [], more: Partial<LocalDanger> = {}) {

@@ -259,7 +259,7 @@ export const useShown = () => life().shown
  * For what follows an answer that was awaited without an overlay. Returns a function that is false once the user has
  * left the screen, or has another one in front.
  */
-export function stillHere() {
+export function whetherShown() {
   const { shown } = life()
   let open = true
   onScopeDispose(() => (open = false))

@@ -96,7 +96,7 @@ export async function start(restored?: () => Promise<unknown>) {
   onSession(() => {
     followUser()
     beganCutOff = phone.cutOff()
-    if (!beganCutOff) void loadProcess()
+    if (!beganCutOff) void loadReviewProcess()
     void sendLeftovers()
   })
   if (!isKnown) return
@@ -140,7 +140,7 @@ async function sendLeftovers() {
   const code = await afterLogin()
   await code?.sendWaiting()
 }
-async function loadProcess() {
+async function loadReviewProcess() {
   const code = await afterLogin()
   await code?.getProcessId()
 }
@@ -226,7 +226,7 @@ function catchUp() {
   if (!setting('kvd_cloud_overhaul_url')) void loadCloud()
   if (!beganCutOff) return
   beganCutOff = false
-  void loadProcess()
+  void loadReviewProcess()
   void initPush().catch(() => {})
 }
 function networkGone() {

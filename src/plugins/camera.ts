@@ -1,5 +1,5 @@
 import { command, json, record } from './command'
-import { unlessFault, phone } from './phone'
+import { rethrowFault, phone } from './phone'
 import { readRelaxed, writeRelaxed } from './relaxed'
 
 /** The camera options of patrol photos and of risk photos. */
@@ -32,8 +32,8 @@ const path = (answer: unknown) => {
 }
 
 /** The address of a new watermarked photo; nothing when the user gave up. */
-export const takePhoto = async (mark: Watermark) => path(await command('takePhoto', json(mark)).catch(unlessFault))
-export const choosePhoto = async (mark: Watermark) => path(await command('choosePhoto', json(mark)).catch(unlessFault))
+export const takePhoto = async (mark: Watermark) => path(await command('takePhoto', json(mark)).catch(rethrowFault))
+export const choosePhoto = async (mark: Watermark) => path(await command('choosePhoto', json(mark)).catch(rethrowFault))
 /** Lets the user draw on a photo; returns the address of the annotated copy, nothing when it was left as it is. */
 export const editPhoto = async (address: string) => path(await command('editPhoto', json({ nowPicPath: address })))
 /** The phone's full-screen viewer. */
@@ -69,7 +69,7 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
     targetWidth: Number(more.targetWidth) || undefined,
     targetHeight: Number(more.targetHeight) || undefined,
   }))
-  const answer = await command<string>('10', writeRelaxed(list)).catch(unlessFault)
+  const answer = await command<string>('10', writeRelaxed(list)).catch(rethrowFault)
   const shots = readRelaxed(`[${answer ?? ''}]`) as { code: unknown; filePath?: string }[]
   return shots.flatMap(shot => {
     const filePath = path(shot.filePath)
@@ -78,7 +78,7 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
 }
 
 /** The phone's plain camera: the picture's local address, or nothing when the user gave up. */
-export const takePicture = (options: CameraOptions, mark?: Watermark) => picture(options, mark).catch(unlessFault)
+export const takePicture = (options: CameraOptions, mark?: Watermark) => picture(options, mark).catch(rethrowFault)
 async function picture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
   const answer = await phone.exec('Camera', 'takePicture', [{ ...options, ...mark }])
   return typeof answer === 'string' && answer && !/^error$/i.test(answer) ? answer : undefined
@@ -97,7 +97,7 @@ export interface Clip {
 export async function recordClip(limit: number, quality: 0 | 1 = 1): Promise<Clip | undefined> {
   const answer: string | Clip | undefined = await phone
     .exec('Camera', 'recordVideo', [limit, quality])
-    .catch(unlessFault)
+    .catch(rethrowFault)
   const clip = typeof answer === 'string' ? { fullPath: answer } : answer
   return clip?.fullPath ? { name: clip.fullPath.split('/').pop()!, ...clip } : undefined
 }

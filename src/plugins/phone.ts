@@ -74,7 +74,7 @@ export class PhoneFault extends Error {}
  * For a camera, a gallery or a scanner: when the user closes it, it answers as if it had failed, and that is let pass. A
  * `PhoneFault` is thrown again, as the user has to be told.
  */
-export function unlessFault(failure: unknown): undefined {
+export function rethrowFault(failure: unknown): undefined {
   if (failure instanceof PhoneFault) throw failure
 }
 /** For the code of a stand-in, which is fetched when it is first needed. */

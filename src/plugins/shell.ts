@@ -1,5 +1,5 @@
 import { command } from './command'
-import { unlessFault, phone } from './phone'
+import { rethrowFault, phone } from './phone'
 
 /** Generation of the shell, "V4" or "V5". */
 export const getSdkVersion = () => command<string>('getSdkVersion')
@@ -13,4 +13,4 @@ export const saveUserInfo = (file: 'serverinfo' | 'userinfo', ...values: string[
 
 /** The phone's file chooser; returns the local path of the file, nothing when none was chosen. */
 export const chooseFile = async () =>
-  ((await phone.exec('TaskLocation', 'coolMethod', ['fileChoose']).catch(unlessFault)) as string) || undefined
+  ((await phone.exec('TaskLocation', 'coolMethod', ['fileChoose']).catch(rethrowFault)) as string) || undefined

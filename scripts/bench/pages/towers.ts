@@ -2,7 +2,7 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { transports } from '@/core/transports'
-import { nearbyTowers } from '@/domain/local/towers'
+import { storedTowersNear } from '@/domain/local/towers'
 import { downloading } from '@/kit/download/download'
 import { downloadTowers } from '@/modules/offline/downloads/requests'
 
@@ -70,7 +70,7 @@ async function nearby() {
   let slowest = 0
   for (const step of [0, 1, 2, 3, 4]) {
     const start = performance.now()
-    const found = await nearbyTowers({ lontitude: 116.9 + step * 0.05, latitude: 36.5 + step * 0.07 })
+    const found = await storedTowersNear({ lontitude: 116.9 + step * 0.05, latitude: 36.5 + step * 0.07 })
     slowest = Math.max(slowest, performance.now() - start)
     if (!found.length) throw new Error('no tower is near')
   }

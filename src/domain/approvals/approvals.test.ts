@@ -56,7 +56,7 @@ test.each([
     success,
     question: '?',
     done: '撤回成功',
-    told: 'toast',
+    tellBy: 'toast',
   })
   expect(await withdraw.run()).toEqual(done)
   expect(toasts()).toEqual([said])

@@ -13,7 +13,7 @@ interface Options {
   /** Candidates that came with the application: while there are some, the server is not asked. */
   given?: () => readonly Approver[] | undefined
   /** How the user learns that there is nobody to choose, or that nobody was chosen. */
-  told?: Telling
+  tellBy?: Telling
   /** Somebody who was ticked, but whom a search hides when the user confirms, is left out. */
   shownOnly?: boolean
 }
@@ -32,7 +32,7 @@ async function peopleOf(roleEnnames: string) {
  * list's order, joined by commas; nothing when the user gave up. A screen asks the server once for each choice of
  * roles, and finds its last approvers ticked.
  */
-export function approverPicker({ given, told = 'alert', shownOnly }: Options = {}) {
+export function approverPicker({ given, tellBy = 'alert', shownOnly }: Options = {}) {
   const known = new Map<string, Approver[]>()
   let chosen: Approver[] = []
   async function candidates(roles?: string) {
@@ -40,13 +40,13 @@ export function approverPicker({ given, told = 'alert', shownOnly }: Options = {
     if (atHand.length || !roles) return atHand
     const people = known.get(roles) ?? (await peopleOf(roles))
     if (people?.length) known.set(roles, people)
-    else if (people) tell('该审批角色未分配人员！', told)
+    else if (people) tell('该审批角色未分配人员！', tellBy)
     return people
   }
   return async (roles?: string): Promise<string | undefined> => {
     const rows = await candidates(roles)
     if (!rows) return
-    const picked = await pickMany({ title: '选择审批人', rows, label: ({ name }) => name, chosen, shownOnly, told })
+    const picked = await pickMany({ title: '选择审批人', rows, label: ({ name }) => name, chosen, shownOnly, tellBy })
     if (!picked) return
     chosen = rows.filter(approver => picked.includes(approver))
     return chosen.map(({ id }) => id).join(',')

@@ -84,7 +84,7 @@ type Sends = (conditions: Params) => Params
 
 type Deletion = Pick<Request, 'url' | 'params'>
 export const deleteRecord = (request: Deletion) =>
-  sendAndTell({ ...request, method: 'post', wait: '删除中...', success: '1', done: '删除成功!', told: 'toast' })
+  sendAndTell({ ...request, method: 'post', wait: '删除中...', success: '1', done: '删除成功!', tellBy: 'toast' })
 export const deletion = (request: Deletion): Action => ({
   label: '删除',
   look: 'danger',

@@ -10,7 +10,7 @@ import { pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
-import { unlessFault, phone } from '@/plugins/phone'
+import { rethrowFault, phone } from '@/plugins/phone'
 import { clickBigPic, shownPhoto } from './photos'
 
 interface LibraryPart {
@@ -49,7 +49,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   async function findCard() {
     state.sdCardPath = await flight.photoFolder(record.id)
   }
-  if (province && needsDownload(record)) void findCard().catch(unlessFault)
+  if (province && needsDownload(record)) void findCard().catch(rethrowFault)
 
   const cutOff = () => offline && phone.cutOff()
   /** True when the server has the record: the user is told that it can no longer be changed. */

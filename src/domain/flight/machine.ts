@@ -4,7 +4,7 @@ import { http, type Request } from '@/core/http'
 import { saveSetting, setting } from '@/core/locals'
 import { flightPhotos } from '@/domain/local/flights'
 import { flight } from '@/plugins/flight'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 
 /** What the flight app is handed: the server's parameters, most of which only the app reads, and the work to do. */
 export interface Machine {
@@ -69,7 +69,7 @@ export function storedMachine(config: Machine['config'] = {}): Machine | undefin
 export type Launch = 'manual' | 'continueManual' | 'autonomous' | 'continueDownload'
 /** Hands the work to the flight app. It ends when the app has returned and its last rows can be read. */
 export async function fly(launch: Launch, machine: Machine) {
-  await flight[launch](machine).catch(unlessFault)
+  await flight[launch](machine).catch(rethrowFault)
   await busy('数据重新加载中,请稍后。。。', 20_000, () => new Promise(written => setTimeout(written, 1000)))
 }
 

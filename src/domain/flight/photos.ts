@@ -1,6 +1,6 @@
 import { flightPhotoFile, type PhotoRow } from '@/domain/local/flights'
 import { picZoom } from '@/plugins/camera'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 
 /** A photo of a flight as a page shows it. */
 export interface ShownPhoto {
@@ -23,5 +23,5 @@ export function clickBigPic(photo: ShownPhoto, photos: readonly ShownPhoto[]) {
   const pathOf = ({ large, thumbnail }: ShownPhoto) => (large ?? thumbnail)?.replace(/^file:\/\//, '')
   const path = pathOf(photo)
   const paths = photos.flatMap(shown => pathOf(shown) ?? [])
-  if (path) return picZoom(path, paths).catch(unlessFault)
+  if (path) return picZoom(path, paths).catch(rethrowFault)
 }

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { type FlightRow, flights, isAutonomous } from '@/domain/local/flights'
+import { type FlightRow, flights, isOnRoute } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { partnerId } from './circuits'
@@ -14,7 +14,7 @@ export async function reopenTower(record: FlightRow) {
   const tower = await planTowers.one({ id: dayTaskTowerId, user_id })
   if (!tower) return
   const { day_task_id, tower_id, ttsh_flag, ttsh_ids } = tower
-  const flewBoth = ttsh_flag === '1' && isAutonomous(record)
+  const flewBoth = ttsh_flag === '1' && isOnRoute(record)
   const partner = flewBoth ? partnerId({ towerId: tower_id, ttshIds: ttsh_ids }) : undefined
   const reopened = partner ? [tower_id, partner] : [tower_id]
   const done = await planTowers.all({ day_task_id, user_id, status: '2' })

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
-import { type FlightRecord, flownOffline, isAutonomous, isFinished, myFlights } from '@/domain/local/flights'
+import { type FlightRecord, flownOffline, isOnRoute, isFinished, myFlights } from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
@@ -47,12 +47,12 @@ function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
   return {
     title: opobjname,
     ...standing(record, lacksPhotos),
-    lines: [spokenSpan(intime, outtime), `${isAutonomous(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`],
+    lines: [spokenSpan(intime, outtime), `${isOnRoute(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`],
   }
 }
 
 /** The list that `RecordsPage.vue` draws. */
-export function recordList({ records, inTab, tickActions, ...table }: RecordListTable) {
+export function flightRecordList({ records, inTab, tickActions, ...table }: RecordListTable) {
   const onPhone = shallowRef<FlightRecord[]>([])
   const waiting = shallowRef<Waiting[]>([])
   const samePass = circuits<FlightRecord>(
@@ -107,7 +107,7 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
   const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]
   return { list, waiting, whenFinished, whenStopped, withCompanions }
 }
-export type RecordList = ReturnType<typeof recordList>
+export type RecordList = ReturnType<typeof flightRecordList>
 
 /** Whether the pilot wants a record gone so that he can fly its tower again. */
 export async function confirmFlyAgain({ id }: FlightRecord) {

@@ -30,7 +30,7 @@ export const unfinished = { code: '1', label: '未完成', due: true }
 export const patrolled = { code: '2', label: '已巡视' }
 
 /** The name of the line, unless the tower's own name has it already. */
-export const lineOf = (tower = '', line = '') => !tower.includes(line) && line
+export const lineUnlessNamed = (tower = '', line = '') => !tower.includes(line) && line
 
 /** `withRoutes` says which towers have no route. One of two circuits needs none: it is flown on that of the other. */
 export function towerLook(
@@ -41,7 +41,7 @@ export function towerLook(
   const route = withRoutes && (uploadDateStr ? '有航线' : !shared && '无航线')
   return {
     title: tower_name,
-    lines: [[lineOf(tower_name, line_name), shared && '同塔多回', route].filter(Boolean).join(' · ')],
+    lines: [[lineUnlessNamed(tower_name, line_name), shared && '同塔多回', route].filter(Boolean).join(' · ')],
   }
 }
 

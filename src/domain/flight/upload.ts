@@ -7,7 +7,7 @@ import {
   flightPhotos,
   type FlightRow,
   flights,
-  isAutonomous,
+  isOnRoute,
   type PhotoRow,
   removeDangers,
   trackOf,
@@ -56,7 +56,7 @@ export async function pictureBase() {
  * Whether the record leaves the phone after this upload. A flight by hand goes up twice, with its thumbnails and with
  * its full photos; one on a route only once.
  */
-export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isAutonomous(record)
+export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isOnRoute(record)
 
 /**
  * Sends flights: of each its photos one by one, then the record with its track and its defects. Whatever the server has

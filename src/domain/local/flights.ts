@@ -105,7 +105,7 @@ export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile',
   if (sdCardPath && sdCardPath !== '0') return `file://${sdCardPath}/${photo.djfilename}`
   return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
 }
-export const isAutonomous = (row: { flightType?: string }) => String(row.flightType) === '2'
+export const isOnRoute = (row: { flightType?: string }) => String(row.flightType) === '2'
 export const isFinished = (row: FlightRow) => row.opstatus === '2'
 export const flownOffline = (row: FlightRow) => row.spare_tab1 === '1'
 

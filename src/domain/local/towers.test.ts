@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { qavdb } from '@/core/database'
-import { distanceBand, nearbyTowers, towers } from './towers'
+import { distanceBand, storedTowersNear, towers } from './towers'
 
 test('nearby are the towers of the own cell, and those just across its edge', async () => {
   const at = (id: string, longitude_gps: string, latitude_gps: string) => ({ id, longitude_gps, latitude_gps })
@@ -14,7 +14,7 @@ test('nearby are the towers of the own cell, and those just across its edge', as
       { id: 'nowhere' },
     ]),
   ])
-  const found = await nearbyTowers({ lontitude: 117.2004, latitude: '36.6601' })
+  const found = await storedTowersNear({ lontitude: 117.2004, latitude: '36.6601' })
   expect(found.map(tower => tower.id)).toEqual(['across the edge', 'far in the cell'])
 })
 

@@ -98,7 +98,7 @@ export async function groupsOnPhone() {
 }
 
 /** The user's towers of one line whose number holds the text, as they were stored, and each once. */
-export async function lineTowers(lineId: string | undefined, text: string) {
+export async function storedTowersOfLine(lineId: string | undefined, text: string) {
   const rest = `WHERE user_id = ? AND line_id = ? AND instr(coalesce(tower_no, ''), ?) > 0 ORDER BY rowid`
   const found = await towers.select(rest, [context.user.id, lineId, text])
   return [...new Map(found.map(tower => [tower.id, tower])).values()]
@@ -131,7 +131,7 @@ const reach = 500
 const [reachNorth, reachEast] = [0.005, 0.01]
 
 /** The towers at which the user may be standing, nearest first: those in his cell, and those within `reach`. */
-export async function nearbyTowers(at: Point) {
+export async function storedTowersNear(at: Point) {
   const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
   const ownCell = [cellOf(at.latitude), cellOf(at.lontitude)]
   const band = [ownCell[0], ...[-reachNorth, reachNorth].map(step => cellOf((latitude + step).toFixed(6)))].sort()

@@ -280,7 +280,7 @@ export interface Leaving {
   photo?: string
 }
 /** Ends a visit, and with it its tower in the day plan. */
-export async function checkOut(visit: LocalVisit, at: Point, leaving: Leaving = {}): Promise<LocalVisit> {
+export async function storeCheckOut(visit: LocalVisit, at: Point, leaving: Leaving = {}): Promise<LocalVisit> {
   const { time = getNowFormatDate(), companionIds = '', companionNames = '', photo } = leaving
   const changes = {
     opstatus: '2',

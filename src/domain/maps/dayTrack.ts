@@ -3,7 +3,7 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type FieldMap, type Mark, point } from '@/kit/map/map'
 import { trackReplay } from '@/kit/map/replay'
-import { kindOf } from './staff'
+import { staffKindOf } from './staff'
 import { carPictures, stopPictures } from './pictures'
 
 export interface TrackFix {
@@ -43,6 +43,6 @@ export function peopleTracks(map: FieldMap, { labels, labelColor, keepsWindow }:
       const text = texts?.[index]
       return { id: `fix ${index}`, at, picture, label: text ?? String(index + 1), labelColor, front: !!text }
     })
-    movementInit({ path, stops, car: carPictures[kindOf(positionId)], color: '#EDF508' })
+    movementInit({ path, stops, car: carPictures[staffKindOf(positionId)], color: '#EDF508' })
   }
 }

@@ -9,7 +9,7 @@ import type { Source } from './places'
 export const fittings = { '1': '导线耐张线夹', '2': '导线接续管', '3': '地线耐张线夹', '4': '地线接续管' }
 export type Fitting = keyof typeof fittings
 /** The kind of measurement (`kinds.ts`) that each fitting is. */
-export const checkTypes = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
+export const kindsOfFitting = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
 export const spanJoint = ' - '
 export const onConductor = (status: Fitting) => status === '1' || status === '2'
 

@@ -7,7 +7,7 @@ import {
   heightBetween,
   judgeClearance,
   rangefinderFields,
-  sightings,
+  theodoliteReadings,
 } from './crossing'
 
 test.each([
@@ -23,7 +23,7 @@ test.each([
   ['abc,5,0,0,15,30,0', ''],
   ['50,5,0,0,89,60,0', ''],
 ])('a theodolite that reads %s gives "%s"', (typed, clearance) => {
-  const readings = Object.fromEntries(typed.split(',').map((text, at) => [sightings[at], text]))
+  const readings = Object.fromEntries(typed.split(',').map((text, at) => [theodoliteReadings[at], text]))
   expect(calculateDcDistance(readings)).toBe(clearance)
 })
 

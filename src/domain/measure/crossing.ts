@@ -21,9 +21,17 @@ import {
 import { alwaysEmptying, refuse, type Source } from './places'
 
 /** What is read off a theodolite, and off a rangefinder. */
-export const sightings = ['horDistancesm', 'angle1D', 'angle1F', 'angle1M', 'angle2D', 'angle2F', 'angle2M'] as const
-export const ranges = ['distancesm', 'angle', 'ddjl', 'bkywgd', 'surveywd'] as const
-type Readings = Partial<Record<(typeof sightings | typeof ranges)[number], string>>
+export const theodoliteReadings = [
+  'horDistancesm',
+  'angle1D',
+  'angle1F',
+  'angle1M',
+  'angle2D',
+  'angle2F',
+  'angle2M',
+] as const
+export const rangefinderReadings = ['distancesm', 'angle', 'ddjl', 'bkywgd', 'surveywd'] as const
+type Readings = Partial<Record<(typeof theodoliteReadings | typeof rangefinderReadings)[number], string>>
 type Coded = 'kywType' | 'kywLevel' | 'kywMethod' | 'jckyStatus'
 
 /** How far a conductor clears what it crosses, measured with a theodolite (`sightings`) or a rangefinder (`ranges`). */
@@ -196,7 +204,7 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
         signed: true,
         clean: signed(clean),
         changed: dropStoredClearance,
-        left: crossing => dropLastPoints(crossing, sightings),
+        left: crossing => dropLastPoints(crossing, theodoliteReadings),
       },
     ],
   })

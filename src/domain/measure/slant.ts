@@ -51,7 +51,7 @@ export const slantOfTower = (towerProp: unknown, pylonHeight: unknown) => ({
   heightLacks: !exact(pylonHeight)?.gt(0),
   typeLacks: !textOf(towerProp),
 })
-export const ofTower = ['towerType', 'towerTypeStr', 'pylonHeight', 'heightLacks', 'typeLacks'] as const
+export const broughtByTower = ['towerType', 'towerTypeStr', 'pylonHeight', 'heightLacks', 'typeLacks'] as const
 
 /** Where the ledger has no height it is asked for: else the tower could never be judged. */
 const pylonHeight = reading<Slant>({

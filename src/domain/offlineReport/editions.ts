@@ -4,7 +4,7 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { kindName } from '@/domain/danger/dangerRecord'
 import type { LocalDanger } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
-import { nearbyTowers, type Point } from '@/domain/local/towers'
+import { storedTowersNear, type Point } from '@/domain/local/towers'
 import type { Check, Telling } from '@/kit/form/checks'
 import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
 
@@ -40,7 +40,7 @@ export interface Edition {
    */
   upgraded?: true
   checks(form: Filled): Check[]
-  told: Telling
+  tellBy: Telling
   /** Columns beyond those that every report has. */
   columns?(form: ReportForm): Partial<LocalDanger> | Promise<Partial<LocalDanger>>
   /** Its files go up with a patrol record, which wants their order. */
@@ -66,16 +66,16 @@ const labels = (entity: Classification) => ({
 })
 
 const plain: Edition = {
-  near: nearbyTowers,
+  near: storedTowersNear,
   camera: 'dangerOptions',
   mark: (tower, entity) => `${tower}${partOf(entity)}<br/>${entity.fxlx_value_str ?? ''}`,
   checks: form => [noTower(form), ...lastChecks(form)],
-  told: 'toast',
+  tellBy: 'toast',
 }
 const maintenance: Edition = {
   ...plain,
   checks: form => [noTower(form), [!form.type, '请判定风险！'], [!form.grade, '请选择风险等级！'], ...lastChecks(form)],
-  told: 'notice',
+  tellBy: 'notice',
   columns: () => ({ dangerRecordType: '2' }),
 }
 const dayPlan: Edition = {
@@ -110,7 +110,7 @@ const upgraded: Edition = {
       [!photos, '请拍摄照片...'],
     ]
   },
-  told: 'notice',
+  tellBy: 'notice',
   columns: ({ entity, type, category }) => ({
     ...labels(entity),
     dangerRecordType: type?.value || '0',

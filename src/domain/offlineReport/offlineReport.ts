@@ -127,7 +127,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const next = once(async () => {
     await ready
     const library = !!edition.upgraded && (await haveLibrary())
-    if (!passes(edition.checks({ ...draft.form, photos: photos.photos.length, library }), edition.told)) return
+    if (!passes(edition.checks({ ...draft.form, photos: photos.photos.length, library }), edition.tellBy)) return
     await busy('风险提交中...', 60_000, write)
     draft.beginNext({ ...draft.form, recordRemarks: '' })
     showToastTop('上报成功！')

@@ -3,14 +3,14 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { playVoice, vibrate } from '@/core/helpers'
 import { getPosition, type Position } from '@/core/position'
-import { back, onShown, stillHere } from '@/core/screens'
+import { back, onShown, whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { companyConfig, configItems } from '@/domain/baseData/baseData'
 import { spokenDistance } from '@/domain/towers/distance'
 import { type LocalTower, metresTo } from '@/domain/local/towers'
 import {
   checkIn,
-  checkOut,
+  storeCheckOut,
   type LocalVisit,
   myVisits,
   type VisitFile,
@@ -44,13 +44,13 @@ interface OfflineRules {
   /** What that point is called. */
   point: '杆塔' | '签到点'
   /** What the user is told to do where the point has no coordinates. */
-  placing?: string
+  withoutCoordinates?: string
   /** The visit that the list below has found at this place. */
   opid?: string
   /** How near the user has to be to be told that he has arrived. */
-  arrival(): Promise<Reach>
+  arrivalReach(): Promise<Reach>
   /** How near the user has to be for the check-in. */
-  reach(): Promise<Reach>
+  checkInReach(): Promise<Reach>
   /** When the user is too far away, he is told the distance with all its decimals. */
   tellsDecimals?: boolean
   /** Whether the user has arrived is tested as soon as the page opens. */
@@ -87,7 +87,7 @@ const checkOutTakesPhoto = async () =>
  * before the page shows it, so the visit goes on from there whenever it is opened again.
  */
 export function offlineVisit(rules: OfflineRules) {
-  const noCoordinates = `该${rules.point}没有坐标，${rules.placing ?? '无法签到！'}`
+  const noCoordinates = `该${rules.point}没有坐标，${rules.withoutCoordinates ?? '无法签到！'}`
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,
@@ -123,7 +123,7 @@ export function offlineVisit(rules: OfflineRules) {
     () => state.secondsToStay,
   )
 
-  const inFront = stillHere()
+  const inFront = whetherShown()
   /** The user's position; nothing when he has opened another screen before it was found. */
   async function locate() {
     const at = await busy('正在定位...', 60_000, () => getPosition())
@@ -136,7 +136,7 @@ export function offlineVisit(rules: OfflineRules) {
   /** True when the user has arrived, else what he is told. */
   async function arrived(at: Position) {
     const metres = distance(at)
-    if (metres < (await rules.arrival()).metres) return true
+    if (metres < (await rules.arrivalReach()).metres) return true
     return Number.isNaN(metres) ? '' : `距离${rules.point}还有${spokenDistance(metres)}，请靠近后再签到`
   }
   const stopPoll = pollUntil(arrived, {
@@ -156,7 +156,7 @@ export function offlineVisit(rules: OfflineRules) {
     const at = await locate()
     if (!at) return
     const metres = distance(at)
-    const reach = await rules.reach()
+    const reach = await rules.checkInReach()
     if (Number.isNaN(metres)) return void alert('巡视', noCoordinates)
     if (!(metres < reach.metres)) {
       const away = rules.tellsDecimals ? metres : Math.ceil(metres)
@@ -195,7 +195,7 @@ export function offlineVisit(rules: OfflineRules) {
     if (state.outWithPhoto && !photo) return
     const leaving = { ...companions, time, photo }
     // a download may keep the database busy. Covered, the user cannot open another screen, which `back` would close
-    state.visit = await busy('正在保存...', 60_000, () => checkOut(state.visit!, at, leaving))
+    state.visit = await busy('正在保存...', 60_000, () => storeCheckOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()
   })

@@ -29,13 +29,13 @@ export interface PhotoRules {
   /** Takes a single photo, and returns its file. */
   camera(mark: Watermark): Promise<string | undefined>
   /** What the watermark says at the foot of a unit's photo. */
-  bottom(unit: VisitUnit): string
+  watermarkText(unit: VisitUnit): string
   /** Some phones do not tell that the camera was closed: after so many milliseconds it can be opened again anyway. */
   cameraFreeAfter?: number
   /** What the row of a unit's photo has of its own. */
   columns(unit: Pick<VisitUnit, 'label'>): Partial<VisitFile>
   /** Some units can be photographed on the way, before the check-in. */
-  early: boolean
+  takesEarly: boolean
   /** Photos can be marked as abnormal or normal. */
   marks: boolean
 }
@@ -113,7 +113,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   const fromRow = ({ type_id = '', filepath = '', isdanger, buiid, filedesc }: VisitFile) =>
     newPhoto(type_id, filepath, { isdanger: isdanger === '1' ? 1 : 0, contentId: buiid, filedesc, saved: true })
   async function takenOnTheWay() {
-    if (!rules.early) return []
+    if (!rules.takesEarly) return []
     const photos = early
       .units()
       .filter(({ value }) => unitOf(String(value)))
@@ -166,7 +166,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   /** Runs the check-in, which also writes the photos that were taken on the way. */
   async function withEarlyPhotos<T>(checkIn: (rows: NewVisitFile[]) => Promise<T>) {
     const visit = await writeUnsaved(checkIn)
-    if (rules.early && state.photos.length) early.forget()
+    if (rules.takesEarly && state.photos.length) early.forget()
     return visit
   }
 
@@ -174,7 +174,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   const mayTake = (unit: VisitUnit) => !!place.opid() || unit.beforeQiandao === '1'
   const onePartTakePhoto = oneAtATime(async (unit: PhotoUnit) => {
     if (!mayTake(unit)) return void mustCheckIn()
-    const file = await rules.camera(watermark(rules.bottom(unit)))
+    const file = await rules.camera(watermark(rules.watermarkText(unit)))
     if (file) await add([newPhoto(unit.value, file)])
   }, rules.cameraFreeAfter)
   const morePartTakePhoto = once(async () => {

@@ -19,14 +19,14 @@ interface Scope {
   /** The voltage levels. */
   grades: Dictionary
   /** How the user is told that he may not choose a team. */
-  told: Telling
+  tellBy: Telling
   /** Another team leaves the person as he is, until one of its people is chosen. */
   keepsPerson?: boolean
 }
 const onlyOwn = '您只能查询自己的巡视记录'
 
 /** Team, person, line and tower numbers as conditions of a list of records, as far as the user's role lets him see. */
-export function scopedConditions({ person, line, team: own, grades, told, keepsPerson }: Scope) {
+export function scopedConditions({ person, line, team: own, grades, tellBy, keepsPerson }: Scope) {
   /** 1: the user sees his own records, 2: those of his team; from 3 on those of all. */
   const level = getQuanXian()
   const myTeam: Query = { deptId: own.id ?? '', deptName: own.name ?? '' }
@@ -39,7 +39,7 @@ export function scopedConditions({ person, line, team: own, grades, told, keepsP
     return member && { [person]: member.id, empName: member.empName }
   }
   async function changeBanzu(query: Query) {
-    if (level < 3) return void tell(level === 1 ? onlyOwn : '您只能查询本班组的巡视记录', told)
+    if (level < 3) return void tell(level === 1 ? onlyOwn : '您只能查询本班组的巡视记录', tellBy)
     const team = await pickTeam()
     if (!team) return
     // the team is chosen even where its people cannot be loaded

@@ -23,7 +23,7 @@ export const severalLines = (timeout?: number): Condition => ({
       rows,
       label: line => line.label,
       chosen: rows.filter(line => lineIds.split(',').includes(line.value)),
-      least: false,
+      noneChosen: false,
       untickAll: '取消选择',
     })
     if (!chosen) return

@@ -53,7 +53,7 @@ export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   return {
     range,
     /** For a request: returns a function that is false once the user has chosen another period. */
-    asOfNow() {
+    unchangedSince() {
       const { begin, end } = range
       return () => range.begin === begin && range.end === end
     },

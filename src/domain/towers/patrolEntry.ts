@@ -7,7 +7,7 @@ import { gotoQianDao as checkIn } from './nearby'
 export type { PatrolEntry }
 
 /** The kind of a patrol in one word. */
-export function kindOf({ workType, workContent }: PatrolEntry) {
+export function patrolKindOf({ workType, workContent }: PatrolEntry) {
   if (String(workType) === '-1') return '日常'
   if (String(workContent) === '2') return '监察'
   return String(workType) === '4' ? '特殊' : '计划'

@@ -3,7 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { playVoice } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
-import { stillHere } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { pollRange } from './range'
 import { openRecord } from './requests'
@@ -39,7 +39,7 @@ export function arrival(
   })
 
   // ---- coming into range ----
-  const inFront = stillHere()
+  const inFront = whetherShown()
   let hinted = false
   async function inside() {
     state.inRange = true
@@ -49,7 +49,7 @@ export function arrival(
   }
   function outside(why: string) {
     state.outside = why
-    if (!units.onTheWay || hinted || String(item.opstatus) !== '-1') return
+    if (!units.beforeCheckIn || hinted || String(item.opstatus) !== '-1') return
     hinted = true
     playVoice('您还未进入签到范围，可以先对通道进行拍照').catch(() => {})
   }

@@ -3,7 +3,7 @@ import { alert, awaited, busy, loading, showToastTop } from '@/core/feedback'
 import { deleteFileByPath, playVoice } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition } from '@/core/position'
-import { back, stillHere } from '@/core/screens'
+import { back, whetherShown } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { isLoggedOut, upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
@@ -59,7 +59,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   const { units, stay, loading: opening, whenLoaded, readonly } = visit
   const { item } = visit.state
   const state = reactive({ running: false, secondsLeft: 0 })
-  const inFront = stillHere()
+  const inFront = whetherShown()
   /** A check-out has been sent whose answer is missing. */
   let unanswered = false
   let ended = false

@@ -21,7 +21,7 @@ export type { PhotoUnit, UnitPhoto } from './unitList'
 /** How a page takes and sends the photos of a visit, and what can be done with them. */
 export interface PhotoParts extends ActionRules {
   /** Some units can be photographed before the check-in. Their photos stay on the phone until the record exists. */
-  onTheWay?: boolean
+  beforeCheckIn?: boolean
   /** The user chooses between full size and thumbnails. Without it the phone's own camera opens, as it is set up. */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
@@ -85,7 +85,7 @@ export function photoUnits(
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
   }
-  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!rules.onTheWay && unit.beforeQiandao === '1')
+  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!rules.beforeCheckIn && unit.beforeQiandao === '1')
   const mustCheckIn = () => alert('巡视', '请先签到再进行操作')
   let cameraOpen = false
   async function withCamera<T>(work: () => Promise<T>) {
@@ -188,7 +188,7 @@ export function photoUnits(
   return reactive({
     units,
     others,
-    onTheWay: rules.onTheWay,
+    beforeCheckIn: rules.beforeCheckIn,
     load,
     gotoTakePhoto,
     takePhotoForBefore,

@@ -3,7 +3,7 @@ import { alert, awaited, busy, showToastTop } from '@/core/feedback'
 import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
-import { stillHere } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 import { isLoggedOut, upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePicture } from '@/plugins/camera'
@@ -53,7 +53,7 @@ export function signIn(options: SignInOptions) {
     memory = {},
   } = options
   const state = reactive({ running: false, locked: false, photo: '' })
-  const here = stillHere()
+  const here = whetherShown()
   let shot: string | undefined
   onScopeDispose(() => shot && void deleteFileByPath(shot))
 

@@ -36,7 +36,7 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },
     /** Nothing can be found on that day. */
-    isVain: (day: Date) => !!past && formatDay(day) > getNowDate(),
+    holdsNothing: (day: Date) => !!past && formatDay(day) > getNowDate(),
     get cell() {
       return at.cell
     },

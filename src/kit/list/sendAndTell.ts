@@ -12,14 +12,14 @@ export interface Change extends Request {
   /** What is said when it was not, in place of the server's words. */
   refused?: string
   /** How the user is told. */
-  told?: Telling
+  tellBy?: Telling
 }
 /** Sends what a row's button does (deleting, withdrawing), says how it went, and returns whether it was done. */
-export async function sendAndTell({ wait, success, done, refused, told = 'alert', ...request }: Change) {
+export async function sendAndTell({ wait, success, done, refused, tellBy = 'alert', ...request }: Change) {
   const answer = await busy(wait, request.timeout ?? 15_000, () => http(request))
   const refusal = refusalOf(answer, success)
   const text = refusal ? (refused ?? refusal) : done
-  if (text) tell(text, told)
+  if (text) tell(text, tellBy)
   return !refusal
 }
 

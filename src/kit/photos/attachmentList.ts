@@ -43,7 +43,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
        * For a save that needs the files on the server: sends what is missing. False when it fails, which the user is
        * told.
        */
-      async arrived() {
+      async sendMissing() {
         if (!all.value.some(isFresh)) return true
         const missing = await busy('正在上传,请稍候...', 600_000, () => destination.send())
         if (!missing) return true

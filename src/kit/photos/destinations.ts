@@ -156,7 +156,7 @@ interface MemberTarget<T> extends Target<T> {
    */
   set?: (arrived: (T & { path: string })[]) => void
 }
-/** Each file goes up at once, and its path becomes a member of the form, whose save awaits `arrived()`. */
+/** Each file goes up at once, and its path becomes a member of the form, whose save awaits `sendMissing()`. */
 export const toMember =
   <T extends Attachment>({ path = idIn, set, ...target }: MemberTarget<T>): To<T> =>
   list => {

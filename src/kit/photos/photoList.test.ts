@@ -236,15 +236,15 @@ test('a member gets the answered path and its save waits for it; a refused photo
   const { draft } = formWithPhoto()
   void draft.photos.take()
   await settled()
-  const saving = draft.photos.arrived().then(there => there && draft.form.picture)
+  const saving = draft.photos.sendMissing().then(there => there && draft.form.picture)
   arrive.get('1.jpg')!()
   expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of 1.jpg', 1, 0])
 
   answer(upload, () => '上传失败')
   await draft.photos.take()
-  expect([await draft.photos.arrived(), draft.form.picture, question()?.text]).toEqual([false, '', '上传失败'])
+  expect([await draft.photos.sendMissing(), draft.form.picture, question()?.text]).toEqual([false, '', '上传失败'])
   answer(upload, () => '2026/2.jpg')
-  expect([await draft.photos.arrived(), draft.form.picture, outbox.entries]).toEqual([true, '2026/2.jpg', []])
+  expect([await draft.photos.sendMissing(), draft.form.picture, outbox.entries]).toEqual([true, '2026/2.jpg', []])
 })
 
 test('a path that is answered when its form is closed costs no photo: the draft sends it again', async () => {
@@ -258,7 +258,7 @@ test('a path that is answered when its form is closed costs no photo: the draft 
   answer(upload, () => '2026/1.jpg')
   const { draft } = formWithPhoto()
   await draft.ready()
-  expect([await draft.photos.arrived(), draft.form.picture]).toEqual([true, '2026/1.jpg'])
+  expect([await draft.photos.sendMissing(), draft.form.picture]).toEqual([true, '2026/1.jpg'])
 })
 
 test('on the phone nothing goes up unasked; asked, they go in order under their names, and none twice', async () => {

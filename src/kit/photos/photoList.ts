@@ -12,7 +12,7 @@ import {
   type Watermark,
 } from '@/plugins/camera'
 import { files, previewOf } from '@/plugins/files'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import { chooseFile } from '@/plugins/shell'
 import { onScopeDispose, reactive } from 'vue'
 import { attachmentList } from './attachmentList'
@@ -118,7 +118,7 @@ export function photoList(options: PhotoOptions) {
   async function pick(slot?: string, group?: string) {
     const mark = await markOf(slot)
     function sayFailed(failure: unknown) {
-      unlessFault(failure)
+      rethrowFault(failure)
       if (failed) void alert(failed, '网络不稳定，请重新上传!')
     }
     const file = await (camera === 'bridge'

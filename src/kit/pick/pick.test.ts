@@ -61,7 +61,7 @@ test('the last of very many rows can be reached, and comes back as the very row'
 
 test('rows are found by pinyin; where hidden ticks do not count, none may be left', async () => {
   const rows = ['李伟', '孙浩'].map((name, id) => ({ id, name }))
-  const sheet = await open({ rows, chosen: [rows[0]], shownOnly: true, told: 'alert' })
+  const sheet = await open({ rows, chosen: [rows[0]], shownOnly: true, tellBy: 'alert' })
   sheet.text.value = 'sunh'
   await vi.waitFor(() => expect(sheet.shown()).toEqual([rows[1]]))
   sheet.confirm()

@@ -35,9 +35,9 @@ export interface PickOptions<R> {
 }
 export interface ManyOptions<R> extends PickOptions<R> {
   /** What is said when the user confirms without a choice; false lets him. */
-  least?: string | false
+  noneChosen?: string | false
   /** How that is said. */
-  told?: Telling
+  tellBy?: Telling
   /** What the button is called that takes all ticks away; without it there is none. */
   untickAll?: string
   /** A ticked row that a search hides when the user confirms does not count; the others come in the list's order. */

@@ -11,7 +11,15 @@ const pageSize = 100
 
 /** What `RowSheet.vue` shows and does. Ticks stay through searches and pages. */
 export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: (rows?: R[]) => void) {
-  const { rows = [], pages, label, idOf = toRaw, chosen = [], least = '至少选择一条！', told = 'toast' } = options
+  const {
+    rows = [],
+    pages,
+    label,
+    idOf = toRaw,
+    chosen = [],
+    noneChosen = '至少选择一条！',
+    tellBy = 'toast',
+  } = options
   const text = ref('')
   const picked = shallowReactive(new Map<unknown, R>(chosen.map(row => [idOf(row), row])))
 
@@ -65,7 +73,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     },
     untick: () => picked.clear(),
     confirm() {
-      if (!counted.value.length && least !== false) return tell(least, told)
+      if (!counted.value.length && noneChosen !== false) return tell(noneChosen, tellBy)
       finish()
     },
     /** Ticks that were just made are not thrown away unasked. */

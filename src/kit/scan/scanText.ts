@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import { scan } from '@/plugins/scanner'
 
 /**
@@ -7,7 +7,7 @@ import { scan } from '@/plugins/scanner'
  * cannot be read, which he is then told; `unreadable` runs before.
  */
 export async function scanText(unreadable?: () => void) {
-  const result = await scan().catch(failure => unlessFault(failure) ?? { text: '' })
+  const result = await scan().catch(failure => rethrowFault(failure) ?? { text: '' })
   if (typeof result?.text === 'string') return result.text || undefined
   unreadable?.()
   void alert('二维码扫描', '您扫描的二维码无法识别')

@@ -29,7 +29,7 @@ export interface TickRules<R> {
   /** How a refusal is said, when not as a short notice. */
   tell?: (refusal: string) => unknown
   /** "全选" is on from one tap on it to the next, whichever rows are ticked and unticked between. */
-  allIsSwitch?: boolean
+  allStaysOn?: boolean
   /** Told after a tap on a row, or without one after a tap on "全选". */
   tapped?: (row?: R) => unknown
 }
@@ -46,7 +46,7 @@ export interface Ticks<R> {
 
 /** `rows` are those that can be ticked. `TickButton.vue` draws a tick, `TickBar.vue` their number and the actions. */
 export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R> {
-  const { key, order, lasting, partners, refuse, inAll, refuseAll, allIsSwitch, tapped, tell = notice } = rules
+  const { key, order, lasting, partners, refuse, inAll, refuseAll, allStaysOn, tapped, tell = notice } = rules
   /** In the order of ticking. */
   const ticked = reactive(new Set<unknown>())
   const byKey = computed(() => new Map(rows().map(row => [key(row), row])))
@@ -76,7 +76,7 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     for (const row of rows()) {
       if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
     }
-    const turnsOff = allIsSwitch ? switchedOn.value : ticked.size === before
+    const turnsOff = allStaysOn ? switchedOn.value : ticked.size === before
     // the ticks then stand in the order of the list
     const tickedRows = turnsOff ? [] : rows().filter(has)
     ticked.clear()
@@ -89,7 +89,7 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       return chosen.value
     },
     get all() {
-      if (allIsSwitch) return switchedOn.value
+      if (allStaysOn) return switchedOn.value
       const cannotBeTicked = (row: R) => (inAll ? !inAll(row) : !!refuse?.(row, []))
       return chosen.value.length > 0 && rows().every(row => has(row) || cannotBeTicked(row))
     },

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
 
 interface TalkOptions {
@@ -50,7 +50,7 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
       if (isTooShort || talk.cancel) return discard()
       end()
       // a recording that could not be ended has nothing to keep
-      const file = await recording.then(sound => sound.stop()).catch(unlessFault)
+      const file = await recording.then(sound => sound.stop()).catch(rethrowFault)
       if (file) await keep(file, ms)
     },
   })

@@ -9,7 +9,7 @@ export function goOnWithNext(draft: Draft, name: string) {
   showToastTop(`上次提交的${name}已保存成功`)
 }
 /** For a form that is opened again: where the record in its draft has arrived already, the next one begins. */
-export async function endIfArrived(draft: Draft, save: { hasArrived: () => Promise<boolean> }, name: string) {
+export async function beginNextIfArrived(draft: Draft, save: { hasArrived: () => Promise<boolean> }, name: string) {
   await draft.ready()
   if (await save.hasArrived()) goOnWithNext(draft, name)
 }

@@ -65,7 +65,7 @@ async function chooseMemberList({ teamMembers, teamMemberNames }: PlanForm) {
     ...people,
     idOf: person => String(person.id),
     chosen,
-    least: false,
+    noneChosen: false,
   })
   if (!members) return
   return {

@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import {
   type Clamp,
-  checkTypes,
+  kindsOfFitting,
   clampChecks,
   crimpParts,
   crimpsInWords,
@@ -53,7 +53,7 @@ const variants = {
 
 export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
   measureList<StoredClamp>({
-    kind: checkTypes[type],
+    kind: kindsOfFitting[type],
     title: `${fittings[type]}测量`,
     read,
     lines: row => [
@@ -100,7 +100,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
 
   return measureForm<Clamp, StoredClamp>(
     {
-      kind: checkTypes[status],
+      kind: kindsOfFitting[status],
       titles: [`新建${name}测量`, `${name}测量记录`, `${name}复检`],
       place: [
         alwaysEmptying<Clamp>({

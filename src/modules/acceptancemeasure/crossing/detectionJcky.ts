@@ -12,9 +12,9 @@ import {
   mustChoose,
   noRule,
   rangefinderFields,
-  ranges,
+  rangefinderReadings,
   ruleCheck,
-  sightings,
+  theodoliteReadings,
   storedVerdict,
   theodoliteParts,
 } from '@/domain/measure/crossing'
@@ -114,11 +114,11 @@ export const addDetectionJckyCtrl = (params: FormParams<StoredCrossing>) =>
       tower,
     ],
     parts: () => theodoliteForm,
-    measured: () => sightings,
+    measured: () => theodoliteReadings,
     checks: angleChecks,
     url: theodoliteSave,
     params(record, verdict) {
-      const readings = { ...membersOf(record, sightings), jcDistance: calculateDcDistance(record) }
+      const readings = { ...membersOf(record, theodoliteReadings), jcDistance: calculateDcDistance(record) }
       return saveParams('jckyRanging', record, readings, verdict)
     },
   })
@@ -172,10 +172,14 @@ export const addJckyRecordCtrl = (params: FormParams<StoredCrossing>) =>
     async prepare(record) {
       if (!record.id && !record.isSameTower) await loading(() => orNothing(getTTSH(record)))
     },
-    measured: () => ranges,
+    measured: () => rangefinderReadings,
     url: '/detectionJcky/saveRecode',
     params(record, verdict) {
-      const readings = { ...membersOf(record, ranges), jkjj: heightBetween(record), surveywd: uriText(record.surveywd) }
+      const readings = {
+        ...membersOf(record, rangefinderReadings),
+        jkjj: heightBetween(record),
+        surveywd: uriText(record.surveywd),
+      }
       return saveParams('jckyRecord', record, readings, verdict)
     },
   })

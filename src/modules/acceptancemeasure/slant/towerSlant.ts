@@ -5,7 +5,7 @@ import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import {
   judgeSlant,
   offsetRate,
-  ofTower,
+  broughtByTower,
   type Slant,
   slantChecks,
   slantFields,
@@ -43,10 +43,10 @@ async function addTowerData(slant: Slant) {
 }
 
 const place: Field<Slant>[] = [
-  alwaysEmptying(lineField<Slant>(() => server.lines(), ofTower)),
+  alwaysEmptying(lineField<Slant>(() => server.lines(), broughtByTower)),
   alwaysEmptying<Slant>({
     ...towerField(server),
-    empties: ofTower,
+    empties: broughtByTower,
     changed: slant => loading(() => addTowerData(slant)),
   }),
   {

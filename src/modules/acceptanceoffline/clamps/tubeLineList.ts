@@ -2,7 +2,7 @@ import { gotoDetail, gotoNamed } from '@/core/screens'
 import { mine, newestFirst, tubeLines } from '@/domain/local/measurements'
 import {
   allSizes,
-  checkTypes,
+  kindsOfFitting,
   type Clamp,
   crimpsInWords,
   exceedsS,
@@ -94,7 +94,7 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
     remove: ({ id }) => [tubeLines.remove({ id })],
     url: '/olvuTubeLine/uploadTubLineRecord',
     body: tubLineList => ({ tubLineList }),
-    kind: checkTypes[fittingOf(status)],
+    kind: kindsOfFitting[fittingOf(status)],
   })
 
 type Detail = ClampRow & { span: string }

@@ -5,7 +5,7 @@ import { lineField, towerField } from '@/domain/measure/places'
 import {
   judgeSlant,
   offsetRate,
-  ofTower,
+  broughtByTower,
   type Slant,
   slantChecks,
   slantFields,
@@ -33,7 +33,7 @@ const parts = [
   {
     title: '测量位置',
     fields: [
-      { ...lineField<Slant>(() => phone.lines(), ofTower), placeholder, missing: '请选择杆塔！' },
+      { ...lineField<Slant>(() => phone.lines(), broughtByTower), placeholder, missing: '请选择杆塔！' },
       { ...tower, placeholder },
       shown<Slant>('towerTypeStr', '杆塔类型'),
     ],

@@ -74,7 +74,7 @@ export function faultPatrolCtrl(params: FaultParams) {
       label: tower => tower.towerNo,
       idOf: tower => String(tower.id),
       chosen,
-      least: false,
+      noneChosen: false,
       shownOnly: true,
       listed: rows => (listed = rows),
     })

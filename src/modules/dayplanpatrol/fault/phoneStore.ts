@@ -1,5 +1,5 @@
 import { type OrderWithFault, patrolPhotos, patrolTowers, removePatrolPhoto, savePatrol } from '@/domain/local/faults'
-import { lineTowers } from '@/domain/local/towers'
+import { storedTowersOfLine } from '@/domain/local/towers'
 import { type FaultOrder, type FaultStore, photoName } from './records'
 import { sectionText, type SectionTower, towerString } from './sections'
 
@@ -45,7 +45,7 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
   },
 
   async towers(_pageNo, search) {
-    const rows = await lineTowers(order.faultRegister?.lineId, search)
+    const rows = await storedTowersOfLine(order.faultRegister?.lineId, search)
     return { rows: rows.map(row => ({ id: row.id, towerNo: row.tower_no ?? '' })), more: false }
   },
   noTowers: '没有找到杆塔。线路的杆塔需先在离线数据中下载',

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { saveSetting, setting } from '@/core/locals'
-import { ask, back, stillHere } from '@/core/screens'
+import { ask, back, whetherShown } from '@/core/screens'
 import { companyConfig, configItems, unitParts } from '@/domain/baseData/baseData'
 import { offlineVisit } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach } from '@/domain/offlineVisit/reach'
@@ -68,17 +68,17 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
   const tower = reactive({ ...item })
   const { planType, towerName = '', lineName = '', towerNo = '' } = tower
 
-  const inFront = stillHere()
+  const inFront = whetherShown()
   const visit = offlineVisit({
     towerId: tower.tower_id,
     title: towerName,
     name: lineName + towerNo,
     position: () => tower,
     point: '杆塔',
-    placing: '请先进行杆塔校验！',
+    withoutCoordinates: '请先进行杆塔校验！',
     opid: tower.opid,
-    arrival: () => configuredReach('patrol_app_diatance'),
-    reach: () => configuredReach(isCorridorPlan(planType) ? 'sign_langdao_distance_zx' : 'patrol_app_diatance'),
+    arrivalReach: () => configuredReach('patrol_app_diatance'),
+    checkInReach: () => configuredReach(isCorridorPlan(planType) ? 'sign_langdao_distance_zx' : 'patrol_app_diatance'),
     tellsDecimals: true,
     testsAtOnce: true,
     withPhoto: async () => Number((await companyConfig('patrol_app_in')) ?? '') !== 0,
@@ -86,10 +86,10 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
     photos: {
       units: () => partUnits(isTowerBodyPlan(planType), inFront),
       camera: takePhoto,
-      bottom: unit => `${towerName}(${unit.label})<br/>`,
+      watermarkText: unit => `${towerName}(${unit.label})<br/>`,
       cameraFreeAfter: 800,
       columns: unit => ({ itemid: tower.id, filedesc: unit.label }),
-      early: false,
+      takesEarly: false,
       marks: false,
     },
     checkOut: {

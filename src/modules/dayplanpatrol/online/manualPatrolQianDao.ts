@@ -26,7 +26,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
   const task = { workIdForDay: plan.id, taskFlag: qianDaoTowerParams.myOpFlag }
   const needsAllUnits = isTowerBodyPlan(plan.planType)
   const visit = towerVisit(Object.assign(qianDaoTowerParams, task), {
-    onTheWay: true,
+    beforeCheckIn: true,
     named: true,
     choose(catalogue, choice) {
       // "-1" is for photos of problems, which a sound tower does not have: it is never required

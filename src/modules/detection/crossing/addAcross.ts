@@ -154,7 +154,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     parts,
     nearby: { take: takeNearTower },
     checks: record => parts.flatMap(part => gaps(part.fields, record)),
-    told: 'alert',
+    tellBy: 'alert',
     confirm: record => partnersKnown(record, ...sides.map(side => side.partner)),
     save: {
       request: saveAcross,

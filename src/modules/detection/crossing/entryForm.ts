@@ -58,7 +58,7 @@ type Own = Pick<FormTable<CrossingForm>, 'title' | 'readFirst' | 'draft' | 'load
 const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, sends?: typeof circuitParams) =>
   detectionForm<CrossingForm>({
     checks: record => fields.crossingChecks(record),
-    told: text => notice(text, text === fields.powerLineRule ? 1000 : 500),
+    tellBy: text => notice(text, text === fields.powerLineRule ? 1000 : 500),
     save: {
       request: record => ({
         method: 'post',

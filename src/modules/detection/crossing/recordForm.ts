@@ -59,7 +59,7 @@ function checks(record: CrossingForm): Check[] {
 const usual = {
   verdict: ({ ifhgName: text }) => (text ? { text, tone: resultTone(text) } : undefined),
   checks,
-  told: text => notice(text),
+  tellBy: text => notice(text),
   save: {
     request: saveRecord,
     success: null,

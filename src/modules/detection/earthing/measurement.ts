@@ -118,7 +118,7 @@ const measurement = (own: Own) =>
         [!!lacks, lacks],
       ]
     },
-    told: text => notice(text, noticeMs),
+    tellBy: text => notice(text, noticeMs),
     signature: { titleName: '接地电阻测量', key: 'imagePath' },
     button: '签名并保存',
     save: {

@@ -1,7 +1,7 @@
 import { account } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
-import { stillHere } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 import type { KindCode } from '@/domain/detection/kinds'
 import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
 import { nameOfTower } from '@/domain/towers/records'
@@ -29,7 +29,7 @@ declare module '@/core/locals' {
  */
 export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: readonly Member<R>[]) {
   const key = `failedDetections_${account()}_${xmCode}` as const
-  const inFront = stillHere()
+  const inFront = whetherShown()
   function write(all: Failed[]) {
     try {
       if (all.length) locals.setObject(key, all)

@@ -39,7 +39,7 @@ export interface FormTable<R extends Detection> {
 
   /** Checked in this order before the save; the first check that fails is told. */
   checks(record: R): readonly Check[]
-  told: Telling
+  tellBy: Telling
   /** Asked when the checks are passed: false keeps the form. */
   confirm?(record: R): Promise<boolean>
   /** The record is signed before it is saved; `key` takes the path of the picture. */

@@ -95,7 +95,7 @@ test('a refused record keeps its signature, but not when it has been changed sin
       load: () => ({}),
       parts: [],
       checks: () => [],
-      told: 'alert',
+      tellBy: 'alert',
       signature: { titleName: '接地电阻测量', key: 'imagePath' },
       save: { request: json => ({ method: 'post', url: '/save', json }), success: null },
       leave: vi.fn(),

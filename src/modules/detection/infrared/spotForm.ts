@@ -108,7 +108,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     // a form that can be filled says it in its field
     verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: resultTone(text) } : undefined),
     checks: kind.checks,
-    told: 'alert',
+    tellBy: 'alert',
     confirm: async record => (await partnersKnown(record, partner)) && takeDate(record),
     save: {
       request: record => ({

@@ -114,7 +114,7 @@ async function getMrRemark(title: string, type: string, sbType: string) {
     rows,
     label: row => row.name,
     empty: '暂无记录',
-    told: text => alert(text, ''),
+    tellBy: text => alert(text, ''),
   })
   if (!ticked) return
   return rows.flatMap(row => (ticked.includes(row) ? `${row.name};` : [])).join('')

@@ -1,7 +1,7 @@
 import { getNowDate } from '@/core/dates'
 import { alert, confirm } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
-import { back, returnTo, stillHere } from '@/core/screens'
+import { back, returnTo, whetherShown } from '@/core/screens'
 import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detection/kinds'
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { change, gaps } from '@/kit/form/fields'
@@ -20,7 +20,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   const fields = parts.flatMap(part => part.fields)
   const toList = () => returnTo(`olvuDetection${family}List`)
 
-  const inFront = stillHere()
+  const inFront = whetherShown()
   async function loadData() {
     const answer = await http<StandardRecord | undefined>(standardRequest(family, id))
     if (!ok(answer, '0')) {
@@ -64,7 +64,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
         : undefined,
     verdict: record => verdictOf(kind, record),
     checks: record => gaps(fields, record),
-    told: 'alert',
+    tellBy: 'alert',
     save: {
       request: json => ({ method: 'post', url: `/olvuDetection${family}/save`, json }),
       success: '0',

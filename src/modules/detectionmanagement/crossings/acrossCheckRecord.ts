@@ -24,7 +24,7 @@ export function acrossCheckRecordCtrl() {
     line: 'lineId',
     team: { id: context.user.deptId, name: context.user.deptName },
     grades: async () => (dianyaList ??= await voltageLevels()),
-    told: 'notice',
+    tellBy: 'notice',
     keepsPerson: true,
   })
   const days = { startDateStr: `${getNowDate().slice(0, 7)}-01`, endDateStr: getNowDate() }

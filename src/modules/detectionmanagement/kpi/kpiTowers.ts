@@ -41,7 +41,7 @@ async function changeTower(form: Inspection, nearby: NearTower[]) {
     rows,
     label: nameOf,
     chosen: rows.filter(isChosen),
-    least: false,
+    noneChosen: false,
   })
   if (!ticked) return
   const inOrder = rows.filter(tower => ticked.some(({ id }) => id === tower.id))

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { getPosition } from '@/core/position'
-import { ask, goto, stillHere } from '@/core/screens'
+import { ask, goto, whetherShown } from '@/core/screens'
 import { gotoDefectReport } from '@/domain/towers/nearby'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -18,7 +18,7 @@ const savedMark = ({ status }: PlanTower, tab: string): RowLook =>
 /** The towers of one supervision plan. The server orders them by where the user stands. */
 export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   context.towerPatrolType ??= '1'
-  const isShown = stillHere()
+  const isShown = whetherShown()
   const ofPlan = (tower: PlanTower) => ({ ...tower, projectName: plan.projectName, detectionType: plan.detectionType })
 
   /** Opens the form, if the server finds that the user is near enough. */

@@ -31,7 +31,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       success: '0',
       done: '处理成功！',
       refused: '保存失败，请重试！',
-      told: say,
+      tellBy: say,
     })
     // opened anew, the list has no search, which may have been for these rows alone
     if (done && currentScreen() === list) switchToNamed(list)

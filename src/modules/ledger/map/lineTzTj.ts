@@ -64,7 +64,7 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   const wtData = figures.part(noNotes)
   async function getWtjlData() {
     wtData.value = noNotes
-    const isSamePeriod = period.asOfNow()
+    const isSamePeriod = period.unchangedSince()
     const params = {
       lineId: lineId(),
       userId: context.user.id,

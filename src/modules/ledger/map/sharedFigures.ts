@@ -77,7 +77,7 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
   async function getYhQxData() {
     // the figures of the earlier period go at once: the new ones may not come
     Object.assign(figures, { yhData: unknownClosure, qxData: unknownClosure })
-    const isSamePeriod = period.asOfNow()
+    const isSamePeriod = period.unchangedSince()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
     const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
@@ -90,7 +90,7 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
   }
   async function getJcTjData() {
     figures.jcData = unmeasured
-    const isSamePeriod = period.asOfNow()
+    const isSamePeriod = period.unchangedSince()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const
     const answer = await current(http<Partial<Record<keyof Measured, string | number>> | undefined>(what))

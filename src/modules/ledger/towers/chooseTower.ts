@@ -18,7 +18,7 @@ async function addTower(towers: TowerChoice[]) {
     wait: '添加中...',
     success: '0',
     refused: '添加失败，请联系管理员!',
-    told: text => alert('添加杆塔', text),
+    tellBy: text => alert('添加杆塔', text),
   })
   if (!added) return
   toast('添加成功!')

@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import { httpBare } from '@/core/http'
-import { stillHere } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 
 /** Digits, with at most one "+" or "-" among them: towers added later stand between two numbers, as in "6+1". */
 export const checkIsAllNumber = (towerNo: string) => /^(?=.*\d)\d*[+-]?\d*$/.test(towerNo)
@@ -27,7 +27,7 @@ interface Check {
 }
 /** Returns a function that checks whether a new tower can have its number: well formed, and free on its line. */
 export function numberCheck({ tower, isSent, accepted }: Check) {
-  const here = stillHere()
+  const here = whetherShown()
   async function check(): Promise<boolean> {
     const { id, towerNo } = tower()
     if (!towerNo.trim()) return false

@@ -84,7 +84,7 @@ async function addLSWork(log: Log, day: 1 | 2) {
     idOf: task => task.id,
     label: task => task.workContent ?? '',
     note: task => task.taskTime,
-    least: false,
+    noneChosen: false,
   })
   const rows = asList(tasks).map(({ id, taskTime: workTime, workContent }): Work => {
     const taken = day === 1 ? { workInfoId: id } : { nextWorkInfoId: id }

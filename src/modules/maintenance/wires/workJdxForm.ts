@@ -140,7 +140,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     }),
   })
   const save = once(async () => {
-    if (!(await draft.photos.arrived())) return
+    if (!(await draft.photos.sendMissing())) return
     if (!passes(wireGaps(wire.value), 'bottom')) return
     if (!(await saveWire())) return
     say('保存成功！')

@@ -56,7 +56,7 @@ function pickMeasures(jxType: string | undefined, rows: Risk[]) {
     note: measure => measure.safetyMeasure,
     idOf: measure => measure.id,
     chosen: rows.map(row => ({ id: row.safetyId })),
-    least: false,
+    noneChosen: false,
   })
 }
 
@@ -82,7 +82,7 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
         label: team => team.teamName,
         idOf: team => team.bzCyTeamId,
         chosen: asList(row.groupTeamList),
-        least: false,
+        noneChosen: false,
       })
       return groupTeamList && { groupTeamList, shiftGroup: groupTeamList.map(team => team.teamName).join(',') }
     },
@@ -121,7 +121,7 @@ export function contentRows(task: Task) {
     const chosen = (workUserIds ?? '')
       .split(',')
       .flatMap((userId, at) => (userId ? { userId, userName: names[at] } : []))
-    const people = await pickMany<Person>({ title: '作业人员', rows, chosen, least: false, ...byPerson })
+    const people = await pickMany<Person>({ title: '作业人员', rows, chosen, noneChosen: false, ...byPerson })
     return people && asWorkers(people)
   }
   const fields: Field<Division>[] = [

@@ -86,10 +86,10 @@ export function jxRecordStartCtrl(item: DayRecord) {
   }
 
   /** With `false` the user may confirm that it is nobody. */
-  async function pickCrew(least?: false) {
+  async function pickCrew(noneChosen?: false) {
     if (!record().workTeamUserList?.length) await loading(() => loadCrew(record()))
     const rows = asList(record().workTeamUserList)
-    return pickMany({ title: '人员选择', rows, label: user => user.userName, empty: '暂无班组成员', least })
+    return pickMany({ title: '人员选择', rows, label: user => user.userName, empty: '暂无班组成员', noneChosen })
   }
   const persons = (key: PersonField, label: string): Field<DayRecord> => ({
     key,

@@ -18,7 +18,7 @@ export function towerPanel(record: DayRecord, plan: boolean) {
   let searched = { ...range }
   const list = pagedList(pageNo => recordCheckTower(pageNo, record, searched))
   const shown = () => list.rows.filter(tower => !plan || !isAmong(record.towerList, tower))
-  const ticked = ticks(shown, { key: tower => tower.towerId, allIsSwitch: true })
+  const ticked = ticks(shown, { key: tower => tower.towerId, allStaysOn: true })
 
   async function search() {
     const { startTowerNo, endTowerNo } = range

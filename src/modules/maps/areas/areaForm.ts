@@ -213,7 +213,7 @@ export function basCTowerAreaFormCtrl() {
       if (!rows) return
       const ids = form.towerIds.split(',')
       const chosen = ids.flatMap(id => rows.find(row => row.value === id) ?? [])
-      const ticked = await pickMany({ title: '管控杆塔', rows, label: row => row.label, chosen, least: false })
+      const ticked = await pickMany({ title: '管控杆塔', rows, label: row => row.label, chosen, noneChosen: false })
       return ticked && { towerIds: ticked.map(row => row.value).join(','), towerCount: `已选择（${ticked.length}）级` }
     },
     ...needed('最少选择一级杆塔！'),

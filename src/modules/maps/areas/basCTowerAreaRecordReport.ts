@@ -138,7 +138,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
   })
   const submit = once(async () => {
     await draft.ready()
-    if (!base.value || !(await draft.photos.arrived())) return
+    if (!base.value || !(await draft.photos.sendMissing())) return
     const unsendable = kpisWithValues().find(({ kpiValue = '' }) => separator.test(kpiValue))
     const checks = [
       [!kpiString(kpisWithValues()), '请填写指标'],

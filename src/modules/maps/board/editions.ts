@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import type { Playback, TrackFix } from '@/domain/maps/dayTrack'
-import { kindOf } from '@/domain/maps/staff'
+import { staffKindOf } from '@/domain/maps/staff'
 import type { FieldMap, MapLayer } from '@/kit/map/map'
 import { towersWithWindows } from '../shared/towerWindow'
 import type { BoardMark } from './marks'
@@ -60,7 +60,7 @@ export const province: Edition<ReturnType<typeof towersWithWindows>> = {
   zoom: 7,
   belonging: ({ groupId }) => ({ companyId: groupId }),
   ownBelonging: () => ({}),
-  kindOf: ({ positionId }) => kindOf(positionId),
+  kindOf: ({ positionId }) => staffKindOf(positionId),
   content: (person, go) => ({
     title: person.empName,
     lines: personLines(person),

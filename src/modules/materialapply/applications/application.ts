@@ -95,7 +95,7 @@ export function application(kind: ApplicationKind) {
     fields: () => [scanned],
     // the number holds the day, and by tomorrow somebody else may have got it
     today: ['mcode'],
-    notNext: ['mcode'],
+    notForNext: ['mcode'],
   })
   const signature = () => draft.form.signature!
 

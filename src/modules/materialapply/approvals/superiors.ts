@@ -39,7 +39,12 @@ export async function chooseSuperiors({ approverIds }: Superiors): Promise<Super
   const rows = await superiors()
   if (!rows) return undefined
   const before = approverIds.split(',')
-  const ticked = await pickMany({ ...look, rows, chosen: rows.filter(({ id }) => before.includes(id)), least: false })
+  const ticked = await pickMany({
+    ...look,
+    rows,
+    chosen: rows.filter(({ id }) => before.includes(id)),
+    noneChosen: false,
+  })
   if (!ticked) return undefined
   if (!ticked.length) void alert('提示', '请选择人员！')
   const people = onceEach(rows).filter(({ id }) => ticked.some(person => person.id === id))

@@ -114,7 +114,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   }
   async function removeItem({ id }: FlowRow) {
     if (!(await confirm('提示', deletion.question, { ok: '删除' }))) return
-    const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', told: 'bottom' } as const
+    const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', tellBy: 'bottom' } as const
     return sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...told })
   }
   function actions(row: FlowRow, tab: string): Actions {

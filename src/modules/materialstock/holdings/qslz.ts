@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
-import { back, returnTo, stillHere } from '@/core/screens'
+import { back, returnTo, whetherShown } from '@/core/screens'
 import { materialSave } from '@/domain/material/answers'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -18,7 +18,7 @@ function refusalOf(records: Holding[]) {
 /** The user takes over what a colleague holds: he has scanned its label. */
 export function qslzCtrl(twoCodeId: string) {
   const datas = shallowRef<Holding[]>([])
-  const here = stillHere()
+  const here = whetherShown()
   const ofLabel = () => ({ nowUser: context.user.id, twoCodeId })
   const theirs = () => datas.value.find(isTheirs)!
   const state = loadOnce(async () => {

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type Answers, back, stillHere } from '@/core/screens'
+import { type Answers, back, whetherShown } from '@/core/screens'
 import { commaList, storeQuery, scanLabel } from '@/domain/material/labels'
 import { type Place, spaceCascade } from '@/domain/material/spaces'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -20,7 +20,7 @@ type NamedPlace = Place & { areaName?: string; shelvesName?: string; csName?: st
 export function chooseHuoweiCtrl({ mIds, rkType, answer: leaveWith = back }: SpaceParams) {
   // "1" asks for spaces of the scrap store
   const scope = { bfCheck: rkType === '06' ? '1' : '0', userId: context.user.id, wzRkType: rkType }
-  const here = stillHere()
+  const here = whetherShown()
   const cascade = spaceCascade({
     first: true,
     params: scope,

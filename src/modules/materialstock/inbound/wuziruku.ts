@@ -222,7 +222,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       )
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
-      if (!(await draft.photos.arrived()) || !(await book())) return
+      if (!(await draft.photos.sendMissing()) || !(await book())) return
       // `booked` has the items that are in store now. Where an earlier save had arrived, its answer lost, those that
       // were added since are not among them: they stay in the form, for the next inbound
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))

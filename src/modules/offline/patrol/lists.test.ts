@@ -6,7 +6,7 @@ import { centerOffLine } from '@/core/offlineMode'
 import { dangerRecords } from '@/domain/local/dangers'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towers } from '@/domain/local/towers'
-import { checkIn, checkOut, clipFile, type LocalVisit } from '@/domain/local/visits'
+import { checkIn, storeCheckOut, clipFile, type LocalVisit } from '@/domain/local/visits'
 import { client, openScreen, settled, sheet, shownScreen, signIn, tapSheet, toasts } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { configure, here, north, until } from '../../../../test/offlineVisits'
@@ -62,7 +62,7 @@ describe("today's tasks", () => {
         { id: 'd3', recordTower: 'b', account: account(), danger_sources: '1' },
       ]),
     ])
-    await checkOut(await visit('a', { day_task_id: 'task-a' }), at)
+    await storeCheckOut(await visit('a', { day_task_id: 'task-a' }), at)
     await visit('a', { day_task_id: 'task-a' })
   })
   async function choose(ctrl: ReturnType<typeof qianDaoTaskList_offlineCtrl>, menu: number, ...taps: string[]) {
@@ -157,8 +157,8 @@ describe('the towers around', () => {
   test('a visit that is under way is found again, however old and far; of finished ones only those of today', async () => {
     const intime = '2020-01-01 08:00:00'
     await configure({ xunshi_show_pic: '1' })
-    await checkOut(await visit('a', { intime }), at)
-    await checkOut(await visit('b'), at)
+    await storeCheckOut(await visit('a', { intime }), at)
+    await storeCheckOut(await visit('b'), at)
     await visit('far', { intime })
     await qavdb.transaction([planTowers.insert({ id: 'row', day_task_id: 'plan', tower_id: 'a', user_id: 'u-liwei' })])
     await visit('a', { day_task_id: 'plan', op_type: '1' })
@@ -206,7 +206,7 @@ test("the history counts the user's own visits by day, and a day shows its photo
   const clip = clipFile({ fullPath: '/v.mp4', name: 'v.mp4' })
   for (const hour of ['08', '09', '10']) await visit('a', { intime: `2024-05-11 ${hour}:00:00` })
   const last = await checkIn({ opobjid: 'l-qd-005', intime: '2024-05-12 08:00:00' }, at, [...files, clip])
-  await checkOut(last, at, { photo: '/out.jpg' })
+  await storeCheckOut(last, at, { photo: '/out.jpg' })
   await visit('a', { intime: '2024-05-12 09:00:00', account: account('u-wangfang') })
 
   const days = await opened(lishijilu_offlineCtrl)

@@ -54,16 +54,16 @@ export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams)
   const visit = offlineVisit({
     ...placeOf(target),
     point: '杆塔',
-    arrival: () => configuredReach(code),
-    reach: async () => (qiandaodistance ? withSlack(qiandaodistance) : configuredReach(code)),
+    arrivalReach: () => configuredReach(code),
+    checkInReach: async () => (qiandaodistance ? withSlack(qiandaodistance) : configuredReach(code)),
     columns: () => ({ ...columnsOf(target), ...kind, op_type: String(target.opType ?? 0) }),
     checkInPhoto: { itemid: id },
     photos: {
       units: towerUnits,
       camera: patrolCamera,
-      bottom: unit => `${tower_name}(${unit.label})<br/>`,
+      watermarkText: unit => `${tower_name}(${unit.label})<br/>`,
       columns: () => ({ itemid: id }),
-      early: true,
+      takesEarly: true,
       marks: true,
     },
     checkOut: {

@@ -10,17 +10,17 @@ export function qianDao_tdkh_offlineCtrl({ qianDaoTowerParams: target }: VisitPa
   const visit = offlineVisit({
     ...placeOf(target),
     point: '签到点',
-    arrival: reach,
-    reach,
+    arrivalReach: reach,
+    checkInReach: reach,
     tellsDecimals: true,
     columns: () => ({ ...columnsOf(target), sspflag: 'tdfile', opstatus: '2', major: '1', op_type: '1' }),
     checkInPhoto: { tableid: 'tdfile' },
     photos: {
       units: async () => [{ label: '通道照片', value: '', required: '0', beforeQiandao: '0' }],
       camera: patrolCamera,
-      bottom: () => `${target.tower_name ?? ''}<br/>`,
+      watermarkText: () => `${target.tower_name ?? ''}<br/>`,
       columns: () => ({ tableid: 'tdfile' }),
-      early: false,
+      takesEarly: false,
       marks: false,
     },
   })

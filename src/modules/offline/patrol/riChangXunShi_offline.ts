@@ -4,7 +4,7 @@ import { busy, pick, showToastTop } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { onShown } from '@/core/screens'
 import { companyConfig } from '@/domain/baseData/baseData'
-import { type LocalTower, nearbyTowers, towers, towersNamed } from '@/domain/local/towers'
+import { type LocalTower, storedTowersNear, towers, towersNamed } from '@/domain/local/towers'
 import { type LocalVisit, visitsAtHand } from '@/domain/local/visits'
 import { openOfflineReport } from '@/domain/offlineReport/openReport'
 import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
@@ -27,7 +27,7 @@ function withVisit(tower: LocalTower, allVisits: LocalVisit[]) {
 /** The towers around the user, and those further away at which he still has to check out. */
 async function dailyTowers(position: Position, major: Major) {
   const allVisits = await visitsAtHand(String(major), getNowDate())
-  const rows: LocalTower[] = await nearbyTowers(position)
+  const rows: LocalTower[] = await storedTowersNear(position)
   for (const { opstatus, opobjid: id = '', opobjname, opno } of allVisits) {
     if (opstatus !== '1' || rows.some(row => row.id === id)) continue
     rows.push((await towers.one({ id })) ?? { id, tower_name: opobjname, tower_no: opno })

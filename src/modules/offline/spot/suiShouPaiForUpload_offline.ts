@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, once, pick } from '@/core/feedback'
 import { getPosition, type Position, utils } from '@/core/position'
 import { type LocalSpotFile, saveSpotRecord, spotRecords } from '@/domain/local/spotRecords'
-import { nearbyTowers } from '@/domain/local/towers'
+import { storedTowersNear } from '@/domain/local/towers'
 import { openingPlace } from '@/domain/spot/openingPlace'
 import { clipList, pictureList, spotKinds, spotMark, voiceList } from '@/domain/spot/spotLists'
 import { openWeekList } from '@/domain/spot/spotRecord'
@@ -73,7 +73,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   })
 
   const near = loadOnce(async () => {
-    if (place) state.towerList = await nearbyTowers(await place.locate())
+    if (place) state.towerList = await storedTowersNear(await place.locate())
   })
   async function chooseWh() {
     if (!near.ready) await busy('正在查找附近杆塔...', 60_000, near.again)

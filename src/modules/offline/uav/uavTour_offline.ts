@@ -11,7 +11,7 @@ import { addColumAction } from '@/domain/local/flights'
 import { distanceBand, type LocalTower, nearestOfCompany, towers } from '@/domain/local/towers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { flight } from '@/plugins/flight'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 
 type Listed = LocalTower & { metres: number }
 
@@ -74,7 +74,7 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
       major,
       offlineFlag: 1,
     }))
-    void flight.manual({ ...machine, towers: flown }).catch(unlessFault)
+    void flight.manual({ ...machine, towers: flown }).catch(rethrowFault)
     screen.ticks!.clear()
   }
 
@@ -96,7 +96,7 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
     ticks: {
       key: tower => tower.id,
       partners,
-      allIsSwitch: true,
+      allStaysOn: true,
       tapped(tower) {
         singly = !!tower
         tapped(tower)

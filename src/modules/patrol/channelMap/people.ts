@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { callphone } from '@/core/helpers'
 import type { Position } from '@/core/position'
-import { kindOf } from '@/domain/maps/staff'
+import { staffKindOf } from '@/domain/maps/staff'
 import { type FieldMap, point } from '@/kit/map/map'
 import { staffPictures } from '@/domain/maps/pictures'
 import { daohangAction, textOr, type MapWindow } from '@/domain/maps/windows'
@@ -54,7 +54,7 @@ export function drawPeople(
     const { id, empName: label } = person
     const at = point(person.lontitude, person.latitude)
     if (!at) return
-    const kind = kindOf(person.positionId)
+    const kind = staffKindOf(person.positionId)
     const layer = map.layer(kind)
     const data = personWindow(person, own, showTrack)
     // a mark that the user has hidden stays hidden when the person moves

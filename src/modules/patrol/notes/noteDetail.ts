@@ -1,7 +1,7 @@
 import { confirm } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { returnTo, stillHere } from '@/core/screens'
+import { returnTo, whetherShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { reactive } from 'vue'
@@ -17,7 +17,7 @@ export async function noNote(why?: string) {
 export function noteDetailCtrl(id?: string) {
   const state = reactive({ note: {} as QuickNote })
   const voices = storedVoices()
-  const here = stillHere()
+  const here = whetherShown()
   const loading = loadOnce(async () => {
     const answer = await askNote(id)
     if (!ok(answer, '0') || !answer.t) {

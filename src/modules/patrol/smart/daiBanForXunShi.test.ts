@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { saveSetting } from '@/core/locals'
 import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
-import { kindOf } from '@/domain/towers/patrolEntry'
+import { patrolKindOf } from '@/domain/towers/patrolEntry'
 import { daiBanForXunShiCtrl, type ToDoEdition, type ToDoRow } from './daiBanForXunShi'
 
 const url = 'GET /xunshi/chooseTowerForDaiBan'
@@ -107,5 +107,5 @@ test.each([
   ['4', '2', '监察'],
   ['1', '1', '计划'],
 ])('work of type %s with content %s is %s', (workType, workContent, kind) => {
-  expect(kindOf(row({ workType, workContent }))).toBe(kind)
+  expect(patrolKindOf(row({ workType, workContent }))).toBe(kind)
 })

@@ -5,7 +5,7 @@ import { goHome, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
-import { gotoQianDao, kindOf, type PatrolEntry, travelToTower } from '@/domain/towers/patrolEntry'
+import { gotoQianDao, patrolKindOf, type PatrolEntry, travelToTower } from '@/domain/towers/patrolEntry'
 import type { TowerDanger } from '@/domain/visit/target'
 import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -32,7 +32,7 @@ const firstLook = {
   distance: () => undefined,
   badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
   about: (row: ToDoRow) => [
-    !isChannel(row) && kindOf(row),
+    !isChannel(row) && patrolKindOf(row),
     !isChannel(row) && !is(row.workType, '4') && row.workTypeStr,
     content(row),
   ],

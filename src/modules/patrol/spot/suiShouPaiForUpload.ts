@@ -6,7 +6,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { stillHere } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 import { type SpotKind, spotKinds, spotMark } from '@/domain/spot/spotLists'
 import type { Tower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
@@ -38,12 +38,12 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     towers: undefined as NearTower[] | undefined,
   })
   const place = openingPlace()
-  const here = stillHere()
+  const here = whetherShown()
   const mark = (): Promise<Watermark> => place.addr().then(address => spotMark(draft.form.tower, address))
   const draft = recordDraft({
     name: `spot_${kind}`,
     fresh: (): SpotForm => ({ content: '', towerId: '', tower: '' }),
-    notNext: ['begun'],
+    notForNext: ['begun'],
     photos: owner => (kind === 'video' ? spotClips(owner) : spotPhotos(owner, mark)),
     voices: spotVoices,
   })

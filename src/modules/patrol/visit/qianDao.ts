@@ -19,7 +19,7 @@ export interface QianDaoParams {
 export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   if (type) qianDaoTowerParams.opstatus ??= '2'
   const quality = photoQuality()
-  const visit = towerVisit(qianDaoTowerParams, { onTheWay: true, marks: true, quality })
+  const visit = towerVisit(qianDaoTowerParams, { beforeCheckIn: true, marks: true, quality })
   const { state } = visit
   const { item } = state
   const checkIn = arrival(visit, { patrol: { major: majorOf(item) } })

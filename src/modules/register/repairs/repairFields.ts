@@ -16,7 +16,7 @@ async function chooseTeams({ workTeams = '', workTeamNames = '' }: RepairForm) {
     label: team => team.name,
     idOf: team => String(team.id),
     chosen: ids.map((id, index) => ({ id, name: names[index] ?? '' })),
-    least: false,
+    noneChosen: false,
   })
   const joined = (member: 'id' | 'name') => teams?.map(team => team[member]).join(',')
   return teams && { workTeams: joined('id'), workTeamNames: joined('name') }

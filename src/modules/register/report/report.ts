@@ -70,7 +70,7 @@ export function reportCtrl(params: ReportParams) {
       hazardSources: foundWay,
     }),
     fields: () => entry.fields(),
-    notNext: ['dangerFile'],
+    notForNext: ['dangerFile'],
     photos: owner => registerPhotos(params, { owner, form, needsTitle: isHazard }),
     voices: isHazard ? owner => hazardVoices(params, owner) : undefined,
   })

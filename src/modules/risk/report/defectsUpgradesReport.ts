@@ -49,7 +49,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   const draft = recordDraft({
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
     fresh,
-    notNext: ['dayTaskId'],
+    notForNext: ['dayTaskId'],
     photos: owner => riskPhotos({ owner, mark, when: 'later', bridge: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })

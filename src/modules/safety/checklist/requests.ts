@@ -81,7 +81,7 @@ export const removal = ({ removal: url }: Pick<Family, 'removal'>, id: string) =
   url: `${url}?id=${encodeURIComponent(id)}`,
   wait: '删除中...',
   success: '1',
-  told: 'toast' as const,
+  tellBy: 'toast' as const,
 })
 
 export const nodesOf = (record?: Pick<SafetyRecord, 'relas'>) => asList(record?.relas)

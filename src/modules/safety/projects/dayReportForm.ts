@@ -13,7 +13,7 @@ import type { Field } from '@/kit/form/fields'
 import { spokenTime } from '@/kit/dates/format'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { endIfArrived } from '../arrived'
+import { beginNextIfArrived } from '../arrived'
 import { partPhotos, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, reporter } from './dayReports'
@@ -57,7 +57,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const draft = recordDraft<Form>({
     name: id ? undefined : name,
     fresh: asStored,
-    notNext: ['begun'],
+    notForNext: ['begun'],
     photos: () => photos.all,
   })
   async function load() {
@@ -160,7 +160,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     if (await confirm('填写今天的上报', warning, { ok: '清空', grave: true })) await draft.discard()
   }
   async function begin() {
-    await endIfArrived(draft, save, '每日上报')
+    await beginNextIfArrived(draft, save, '每日上报')
     await askOfEarlier()
   }
   const state = loadOnce(() => (id ? open() : begin()))
@@ -187,7 +187,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       remove: once(async () => {
         if (!(await confirm('温馨提示', '确认删除该上报吗？'))) return
         const url = `/olvuJobRec/deletedayReportById?id=${encodeURIComponent(id)}`
-        const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', told: 'toast' } as const
+        const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', tellBy: 'toast' } as const
         if (!(await sendAndTell({ method: 'post', url, success: '1', ...told }))) return
         await draft.discard()
         back()

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { stillHere } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { checkExaming, examHttp, type FinishedExam, orAlert, type PaperQuestion } from './requests'
 
@@ -11,7 +11,7 @@ const title = '查看试卷'
 /** A paper that was handed in, with what was answered. */
 export function PaperdetailCtrl({ id, examType }: FinishedExam) {
   const questions = shallowRef<PaperQuestion[]>([])
-  void checkExaming(stillHere())
+  void checkExaming(whetherShown())
   const state = loadOnce(async () => {
     const answer = await orAlert(title, () => examHttp<PaperQuestion[]>('get', 'paperdetail', { id }))
     if (ok(answer, '1')) questions.value = asList(answer.t)

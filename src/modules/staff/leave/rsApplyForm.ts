@@ -106,7 +106,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
 
   // ---- taking the step
 
-  const chooseApprovers = approverPicker({ given: () => more.userList, told: 'toast' })
+  const chooseApprovers = approverPicker({ given: () => more.userList, tellBy: 'toast' })
   /** The ids of those who decide next. */
   let userIds = ''
   /** True once somebody has been chosen. */
@@ -152,7 +152,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   })
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
-    if (!(await added.arrived()) || !(await sendStep(approvers, decision))) return
+    if (!(await added.sendMissing()) || !(await sendStep(approvers, decision))) return
     forgetBegun(apply.id)
     toast('保存成功！', 'middle')
     close()

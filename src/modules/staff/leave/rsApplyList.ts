@@ -62,7 +62,7 @@ export function rsApplyListCtrl() {
       success: '0',
       question: `确认${label}该请假申请吗？`,
       done: `${label}成功！`,
-      told: 'toast',
+      tellBy: 'toast',
     })
     async function run() {
       if (!(await action.run())) return

@@ -44,7 +44,7 @@ export function olvuJobOpCompletedCtrl() {
     line: 'lineIdSelected',
     team: context.user.office ?? {},
     grades: async () => asList(await dictItems('VOLTAGE_GRADE')),
-    told: 'toast',
+    tellBy: 'toast',
   })
   const conditions: Condition[] = [
     ...scope.conditions,

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { getPosition } from '@/core/position'
 import { placeOf, travelSheet } from '@/domain/towers/navigation'
-import { kindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { patrolKindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -23,7 +23,7 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
       const params = { opuserid: context.user.id, longitudeBaidu, latitudeBaidu, yuefen, xunshiDalei }
       return serverPage(pageNo, { method: 'post', url: '/task/getWoDeYuQi', params, success: '0' })
     },
-    row: tower => ({ title: tower.towerName, right: tower.distance, tone: 'main', lines: [kindOf(tower)] }),
+    row: tower => ({ title: tower.towerName, right: tower.distance, tone: 'main', lines: [patrolKindOf(tower)] }),
     actions: tower => [
       { label: '导航', look: 'aside', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
     ],

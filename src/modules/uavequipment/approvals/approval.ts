@@ -176,7 +176,7 @@ export function approvalCtrl(params: ApprovalParams) {
     pass: once(async () => {
       const lacksCount = groups.some(({ modelList }) => modelList.some(model => textOf(model.materialNum) === ''))
       if (!passes([[lacksCount, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
-      if (!(await documents.arrived())) return
+      if (!(await documents.sendMissing())) return
       if (!(await signAndSave('approvalSign', decide))) return
       toast('保存成功！', 'middle')
       hub()

@@ -11,7 +11,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
 import { askStore, post, store, storingWait, tellingFailure, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
@@ -111,7 +111,7 @@ export function uavScanBindCtrl() {
   }
   /** Begins a binding. */
   const scan = once(async () => {
-    const text = (await openScanner().catch(unlessFault))?.text
+    const text = (await openScanner().catch(rethrowFault))?.text
     if (text && typeof text === 'string') await readCode(readLabel(text).id, true)
   })
   /** Takes another code for the same device. */

@@ -42,7 +42,7 @@ export function materialInsuranceCtrl(serialNo: string) {
   guardUnsaved(() => [form, documents.photos.length])
   const store = storing({ keptAs: `insurance_${serialNo}` })
   const save = once(async () => {
-    if (!(await documents.arrived())) return
+    if (!(await documents.sendMissing())) return
     const dates = { sDate: atMidnight(form.sDate), eDate: atMidnight(form.eDate), iDate: atMidnight(form.iDate) }
     const record = { ...form, ...dates, filePath: documentsOf(documents), serialNo, operator: context.user.id }
     if (!(await store('saveInsurance', { json: record }))) return

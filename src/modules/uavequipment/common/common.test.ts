@@ -248,7 +248,7 @@ test('photos are sent with their paths and names; one that did not go up is said
   expect(question()).toMatchObject({ title: '上传文件', text: '网络不稳定，请重新上传!' })
   await tapQuestion('确定')
   expect(pathsOf(photos)).toBe('up/2.jpg,')
-  expect(await photos.arrived()).toBe(false)
+  expect(await photos.sendMissing()).toBe(false)
 })
 
 test('the path of a document may hold a comma', () => {

@@ -163,7 +163,7 @@ export function damageForm(kind: DamageKind) {
     /** True when all files are on the server, and the application has a number. Else the user has been told why not. */
     async ready() {
       for (const list of lists) {
-        if (!(await list.arrived())) return false
+        if (!(await list.sendMissing())) return false
       }
       return application.take()
     },

@@ -39,7 +39,7 @@ export function hcRukuCtrl() {
     remove: (model: ModelRecord) => removeModel(form.groups, model),
     save: once(async () => {
       if (!passes(modelChecks(form.groups, '耗材不能为空！', '入库耗材数量不可为0!'), 'alert')) return
-      if (!(await photos.arrived())) return
+      if (!(await photos.sendMissing())) return
       const record = {
         filePath: pathsOf(photos),
         operator: context.user.id,

@@ -142,7 +142,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       [!sent.length, '请先扫描货位!'],
     ] as const
     if (!passes(checks, 'alert')) return
-    if (photos && !(await photos.arrived())) return
+    if (photos && !(await photos.sendMissing())) return
     // the time is noted when a location is scanned; devices that came with their location need no scan
     const rkDate = header.rkDate || getNowFormatDate()
     const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }

@@ -39,7 +39,7 @@ export function issuing(
     photos,
     /** The photos as a record carries them; nothing when one has not arrived, which the user has been told. */
     async files() {
-      if (await photos.arrived()) return { fileName: namesOf(photos), filePath: pathsOf(photos) }
+      if (await photos.sendMissing()) return { fileName: namesOf(photos), filePath: pathsOf(photos) }
     },
     async save(operation: string, record: object) {
       if (!(await save(operation, { json: record }))) return

@@ -4,7 +4,7 @@ import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
-import { confirmFlyAgain, countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
+import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
 import {
@@ -17,7 +17,7 @@ import {
 } from '@/domain/local/flights'
 import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import { updateTowerStatus } from '../towers/planProgress'
 import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
@@ -120,11 +120,11 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   }
   async function clearInvalidImg() {
     if (!(await confirm('清除无效图片', '是否清除记录中那些无效/不存在的图片?', { ok: '是', cancel: '否' }))) return
-    await flight.clearInvalidImages().catch(unlessFault)
+    await flight.clearInvalidImages().catch(rethrowFault)
     await screen.whenFinished()
   }
 
-  const screen: RecordList = recordList({
+  const screen: RecordList = flightRecordList({
     title: '离线机巡记录',
     records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
     async waiting() {

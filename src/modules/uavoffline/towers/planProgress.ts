@@ -3,7 +3,7 @@ import { DatabaseFailed, qavdb, uavdb } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
 import { otherCircuits, partnerId } from '@/domain/flight/circuits'
 import type { PlanTowerRow } from '@/domain/flight/towerList'
-import { type FlightRow, flights, isAutonomous, isFinished } from '@/domain/local/flights'
+import { type FlightRow, flights, isOnRoute, isFinished } from '@/domain/local/flights'
 import { dayTasks, type PlanTower, planTowers } from '@/domain/local/plans'
 import { latestRoutes } from '@/domain/local/routes'
 
@@ -62,7 +62,7 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
 /** The flight of a tower. One on a route covers both circuits of a tower, and may be filed under the other circuit. */
 function flightOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
   const covers = (record: FlightRow) =>
-    isAutonomous(record) && record.ttshFlag === '1' && otherCircuits(record).includes(tower_id)
+    isOnRoute(record) && record.ttshFlag === '1' && otherCircuits(record).includes(tower_id)
   return (
     records.find(record => record.opobjid === tower_id) ??
     records.find(record => record.dayTaskTowerId === id) ??

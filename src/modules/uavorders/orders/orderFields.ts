@@ -47,7 +47,7 @@ function several<R extends { id: string }>(
   async function choose(form: OrderForm) {
     const names = form[labelKey].split(',')
     const earlier = form[key] ? form[key].split(',').map((id, at) => rowOf(id, names[at])) : []
-    const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, least: false })
+    const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, noneChosen: false })
     return rows && { [key]: rows.map(row => row.id).join(','), [labelKey]: rows.map(picker.label).join(',') }
   }
   return chosen(key, picker.title, { labelKey, choose })

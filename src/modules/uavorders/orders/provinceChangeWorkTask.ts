@@ -41,7 +41,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       label: tower => tower.towerName,
       idOf: tower => tower.towerId,
       chosen: towers,
-      least: false,
+      noneChosen: false,
     })
     if (!ticked) return
     towers = ticked

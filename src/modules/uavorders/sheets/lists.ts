@@ -16,7 +16,7 @@ const remove = ({ id }: SheetRow) =>
     success: '0',
     done: '删除成功！',
     refused: '删除失败！',
-    told: text => toast(text, 'middle'),
+    tellBy: text => toast(text, 'middle'),
   })
 
 export const recordSheetListCtrl = () =>

@@ -34,7 +34,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     name: `recordSheet_${item?.id ?? ''}`,
     fresh: () => ({ ...sheetOf(item), signPath: '', signName: '' }),
     fields,
-    notNext: ['signPath', 'signName'],
+    notForNext: ['signPath', 'signName'],
     photos: () => photos,
   })
   async function drawCode() {

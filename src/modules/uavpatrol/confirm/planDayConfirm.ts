@@ -67,7 +67,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       uploaded: { confirmId: '', files: [] } as Uploaded,
     }),
     today: ['site', 'uploaded'],
-    notNext: ['uploaded'],
+    notForNext: ['uploaded'],
     photos: sitePhotos,
   })
   let open = true

@@ -41,7 +41,7 @@ export const skyFields = (choice: 'one' | 'several') =>
       const text =
         choice === 'one'
           ? await pickOne(list)
-          : (await pickMany({ ...list, least: false }))?.map(name => `${name};`).join('')
+          : (await pickMany({ ...list, noneChosen: false }))?.map(name => `${name};`).join('')
       return text === undefined ? undefined : { [field.key]: text }
     },
   }))
@@ -92,7 +92,7 @@ export const flyDevice = (plan: FlightPlan): Field<Site> => ({
       label: code,
       idOf: code,
       chosen: site.flyDevice.split(',').flatMap(materialCode => (materialCode ? [{ materialCode }] : [])),
-      least: false,
+      noneChosen: false,
     })
     return devices && { flyDevice: devices.map(code).join(',') }
   },

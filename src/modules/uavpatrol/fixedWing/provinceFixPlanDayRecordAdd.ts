@@ -87,7 +87,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       label: person => person.empName,
       idOf: person => person.id,
       chosen: form.operators,
-      least: false,
+      noneChosen: false,
     })
     return operators && { operators, uavUserName: operators.map(person => person.empName).join(',') || workNames }
   }
@@ -98,7 +98,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       label: model => model.name,
       idOf: model => model.id,
       chosen: form.models,
-      least: false,
+      noneChosen: false,
     })
     return models && { models, uavType: models.map(model => model.name).join(',') }
   }

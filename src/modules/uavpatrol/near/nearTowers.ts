@@ -5,12 +5,12 @@ import { getPosition } from '@/core/position'
 import { circuits } from '@/domain/flight/circuits'
 import { fetchMachine, type Machine, towerAddresses } from '@/domain/flight/machine'
 import { partsFor, specialised, tourPartsFor } from '@/domain/flight/parts'
-import { lineOf } from '@/domain/flight/towerList'
+import { lineUnlessNamed } from '@/domain/flight/towerList'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { flight } from '@/plugins/flight'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import type { OfferedTower, RoutedTower } from '../requests'
 
 /** A tower as the flight app takes it for a flight by hand. */
@@ -67,7 +67,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
   function startButton([label, launch]: [string, Start], isLast: boolean, chosen: RoutedTower[]): Action {
     function run() {
       const machine = machines[major.value]
-      if (machine) void launch(machine, chosen).catch(unlessFault)
+      if (machine) void launch(machine, chosen).catch(rethrowFault)
       screen.ticks!.clear()
     }
     return { label, look: isLast ? 'main' : undefined, run }
@@ -92,7 +92,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
     row: tower => ({
       title: tower.towerName ?? tower.tower_name,
       right: String(tower.ttshFlag) === '1' ? '同塔多回' : '',
-      lines: [lineOf(tower.towerName ?? tower.tower_name, tower.lineName ?? tower.line_name)],
+      lines: [lineUnlessNamed(tower.towerName ?? tower.tower_name, tower.lineName ?? tower.line_name)],
     }),
     ticks: {
       key: tower => tower.id,

@@ -5,24 +5,24 @@ import { cloudUrl, jxHttp, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
 import { confirmDownload } from '@/domain/flight/machine'
-import { confirmFlyAgain, countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
+import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { bothFiles, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
-import { type FlightRecord, flownOffline, isAutonomous, myFlights, needsDownload } from '@/domain/local/flights'
+import { type FlightRecord, flownOffline, isOnRoute, myFlights, needsDownload } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
 import { sentRecords } from './sentRecords'
 import { beginUpload, continueDownload, leaving } from './shared'
 
 export const cityUpload: UploadEdition = {
   cloud: () => false,
-  url: (base, record, kind) => encodeURI(`${base}/patrolRecord/${uploadWay(kind === 1 && isAutonomous(record))}`),
+  url: (base, record, kind) => encodeURI(`${base}/patrolRecord/${uploadWay(kind === 1 && isOnRoute(record))}`),
   fields: photo => ({ airpointid: photo.airpointid }),
   reportsErrors: true,
 }
 const provinceUpload: UploadEdition = {
   cloud: isProvincial,
   url(base, record, kind) {
-    const way = uploadWay(kind === 1 && isAutonomous(record))
+    const way = uploadWay(kind === 1 && isOnRoute(record))
     return isProvincial() ? `${cloudUrl()}/plantask/app/patrolRecord/${way}` : cityUpload.url(base, record, kind)
   },
   fields: cityUpload.fields,
@@ -61,7 +61,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
       await deleteUploaded(leaving(chosen, run), edition.files)
     } else {
       void alert('记录上传', '巡视记录上传成功')
-      await deleteRecords(leaving(chosen.filter(isAutonomous), run), edition.routeFiles)
+      await deleteRecords(leaving(chosen.filter(isOnRoute), run), edition.routeFiles)
     }
     await local.whenFinished()
   }
@@ -82,7 +82,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     showToastTop('删除成功！')
   }
 
-  const local: RecordList = recordList({
+  const local: RecordList = flightRecordList({
     title: '巡视记录',
     records: async () =>
       (await myFlights()).filter(record => record.opstatus && record.opstatus !== '1' && !flownOffline(record)),

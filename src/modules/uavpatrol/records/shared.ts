@@ -6,7 +6,7 @@ import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
 import { flightDangers, type FlightRecord, flownOffline, myFlights, needsDownload } from '@/domain/local/flights'
 import { flight } from '@/plugins/flight'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 
 // What all lists of flights that were made online share.
 
@@ -24,7 +24,7 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
   const base = await pictureBase()
   const card = cards
-    ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(unlessFault)
+    ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(rethrowFault)
     : undefined
   const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noFile'])
   const lacksCard = cards && !card && onDrone.length > 0

@@ -3,9 +3,9 @@ import { confirm, loading, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { goto, stillHere } from '@/core/screens'
+import { goto, whetherShown } from '@/core/screens'
 import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
-import { countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
+import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
 import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
@@ -41,7 +41,7 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
 
 /** The pilot's flights on routes. `item` is the kind of patrol to go on with; without it, that of the first record. */
 export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
-  const still = stillHere()
+  const still = whetherShown()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
   async function uploadDatas_new(chosen: FlightRecord[]) {
     const run = await beginUpload(chosen, 2, true)
@@ -66,7 +66,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     showToastTop('更新成功')
   }
 
-  const screen: RecordList = recordList({
+  const screen: RecordList = flightRecordList({
     title,
     records: () => onlineFlights('2'),
     tabs: {

@@ -4,7 +4,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { askMachine, confirmDownload, fly, towerAddresses } from '@/domain/flight/machine'
 import { tourPartsFor } from '@/domain/flight/parts'
-import { countPhotos, type RecordList, recordList } from '@/domain/flight/recordList'
+import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, isFinished, needsDownload } from '@/domain/local/flights'
@@ -92,7 +92,7 @@ export function uavRecordCtrl() {
       await screen.whenFinished()
   }
 
-  const screen: RecordList = recordList({
+  const screen: RecordList = flightRecordList({
     title: '机巡记录',
     records: () => onlineFlights('1'),
     tabs: {

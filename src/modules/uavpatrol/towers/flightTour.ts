@@ -5,7 +5,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import type { OfPlan } from '@/domain/flight/dayPlan'
 import { patrolled, type Start, toPatrol, towerList, towerLook, unfinished } from '@/domain/flight/towerList'
-import { type FlightRecord, isAutonomous } from '@/domain/local/flights'
+import { type FlightRecord, isOnRoute } from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -16,7 +16,7 @@ import { launches } from './launch'
 import { checkUpdate, recordRow, showUpdate, towersFlown, waitingRecords } from './planRecords'
 import type { StatusNums, TourRow } from './requests'
 
-const wayOf = (flightType?: string) => (isAutonomous({ flightType }) ? '自主飞行' : '手动飞行')
+const wayOf = (flightType?: string) => (isOnRoute({ flightType }) ? '自主飞行' : '手动飞行')
 const isSent = (record: TourRow) => String(record.opType) === '1'
 function uploadState(record: TourRow): Pick<RowLook, 'right' | 'tone'> {
   if (record.needXiazaiFlag) return { right: '图片未下载', tone: 'bad' }
@@ -132,7 +132,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     check: edition.withCheck ? tower => goto('provinceJiaYanTower', { item: tower }) : undefined,
     actions: (row, tab) => [
       tab === unfinished.code &&
-        isAutonomous(row) && { label: '记录更新', run: async () => (await showUpdate(edition, row)) && reload() },
+        isOnRoute(row) && { label: '记录更新', run: async () => (await showUpdate(edition, row)) && reload() },
     ],
     corner: () => ({ label: '同步已飞杆塔', run: async () => (await checkUpdate(edition, dayTaskId)) && reload() }),
     openRecord(record) {

@@ -17,7 +17,7 @@ import { routeEntries, sayNoRoute } from '@/domain/flight/pairRoutes'
 import { commonFlightType, sayNoTower } from '@/domain/flight/towerList'
 import { refusalText } from '@/kit/list/serverPage'
 import { flight } from '@/plugins/flight'
-import { unlessFault } from '@/plugins/phone'
+import { rethrowFault } from '@/plugins/phone'
 import type { Edition } from './editions'
 import type { TourRow, TowerParts, TowerRoute } from './requests'
 
@@ -101,7 +101,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     const towers = await withRoutes(entries)
     if (!towers) return
     // `start` would wait a second for the last rows that the flight writes: here the list is loaded again at once
-    await flight.autonomous({ ...machine, towers }).catch(unlessFault)
+    await flight.autonomous({ ...machine, towers }).catch(rethrowFault)
     await whenFinished()
   }
   async function jixuXiazai(chosen: TourRow[]) {

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { alert, busy, confirm, loading, showToastTop } from '@/core/feedback'
 import { http, ok, tellFailed } from '@/core/http'
-import { type FlightRecord, flightPhotos, flights, flownOffline, isAutonomous, myFlights } from '@/domain/local/flights'
+import { type FlightRecord, flightPhotos, flights, flownOffline, isOnRoute, myFlights } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
 import type { Edition } from './editions'
 import type { FlownEntry, TourRow } from './requests'
@@ -19,7 +19,7 @@ export async function waitingRecords(dayTaskId: string) {
 }
 /** One route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
-  records.reduce((count, record) => count + (isAutonomous(record) && record.ttshFlag === '1' ? 2 : 1), 0)
+  records.reduce((count, record) => count + (isOnRoute(record) && record.ttshFlag === '1' ? 2 : 1), 0)
 
 export const recordRow = (record: FlightRecord): TourRow => ({
   id: record.id,

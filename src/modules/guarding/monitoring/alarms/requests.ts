@@ -88,6 +88,6 @@ export async function goWubao({ deviceId, id, changjiaName, alarmPicPath }: Alar
     success: '0',
     done: '提交成功!',
     refused: '服务异常!',
-    told: 'toast',
+    tellBy: 'toast',
   })
 }

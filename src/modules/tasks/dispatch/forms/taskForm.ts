@@ -115,7 +115,7 @@ export function taskForm(rules: TaskRules) {
     const unlistedNames = names.length === userIds.length ? unlisted().map(id => names[userIds.indexOf(id)]) : []
     return [...unlistedNames, ...participants.chosen.map(person => person.empName)].join('、')
   }
-  const participants = ticks(() => people.rows, { key: byId, allIsSwitch: true })
+  const participants = ticks(() => people.rows, { key: byId, allStaysOn: true })
   watch(
     () => entries.officeid,
     () => {

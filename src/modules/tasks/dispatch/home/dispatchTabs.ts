@@ -90,7 +90,7 @@ export function periodicTab(title: string) {
     }),
     ticks: {
       key: byId,
-      allIsSwitch: true,
+      allStaysOn: true,
       none: () => alert('计划任务', '请选择月计划？'),
       actions: plans => [{ label: '安排', look: 'main', run: () => anpai(plans) }],
     },

@@ -44,8 +44,8 @@ async function xiugaiTask({ id }: PublishedTask) {
     rows: candidates,
     label: person => person.empName,
     empty: '没有可以添加的人员',
-    least: '请选择需要添加的人员？',
-    told: 'alert',
+    noneChosen: '请选择需要添加的人员？',
+    tellBy: 'alert',
   })
   if (!marked) return
   const selectedCanrurenIds = idList(candidates.filter(person => marked.some(({ id }) => id === person.id)))

@@ -43,6 +43,7 @@ export type Trouble = keyof typeof troubles
 /** The shell's own SQL service, which shares the file with the native screens; nothing where the shell has none. */
 async function shellEngine(name: string): Promise<Engine | undefined> {
   const file = { name: `${name}.db`, location: 'default', androidDatabaseImplementation: 2 }
+  // our stand-in for the service answers so: the shell has none
   if ((await phone.exec('Database', 'open', [file])) === 'no such service') return
   return {
     async run(statements) {

@@ -105,6 +105,7 @@ async function useServer(entry: ServerEntry, type: string) {
   })
   if (context.provincial === '1') saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
   context.netWorkType = type
+  // the shell keeps a copy for its native screens; it is written later, so as not to hold up the start
   setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)
   renewed = false
   // asked first: the kept settings may name a transport (`httpType`) through which no answer would ever come

@@ -30,13 +30,15 @@ function addressKey(address: string) {
 const placeOf = (address: string, folder: string, name: string) => `${folder}/${addressKey(address)}/${plainName(name)}`
 /** This mark lies beside a file while it is written: an app that is closed in the middle leaves half of the file. */
 const markOf = (path: string) => `${path}.part`
+/** Downloads lie where the phone's other apps find them too. */
+const shared = true
 async function findWhole(path: string) {
-  const isUnfinished = await files.find(markOf(path), true)
-  return isUnfinished ? undefined : files.find(path, true)
+  const isUnfinished = await files.find(markOf(path), shared)
+  return isUnfinished ? undefined : files.find(path, shared)
 }
 async function keepAt(path: string, content: Blob) {
-  const mark = await files.save(markOf(path), new Blob(['1']), true)
-  const saved = await files.save(path, content, true)
+  const mark = await files.save(markOf(path), new Blob(['1']), shared)
+  const saved = await files.save(path, content, shared)
   await deleteFileByPath(mark)
   return saved
 }
@@ -124,7 +126,7 @@ export function gotoDetailFile(item: AttachmentItem) {
     () => toast('打开失败!', 'middle'),
   )
 }
-/** The local path of a file, with `type` 2 of a picture; false when it could not be fetched. */
+/** The local path of a file, which is a picture where `type` is 2; false when it could not be fetched. */
 export async function downloadFileAndImg(filePath: string, type?: string | number): Promise<string | false> {
   try {
     return await localCopy(filePath, String(type) === '2' ? 'QAV/PIC' : 'QAV/file')

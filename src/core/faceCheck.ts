@@ -34,6 +34,7 @@ export function faceCheck() {
   context.city = context.user.companyName ?? ''
   showToastTop('人脸识别信息已过期,需要重新校验!')
   context.faceCheckStatus = '1'
+  // when the toast has been read
   setTimeout(() => void faceRecognition(), 2000)
 }
 

@@ -16,7 +16,7 @@ export interface Question {
   text: string
   /** One sentence that must not be missed, shown below the text. */
   emphasis?: string
-  /** The text goes on with a figure that runs while the question is open, and the words after it. */
+  /** After the text: words that change while the question is open (the seconds left, say), and what follows them. */
   running?: { figure: () => string; after: string }
   ok: string
   /** What `ok` does cannot be undone, or must not be passed over. */
@@ -148,6 +148,7 @@ export function prompt(
       cancel,
       input: value,
       answer(yes: boolean) {
+        // `this` is the entry in `feedback`: FeedbackHost.vue writes into its `input`
         if (yes && required && !this.input) return
         remove()
         resolve(yes ? this.input : undefined)
@@ -240,9 +241,10 @@ export async function busy<T>(
   const overlay = feedback.overlays.at(-1)!
   let ended = false
   async function uncover() {
-    const latest = Date.now() + longestMore
-    const isOver = new Promise(resolve => setTimeout(resolve, longestMore))
-    while (!ended && unanswered.size && Date.now() < latest) await Promise.race([Promise.all(unanswered), isOver])
+    let isOver = false
+    const timeIsUp = new Promise<void>(resolve => setTimeout(resolve, longestMore)).then(() => (isOver = true))
+    // a loop, as further requests may start while these are awaited
+    while (!ended && !isOver && unanswered.size) await Promise.race([Promise.all(unanswered), timeIsUp])
     remove()
   }
   const limit = setTimeout(uncover, Math.min(limitMs, 2 ** 31 - 1))

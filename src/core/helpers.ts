@@ -100,6 +100,7 @@ export const deleteFileByPath = (address: string) =>
 
 export const callphone = (number: string) => phone.dial(number)
 
+/** What the user has set for a kind of notice, by its code. */
 export const openInform = async (code: string, userId: string) =>
   (await http<number | string>({ method: 'post', url: '/openInform', params: { code, userId } })).t
 
@@ -112,7 +113,8 @@ async function askAndVibrate(ms: number) {
 /** Speaks a text when the user has voice prompts switched on. */
 export const playVoice = (text: string) => unimportant(askAndSpeak(text))
 async function askAndSpeak(text: string) {
-  if (String(await openInform('YYTZTX', context.user.id)) !== '0') return
+  const arePromptsOn = String(await openInform('YYTZTX', context.user.id)) === '0'
+  if (!arePromptsOn) return
   const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
   if (url) await phone.play(`${context.serverStaticUrl}/${url}`)
 }

@@ -165,7 +165,8 @@ export async function request<T>(address: string, what: Omit<Request, 'url'>, vi
   })
   // the answer for a user who has logged out since must not reach the next one
   if (userId && userId !== sessionHeaders.userId) throw new RequestFailed(address, 0)
-  return read<T>(address, got, what.quiet || what.signal?.aborted)
+  const isCancelled = what.signal?.aborted
+  return read<T>(address, got, what.quiet || isCancelled)
 }
 
 /** Turns what a transport brought into an answer, or tells the user why there is none. */

@@ -10,6 +10,7 @@ import { locals } from './locals'
 import { goto, later } from './screens'
 import { acceptLogin } from './session'
 
+/** Stands in place of a city where none is chosen. */
 const none = '选择地市'
 
 export function loginCtrl() {
@@ -20,6 +21,7 @@ export function loginCtrl() {
   context.city = Array.isArray(chosen.address) ? (chosen._title ?? '') : ''
 
   const fetchPrograms = async () => (programs.value = await getPlatFormList())
+  // the login is drawn first
   later(100, fetchPrograms)
 
   async function choose() {
@@ -56,7 +58,8 @@ export function loginCtrl() {
     const { vpnUrlArray, vpnPassword } = await installation()
     for (const [index, address] of vpnUrlArray.entries()) {
       const last = index === vpnUrlArray.length - 1
-      const answer = await connectVpn(form.empName.trim(), vpnPassword, 1, address, last).catch(() => 'failed')
+      const fromLogin = 1
+      const answer = await connectVpn(form.empName.trim(), vpnPassword, fromLogin, address, last).catch(() => 'failed')
       if (answer === 'ok') {
         context.currentAddress = address
         return true

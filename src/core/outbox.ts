@@ -235,6 +235,7 @@ async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
   const first = lacksRecord && waitingFor(entry.owner).find(other => underway.has(other.id))
   if (first) {
     await Promise.race([underway.get(first.id)!.catch(() => {}), aborted(how.signal)])
+    // `sendWaiting` itself ends a run that was given up
     return how.signal?.aborted || sendNext(entry, how)
   }
   how.step?.(entry)

@@ -122,6 +122,7 @@ async function moved(fix: Fix) {
 export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl || phone.cutOff()) return
   context.canUploadDwjl = false
+  // quiet: the user has not asked for it
   const at = await getPosition(true)
   const { user } = context
   await httpBare({
@@ -144,6 +145,7 @@ export async function uploadDw(mark: string) {
       addr: at.addr,
       // the server decodes it once more than the form does
       dwbz: encodeURI(mark),
+      // the server wants these named, and empty
       time: '',
       province: '',
       city: '',

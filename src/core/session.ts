@@ -88,6 +88,7 @@ export async function acceptLogin({ user, token, settings }: LoginAnswer) {
   for (const key of loginSettings) saveSetting(key, settings?.[key])
   // the home of whoever used the phone before may be another one: the next start asks for it
   if (setting('app_index_user') !== account(user.id)) locals.empty('app_index_page')
+  // "1" where he has registered his face on this phone: it then has to renew the login every day
   const loginType = locals.get(`${user.id}_face`, '0')
   if (!login(user, loginType)) return
   // the record of the server may lack what a session needs
@@ -165,6 +166,7 @@ export async function loginTail(by: 'password' | 'face') {
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
   if (by === 'password') void loadCloud()
+  // a face check opens a home anew, and leaves any other screen as it is
   const front = stack.at(-1)
   if (by === 'password' || !front || front.state.root) goto('index')
 }

@@ -73,7 +73,8 @@ export async function start(restored?: () => Promise<unknown>) {
   let tellOpened = () => {}
   const firstOpened = new Promise<void>(resolve => (tellOpened = resolve))
   receiveNotifications(firstOpened)
-  // the last write, which the browser may have lost, may have been a logout
+  // the browser may have lost the last write, and that may have been a logout: a stored user counts only after
+  // `restored`. Without one the login opens at once, and main.ts restores behind it
   if (locals.getObject('user').id) await restored?.()
   const isKnown = isLogin()
   if (!isKnown) {
@@ -81,6 +82,7 @@ export async function start(restored?: () => Promise<unknown>) {
     tellOpened()
     await drawn()
   }
+  // the position may be uploaded: after a failed upload the next one waits until the user comes back to the app
   context.canUploadDwjl = true
   setTimeout(() => void offerWhenSilent(), noSignalAfter)
   phone.onResume(resumed)
@@ -146,7 +148,7 @@ async function loadReviewProcess() {
 }
 function offlineSwitched(on: boolean) {
   if (on) {
-    // offline mode takes photos as set the last time; a start without a network knew only the usual settings
+    // offline mode has a copy of the server's photo settings; a start without a network had to use the built-in ones
     void initTakePhotoSetting()
     return
   }
@@ -173,11 +175,12 @@ export async function gotoIndex() {
 
 /** Offers offline mode where no server has answered since the start. */
 async function offerWhenSilent() {
-  if (!context.user.id || !context.serverFlag) return
+  const hasAnyAnswered = !context.serverFlag
+  if (!context.user.id || hasAnyAnswered) return
   const hasLeftOfflineMode = userSettings().isOffLine === false
   // whoever has never used it is not asked
   if (!hasLeftOfflineMode) return
-  // over another question its "退出" would meet the finger that is just saying no to that, and log the user out
+  // this question would cover the open one, with "退出" where the user is about to tap "no": he would be logged out
   if (feedback.questions.length) return
   const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
   const goesOffline = await offerOffline('系统提示', text, '退出')
@@ -207,7 +210,8 @@ function resumed() {
 async function checkDevice() {
   const params = { id: context.user.id, imei: await phone.deviceId() }
   const answer = await http({ method: 'get', url: '/sys/checkImei', params })
-  if (!ok(answer, '1')) return
+  const isBoundElsewhere = ok(answer, '1')
+  if (!isBoundElsewhere) return
   void exitLogin()
   await alert('用户绑定', answer.flag ?? '')
 }

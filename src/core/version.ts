@@ -77,6 +77,7 @@ async function showUpdateConfirm(notes: string, version: string) {
   const obligation = (await getAppSetting('APP_QiangZhiGenXin'))?.value
   if (!obligation) return
   if (obligation === '0') {
+    // provinces offer no optional installer
     if (isProvincial()) return
     const install = await confirm('版本升级', `${notes}\n备注:`, {
       emphasis: "若使用无人机巡视功能，则需要点击'重新下载安装更新'，否则点击'免下载更新'就可以了",
@@ -88,6 +89,7 @@ async function showUpdateConfirm(notes: string, version: string) {
     return reGengxinAction()
   }
   const shell = await getSdkVersion()
+  // there are installers for these two generations of the shell alone
   if (shell !== 'V4' && shell !== 'V5') return
   const install = await confirm(`${shell}版本升级`, notes, { cancel: '退出', ok: '升级' })
   if (!install) return phone.exitApp()

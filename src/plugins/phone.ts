@@ -153,6 +153,7 @@ export const phone = {
     const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
     if (!lastSeen) return Promise.race([fresh, next])
     const { fix: last, at } = lastSeen
+    // a fix of the last seconds will do soon; for an older one a new fix gets more time to come
     const patience = Date.now() - at < 5000 ? 700 : 3000
     const lastAfterAll = new Promise<Fix>(resolve => setTimeout(resolve, patience, last))
     return Promise.race([fresh, next, lastAfterAll])

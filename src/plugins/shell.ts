@@ -7,7 +7,7 @@ export const setTextScale = (percent: number | string) => command<string>('25', 
 export const vibrateNative = (ms: number) => command(9, Number(ms))
 export const offlineHomeOpened = () => command('12', '0')
 
-/** Writes a small file that the native side reads: the server's address, the user. */
+/** Writes a small file that the native side reads: the server's address, the user. It always takes five values. */
 export const saveUserInfo = (file: 'serverinfo' | 'userinfo', ...values: string[]) =>
   phone.exec('SaveUserInfo', 'coolMethod', [file, ...values, ...Array(5 - values.length)])
 

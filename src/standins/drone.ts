@@ -8,6 +8,7 @@ import {
   type Conduct,
   entriesOf,
   fetchPhotos,
+  type FlightType,
   logFlight,
   nameOf,
   type Painter,
@@ -47,7 +48,7 @@ const paint: Painter = async (tower, part, width) => {
 }
 
 /** Ends, like the flight app, when the user closes it; leaving by the way back flies nothing. */
-const fly = (title: string, flightType: '1' | '2') => async (text: string) => {
+const fly = (title: string, flightType: FlightType) => async (text: string) => {
   const machine = JSON.parse(text) as Machine
   const rows = entriesOf(machine).map(nameOf)
   const conduct = await openPopup<Conduct>(() => import('./FlightPage.vue'), { title, rows })

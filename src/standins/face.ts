@@ -20,27 +20,36 @@ function faces(): Faces {
   const { people = [], groups = {} } = locals.getObject(key)
   return { people, groups }
 }
+/** By the numbers under which `plugins/face.ts` calls them. */
+const does = {
+  createGroup: '1',
+  deleteGroup: '2',
+  register: '3',
+  unregister: '4',
+  join: '5',
+  leave: '6',
+  recognise: '7',
+}
 const without = (list: string[], person: string) => list.filter(other => other !== person)
 
 /**
  * The face kit: remembers who is registered in this browser, and in which groups. A browser cannot compare faces, so a
- * check takes a picture and passes for those who are registered here, and for nobody else. `plugins/face.ts` names the
- * operations.
+ * check takes a picture and passes for those who are registered here, and for nobody else.
  */
 function operate(operation: string, person: string, groupId: string, name: string, image: string) {
   const known = faces()
   const group = known.groups[groupId]
   let answer: { status: string; groupId?: string } = { status: 'ok' }
-  if (operation === '1') {
+  if (operation === does.createGroup) {
     answer = { status: 'ok', groupId: utils.getUUID() }
     known.groups[answer.groupId!] = { name, people: [] }
-  } else if (operation === '2') delete known.groups[groupId]
-  else if (operation === '3' && image) known.people = [...without(known.people, person), person]
-  else if (operation === '4') known.people = without(known.people, person)
+  } else if (operation === does.deleteGroup) delete known.groups[groupId]
+  else if (operation === does.register && image) known.people = [...without(known.people, person), person]
+  else if (operation === does.unregister) known.people = without(known.people, person)
   // a group made on another phone is known by its id alone
-  else if (operation === '5') known.groups[groupId] = { name, people: [...(group?.people ?? []), person] }
-  else if (operation === '6' && group) group.people = without(group.people, person)
-  else if (operation !== '6') answer = { status: 'failed' }
+  else if (operation === does.join) known.groups[groupId] = { name, people: [...(group?.people ?? []), person] }
+  else if (operation === does.leave && group) group.people = without(group.people, person)
+  else if (operation !== does.leave) answer = { status: 'failed' }
   locals.setObject(key, known)
   return answer
 }
@@ -52,7 +61,7 @@ export const commands: Commands = {
       toast('此客户端不支持人脸识别，请使用密码登录', 'middle')
       return '{"status":"failed"}'
     }
-    if (operation !== '7') return JSON.stringify(operate(operation, person, groupId, name, image))
+    if (operation !== does.recognise) return JSON.stringify(operate(operation, person, groupId, name, image))
     if (!faces().people.includes(person)) {
       toast('此浏览器中没有登记过您的人脸，请先登记', 'middle')
       return '{"status":"unknown"}'

@@ -5,12 +5,24 @@ import { request } from '@/core/http'
 import { utils } from '@/core/position'
 import { partnerId } from '@/domain/flight/circuits'
 import type { Machine } from '@/domain/flight/machine'
-import { fileUrl, flightPhotos, flightPoints, type FlightRow, flights, hasFile } from '@/domain/local/flights'
+import {
+  fileUrl,
+  flightPhotos,
+  flightPoints,
+  type FlightRow,
+  flights,
+  flownOffline,
+  hasFile,
+} from '@/domain/local/flights'
 import { planTowers } from '@/domain/local/plans'
 import { files } from '@/plugins/files'
 
 // What the flight app would write into the drone's database.
 
+/** "1" by hand, "2" on a route. */
+export type FlightType = '1' | '2'
+/** What a record's `opstatus` says of its flight. */
+const opstatus = { unfinished: '1', finished: '2' }
 /** How a flight went. */
 export type Conduct = Record<'unfinished' | 'leftOnDrone' | 'withoutPart', boolean>
 /** Draws a picture of a tower's part, so many pixels across. */
@@ -53,7 +65,7 @@ const partsOf = ({ opParts, pointList }: Entry): Part[] =>
   pointList?.map((point, at) => ({ value: point.partRuleId ?? String(at + 1), label: point.partRuleName })) ??
   []
 
-function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, intime: string): FlightRow {
+function newRecord(entry: Entry, { config = {} }: Machine, flightType: FlightType, intime: string): FlightRow {
   const { id: opuserid, empName: opusername, deptId: dept_id, companyId: company_id } = context.user
   const { longitude_gps: jd, latitude_gps: wd, ttshFlag, ttshIds, dayTaskId } = entry
   const asText = (value: unknown) => (value == null ? undefined : String(value))
@@ -89,9 +101,10 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, i
   }
 }
 /** The record that the flight goes on with: the one that the entry names; by hand also the open one of its plan's tower. */
-function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: string) {
+function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: FlightType) {
   if (opid) return flights.one({ id: opid })
-  return flightType === '1' && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
+  const isByHand = flightType === '1'
+  return isByHand && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: opstatus.unfinished }) : undefined
 }
 
 /** Draws the photo of a part in two sizes, and keeps both on the phone. */
@@ -138,7 +151,7 @@ async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry
     user_id: context.user.id,
   })
   // the records of one pass go on together
-  const old = entry.opid ? await flights.all({ dayTaskId: entry.dayTaskId, opstatus: '1' }) : []
+  const old = entry.opid ? await flights.all({ dayTaskId: entry.dayTaskId, opstatus: opstatus.unfinished }) : []
   return both.map(({ id, tower_id, tower_name, tower_no, line_name, ttsh_ids }) => ({
     ...entry,
     opid: old.find(record => record.opobjid === tower_id)?.id,
@@ -152,22 +165,23 @@ async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry
 }
 
 /** Flies the towers: a record for each, with a photo of each part that it has none of yet, and a track. */
-export async function logFlight(machine: Machine, flightType: '1' | '2', conduct: Conduct, paint: Painter) {
+export async function logFlight(machine: Machine, flightType: FlightType, conduct: Conduct, paint: Painter) {
   const structures = await Promise.all(entriesOf(machine).map(entry => circuitsOf(entry, machine)))
   const intime = getNowFormatDate()
   for (const entry of structures.flat()) {
     const old = await recordToGoOnWith(entry, flightType)
     const record = old ?? newRecord(entry, machine, flightType, intime)
-    const unfinished = conduct.unfinished && structures.at(-1)!.includes(entry)
+    const isLast = structures.at(-1)!.includes(entry)
+    const isUnfinished = conduct.unfinished && isLast
     const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)
     const due = partsOf(entry).filter(part => !taken.includes(part.value))
-    const parts: Part[] = unfinished ? due.slice(0, 1) : [...due]
+    const parts: Part[] = isUnfinished ? due.slice(0, 1) : [...due]
     // one photo more, of no part
     if (conduct.withoutPart) parts.push({})
     const photos = []
     for (const part of parts)
       photos.push(await photograph(record, part, taken.length + photos.length, conduct.leftOnDrone, paint))
-    const ending = { opstatus: unfinished ? '1' : '2', outtime: getNowFormatDate() }
+    const ending = { opstatus: isUnfinished ? opstatus.unfinished : opstatus.finished, outtime: getNowFormatDate() }
     await uavdb.transaction([
       old ? flights.update({ id: old.id }, ending) : flights.insert({ ...record, ...ending }),
       flightPhotos.insert(photos),
@@ -178,8 +192,8 @@ export async function logFlight(machine: Machine, flightType: '1' | '2', conduct
 }
 /** With a network the flight app itself tells the plan how far it is. */
 async function tellServer({ config = {} }: Machine, record: FlightRow) {
-  const { id: opid, dayTaskId, dayTaskTowerId: id, opstatus: status, flightType, spare_tab1 } = record
-  if (!id || spare_tab1 || typeof config.updateTaskDayTower !== 'string') return
+  const { id: opid, dayTaskId, dayTaskTowerId: id, opstatus: status, flightType } = record
+  if (!id || flownOffline(record) || typeof config.updateTaskDayTower !== 'string') return
   const params = { dayTaskId, id, opid, status, flightType }
   await request(config.updateTaskDayTower, { method: 'post', params, quiet: true }).catch(() => {})
 }
@@ -200,6 +214,7 @@ export async function cardFolder(opids: string) {
   return address ? bare(address).replace(/\/[^/]*$/, '') : '0'
 }
 
+/** Forgets the photos whose files are no longer on the phone. */
 export async function clearInvalidImg() {
   for (const { id, filepath } of await flightPhotos.all({ opuserid: context.user.id })) {
     if (!filepath) continue

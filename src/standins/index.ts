@@ -39,12 +39,16 @@ const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]
   [() => import('./release'), 'HotCodePush fetchUpdate', 'HotCodePush installUpdate'],
 ]
 const simple: Commands = {
+  // vibrates
   '9': (ms: number) => phone.vibrate(ms),
+  // the offline home has been opened
   '12': () => 'ok',
+  // sets the size of the texts
   '25': (percent: number | string) => {
     document.documentElement.style.zoom = String(Number(percent) / 100)
     return 'ok'
   },
+  // connects the VPN, and ends it
   '56': () => {
     toast('浏览器不能连接VPN，将直接访问服务器', 'top')
     return 'ok'

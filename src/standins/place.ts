@@ -24,8 +24,9 @@ const route = (vehicle: string) => async (destination: string, name: string) => 
     at => `${at.latitude},${at.longitude}`,
     () => '',
   )
+  const outside = true
   const points = `${from};${latitude.toFixed(6)},${longitude.toFixed(6)}`
-  await phone.browse(`https://www.openstreetmap.org/directions?engine=fossgis_osrm_${vehicle}&route=${points}`, true)
+  await phone.browse(`https://www.openstreetmap.org/directions?engine=fossgis_osrm_${vehicle}&route=${points}`, outside)
   return 'ok'
 }
 

@@ -24,6 +24,8 @@ interface OpenTrack {
   /** The last point since the latest start. */
   lastPoint?: Fix
 }
+/** What the `status` of a track's row says. */
+const status = { recording: 1, paused: 2, finished: 0 }
 let open: OpenTrack | undefined
 export const isRecording = () => open?.since !== undefined
 let fix: Fix | undefined
@@ -84,7 +86,7 @@ const secondsOf = ({ seconds, since = Date.now() }: OpenTrack) => seconds + Math
 async function start(id: string) {
   if (open?.id === id && isRecording()) return
   const track = await read(id)
-  await qavdb.transaction([tracks.update({ id }, { status: 1 })])
+  await qavdb.transaction([tracks.update({ id }, { status: status.recording })])
   open = { ...track, since: Date.now() }
   if (fix) await addPoint(open, fix)
 }
@@ -165,19 +167,23 @@ async function halt(id: string, state: Parameters<typeof tracks.update>[1]) {
 
 /** By the numbers under which `plugins/track.ts` calls them. */
 const operations: Commands = {
+  // start, or go on after a pause
   async '1'({ traceId }: TrackEnd) {
     await start(traceId)
     return 'ok'
   },
+  // pause
   async '2'({ traceId }: TrackEnd) {
-    await halt(traceId, { status: 2 })
+    await halt(traceId, { status: status.paused })
     return 'ok'
   },
+  // stop
   async '0'({ traceId, ...end }: TrackEnd) {
-    await halt(traceId, { ...end, status: 0, end_time: getNowFormatDate() })
+    await halt(traceId, { ...end, status: status.finished, end_time: getNowFormatDate() })
     if (open?.id === traceId) open = undefined
     return 'ok'
   },
+  // where the phone is, and how the recording goes
   async '9'(): Promise<TrackState> {
     await goOn()
     const accuracy = fix?.accuracy ?? 0
@@ -188,10 +194,12 @@ const operations: Commands = {
       speed: fix?.speed ?? '',
       altitude: fix?.altitude ?? '',
       distance_all: open ? Math.round(open.metres) : '',
+      // five bars, and one less for each of these limits, in metres, that the fix's accuracy exceeds
       signal: fix ? 5 - [10, 20, 35, 60].filter(limit => accuracy > limit).length : '',
       direction: heading ?? fix?.heading ?? '',
     }
   },
+  // the compass: on, off, and where it points
   '10': () => setCompass(true),
   '11': () => setCompass(false),
   '12': () => ({ direction: heading ?? fix?.heading ?? '' }),

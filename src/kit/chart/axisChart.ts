@@ -53,7 +53,7 @@ const valueAxis = ({ unit = '', axes = {} }: AxisChart) => ({
  * The figures that are written at a bar or a point. Where those of several series stand together they are one text,
  * "3 / 5", at the last series of them.
  */
-function figureLabel(dataset: Dataset, together: Dataset[], { unit = '' }: AxisChart) {
+function figureLabel(dataset: Dataset, { unit = '' }: AxisChart, together: Dataset[] = []) {
   const group = together.includes(dataset) ? together : [dataset]
   const textOf = (value?: number) => (value === undefined ? '' : `${value}${unit}`)
   return {
@@ -153,6 +153,7 @@ function alongTime(chart: AxisChart): Drawing {
     xAxis: {
       type: 'category',
       data: names,
+      // a tap on a name counts as one on its bar or point
       triggerEvent: true,
       axisTick: { show: false },
       axisLabel: { fontSize: 13, ...allNamed },
@@ -163,7 +164,7 @@ function alongTime(chart: AxisChart): Drawing {
     pointer: 'line',
     own: dataset => ({
       data: dataset.data.map(value => value ?? null),
-      label: { ...figureLabel(dataset, [], chart), position: 'top' },
+      label: { ...figureLabel(dataset, chart), position: 'top' },
       labelLayout: { hideOverlap: true },
     }),
   })
@@ -206,7 +207,7 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
     return {
       data: dataset.data.map((value, at) => (isNeeded(at) ? (value ?? missing) : null)),
       xAxisIndex: dataset.rate ? 1 : 0,
-      label: dataset.rate ? { show: false } : { ...figureLabel(dataset, together, chart), position: 'right' },
+      label: dataset.rate ? { show: false } : { ...figureLabel(dataset, chart, together), position: 'right' },
       // where a line would run through the figures, they stand in a column at the right edge
       labelLayout: rate || !bars.length ? { x: '100%', dx: -6, align: 'right', verticalAlign: 'middle' } : undefined,
     }
@@ -235,6 +236,7 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
       nameLocation: 'start',
       nameGap: 6,
       nameTextStyle: { align: 'right', padding: [0, 16] },
+      // a tap on a name counts as one on its bar or point
       triggerEvent: true,
       axisTick: { show: false },
       axisLabel: {

@@ -73,6 +73,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     {
       key: table.key,
       replaces: table.replaces,
+      /** Whether the next page is wanted, now that the end of the rows is in sight. */
       goesOn() {
         if (!table.replaces) return true
         // while a search on the phone hides rows, the next page would take away what it has found on this one
@@ -190,6 +191,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     restart,
     async search() {
+      // without `onEnter` the list follows the search field by itself
       if (!search?.onEnter) return
       if (!search.missing || state.text.trim()) return restart()
       untick()
@@ -203,6 +205,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     look: row => table.row?.(row, state.tab) ?? {},
     async open(row) {
+      // `perform`, so that a double tap opens it once; as it is no button, it has no label
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })
       else if (rowTicks?.offers(row)) rowTicks.tap(row)
     },

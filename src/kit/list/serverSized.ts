@@ -7,6 +7,7 @@ import { counted, type PageRequest, serverPage } from './serverPage'
  * the first page is taken for the real size: with a wrong one, rows would be left out at the end.
  */
 export function serverSized<R>(told?: number) {
+  // a size without a name is not sent: the 1 is only there because `counted` wants one
   const paging = told ? counted(told) : counted(1, { names: ['pageNo'] })
   let size = 0
   return async (pageNo: number, what: Omit<PageRequest<R>, 'paging'>): Promise<Page<R> | Refusal> => {

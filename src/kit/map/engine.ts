@@ -90,6 +90,8 @@ export function draw(
   /** Whether the client itself moves the map, and not the user's hand: at first it is being drawn. */
   let isOwnMove = true
   let lastOrder = 0
+  /** Spares the library an event for each item: the layer is drawn anew when all are in it. */
+  const silently = true
   map.attach({
     put(layer, items) {
       const into = source(layer)
@@ -97,17 +99,16 @@ export function draw(
       for (const item of items) {
         const known = into.getFeatureById(item.id) as Feature | null
         const feature = known ?? new Feature()
-        feature.set('item', item, true)
+        feature.set('item', item, silently)
         feature.setGeometry(geometryOf(item))
         if (known) continue
         feature.setId(item.id)
-        feature.set('order', ++lastOrder, true)
+        feature.set('order', ++lastOrder, silently)
         added.push(feature)
       }
       into.addFeatures(added)
     },
-    // `true` spares an event for each item
-    clear: layer => source(layer).clear(true),
+    clear: layer => source(layer).clear(silently),
     show: layer => layerFor(layer).setVisible(layer.visible),
     move(center, zoom) {
       isOwnMove = true
@@ -121,8 +122,9 @@ export function draw(
   chart.on('moveend', () => {
     // also sent when only the size of the map has changed, as by a panel that opens beside it: the user has not moved it
     const hasMoved = position() !== lastPosition
+    const isByHand = hasMoved && !isOwnMove
     lastPosition = position()
-    map.rested(degrees(view.getCenter()!), view.getZoom()!, hasMoved && !isOwnMove)
+    map.rested(degrees(view.getCenter()!), view.getZoom()!, isByHand)
     isOwnMove = false
   })
   /** The items under a finger, the nearest first. */

@@ -5,7 +5,10 @@ import type { FieldMap, Mark, Picture, Point } from './map'
 /** Degrees clockwise from east in which a leg leads: so far a picture that faces east is turned. */
 export const Angle = (x1: number, y1: number, x2: number, y2: number) => (Math.atan2(y1 - y2, x2 - x1) * 180) / Math.PI
 
-/** The points over which the car moves along a leg, both ends among them. */
+/**
+ * The points over which the car moves along a leg, both ends among them: 25 for each second of the leg, which takes
+ * `speed` seconds. In the last half second the car waits at the end.
+ */
 export function interpolation(from: Point, to: Point, speed = 1): Point[] {
   const steps = Math.abs(speed - 0.5) * 25
   const points: Point[] = []
@@ -45,6 +48,7 @@ export interface Track {
   /** Faces east. */
   car: Picture
   color?: string
+  /** The seconds that each leg takes. */
   speed?: number
   /** What stands along the path, fixes for instance. */
   stops?: readonly Mark[]

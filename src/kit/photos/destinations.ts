@@ -80,7 +80,7 @@ export const toRecord =
       deletable: !!remove,
       ahead,
     })
-    function keepAll(ahead = false) {
+    function keepAll({ ahead = false } = {}) {
       for (const attachment of list()) {
         if (!isFresh(attachment) || attachment.waits) continue
         keepFile(outgoing(attachment, ahead))
@@ -101,7 +101,7 @@ export const toRecord =
     onScopeDispose(stop, true)
     /** Sends the files of the list before their record; returns why one is not on the server. */
     async function goAhead() {
-      keepAll(true)
+      keepAll({ ahead: true })
       // a file without an answer may have arrived. It does not hold up the record, which is asked for its files later
       const isMissing = (entry: Outgoing) => !entry.unsure && list().some(({ file }) => file === entry.file)
       await sendWaiting(owner(), { only: isMissing, inOrder: true })
@@ -129,7 +129,7 @@ export const toRecord =
         return sendWaiting(owner(), { signal, step: () => step?.(++number, total) })
       },
       why: network => whyWaiting(owner(), network),
-      keepAll: () => keepAll(),
+      keepAll,
       holdBack() {
         for (const attachment of list()) {
           if (attachment.posted && letGo(attachment.file)) attachment.posted = false
@@ -186,6 +186,7 @@ export interface PhoneOptions<T> {
 export const onPhone =
   <T extends Attachment>({ upload: target, remove }: PhoneOptions<T> = {}): To<T> =>
   list => ({
+    // without `upload` nothing is sent; with it, `formUploads` takes the place of these three
     state: () => undefined,
     send: async () => list().filter(isFresh).length,
     why: (network = '') => network,

@@ -58,8 +58,8 @@ export interface PhotoOptions {
   /** The watermark; without one it is blank. */
   mark?: (slot?: string) => Mark | Promise<Mark>
   /**
-   * "bridge" is the shell's camera, which draws the watermark. All others are the phone's plain one: as it is set for
-   * risks ("dangerOptions") or patrols ("options"), or for pictures of a size.
+   * "bridge" is the shell's camera, which draws the watermark. Else it is the phone's plain camera, with the settings for
+   * risks ("dangerOptions"), for patrols ("options"), or with a size of the form's own.
    */
   camera?: 'bridge' | 'dangerOptions' | 'options' | Size
   /** False where only fresh photos count. */
@@ -131,15 +131,19 @@ export function photoList(options: PhotoOptions) {
   async function put(file: string, more: Partial<Photo> = {}) {
     const preview = await previewOf(file)
     const isReplacing = options.single || !!more.slot
+    // the photo of a `single` list has no slot, and is found by that
     const old = isReplacing ? inSlot(more.slot) : undefined
     if (old) await shared.drop(old)
     const photo = join({ ...(options.keep && { keep: true }), ...more, file, preview })
-    const arrived = await destination.added(photo)
+    // false only where the photo had to go up at once, and did not
+    const isFine = await destination.added(photo)
     // on a weak signal the user may have left the form by now, or begun the next record in it
     if (!isOpen || !all.value.includes(photo)) return photo
-    if (arrived) await options.taken?.(photo)
+    if (isFine) await options.taken?.(photo)
     else if (typeof notSent === 'string') void alert(notSent, destination.why())
-    else await (notSent ? notSent() : toast(destination.why(''), 'bottom'))
+    else if (notSent) await notSent()
+    // a failure of the network has the empty text: no toast is shown for it
+    else toast(destination.why(''), 'bottom')
     return photo
   }
 

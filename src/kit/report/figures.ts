@@ -55,7 +55,10 @@ export function latestFigures() {
     figures: undefined as Figures | undefined,
     /** All that the figures are of. */
     caption: '',
-    /** What is written above them: the part of the caption that the controls do not show; once these say otherwise, all. */
+    /**
+     * What is written above them: the part of the caption that the controls do not show; the whole caption, once
+     * something else is chosen there.
+     */
     note: () => '',
     loading: false,
     failed: false,

@@ -85,8 +85,9 @@ export function sending(recordId: string, { signal, say }: Run) {
     if (failure instanceof RequestFailed) return stopsAll(failure) ? 'cut' : 'failed'
     throw failure
   }
-  /** The step stays on the phone, and `tell` says so to the user; one who has logged in since is told nothing. */
+  /** The step stays on the phone, and `tell` says so to the user. */
   function hold(tell: () => Next): false {
+    // the user has logged out, and whoever has logged in since is told nothing
     if (signal.reason === 'left') throw new Stopped()
     const next = tell()
     if (next === 'stop' || signal.aborted) throw new Stopped()

@@ -20,6 +20,7 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
     cancel: false,
     async press() {
       if (hold) return
+      // until the recording has begun, letting go counts as too short
       const thisHold = { since: Infinity, recording: recordSound(longest) }
       hold = thisHold
       Object.assign(talk, { held: true, cancel: false })

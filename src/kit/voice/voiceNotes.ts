@@ -60,7 +60,9 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     const preview = await files.preview(file)
     if (single && all.value.length) await shared.drop(all.value[0])
     const note = join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
-    if (await destination.added(note)) return
+    // false only where the note had to go up at once, and did not
+    const isFine = await destination.added(note)
+    if (isFine) return
     // without a reason from the server only the network is to blame: the note goes up later, and `notSent` would mislead
     const goesUpLater = notSent && destination.unattended && !destination.why('')
     toast(goesUpLater ? '网络不稳定，语音稍后自动上传' : (notSent ?? destination.why()), 'bottom')

@@ -1,6 +1,6 @@
 import { phone } from '@/plugins/phone'
 import { saveUserInfo } from '@/plugins/shell'
-import { type Context, context } from './context'
+import { type Context, context, isProvincial } from './context'
 import { showToastTop } from './feedback'
 import { formContentType, http, ok } from './http'
 import { installation } from './installation'
@@ -103,7 +103,7 @@ async function useServer(entry: ServerEntry, type: string) {
     // the chat start asks for it anew when the settings below do not bring it
     websocketurl: '',
   })
-  if (context.provincial === '1') saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
+  if (isProvincial()) saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
   context.netWorkType = type
   // the shell keeps a copy for its native screens; it is written later, so as not to hold up the start
   setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)

@@ -70,6 +70,7 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
     targetHeight: Number(more.targetHeight) || undefined,
   }))
   const answer = await command<string>('10', writeRelaxed(list)).catch(rethrowFault)
+  // the camera answers a list without its brackets
   const shots = readRelaxed(`[${answer ?? ''}]`) as { code: unknown; filePath?: string }[]
   return shots.flatMap(shot => {
     const filePath = path(shot.filePath)

@@ -75,6 +75,7 @@ export const commands: Commands = {
       await Promise.all(taken.filter(Boolean).map(deleteFileByPath))
       return ''
     }
+    // the phone's camera leaves out the brackets of the list
     return writeRelaxed(units.map(({ code }, index) => ({ code, filePath: taken[index] }))).slice(1, -1)
   },
 }

@@ -35,6 +35,7 @@ async function plainSamples(sound: Blob) {
   const data = new DataView(new ArrayBuffer(44 + samples.length * 2))
   const text = (at: number, letters: string) =>
     [...letters].forEach((letter, index) => data.setUint8(at + index, letter.charCodeAt(0)))
+  // the head of a WAV file: one channel, two bytes a sample
   text(0, 'RIFF')
   data.setUint32(4, data.byteLength - 8, true)
   text(8, 'WAVEfmt ')

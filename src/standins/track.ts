@@ -78,6 +78,7 @@ function setCompass(on: boolean) {
 
 async function read(id: string): Promise<OpenTrack> {
   const row = await tracks.one({ id })
+  // a bare text, as the phone's service fails with the words for the user
   if (!row) return Promise.reject('没有找到该轨迹，请重新采集')
   return { id, points: row.point_nums ?? 0, metres: row.distance_all ?? 0, seconds: row.long_time ?? 0 }
 }

@@ -51,6 +51,7 @@ function withAll(condition: Condition): Condition {
       // a sticky condition goes with the reset alone, and some rows bring an "全部" of their own
       const asTheyAre = !rows || withoutAll || sticky || rows.some(row => !row.value)
       const choices = asTheyAre ? rows : [{ label: '全部', value: '' }, ...rows]
+      // "全部" is no condition: the bar must not name it
       return choices?.map(row => (row.value ? row : { ...row, also: { [labelKey]: '' } }))
     },
   }

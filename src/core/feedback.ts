@@ -238,6 +238,7 @@ export async function busy<T>(
   cancel?: () => void,
 ): Promise<T> {
   const remove = put(feedback.overlays, { text, cancel })
+  // as the reactive list holds it, so that the page follows its text
   const overlay = feedback.overlays.at(-1)!
   let ended = false
   async function uncover() {

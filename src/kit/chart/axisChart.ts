@@ -180,6 +180,7 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
   const { stacked, unit = '', axes = {} } = chart
   const figures = figuresOf(chart)
   const { names, series, bars, rates } = figures
+  // all rates share one axis, which is that of the first
   const [rate] = rates
   const pageCount = Math.ceil(names.length / namesOnPage)
   const first = page * namesOnPage

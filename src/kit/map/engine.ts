@@ -259,6 +259,7 @@ class ThinnedSource extends VectorSource {
 function geometryOf(item: MapItem) {
   if ('at' in item) return new PointGeometry(project(item.at))
   if ('ring' in item) return new Polygon([item.ring.map(project)])
+  // a long line has its longitudes and latitudes in one row already
   return new LineString(toMercator('row' in item ? item.row : item.path.flat()), 'XY')
 }
 

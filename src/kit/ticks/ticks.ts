@@ -64,8 +64,8 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     switchedOn.value = false
   }
   /** Ticks these rows alone; where just they are ticked, it takes their ticks away. */
-  function tickRowsOf(inAll: (row: R) => boolean) {
-    const keys = rows().filter(inAll).map(key)
+  function tickRowsOf(isTaken: (row: R) => boolean) {
+    const keys = rows().filter(isTaken).map(key)
     const areTicked = ticked.size === keys.length && keys.every(rowKey => ticked.has(rowKey))
     ticked.clear()
     if (!areTicked) keys.forEach(rowKey => ticked.add(rowKey))

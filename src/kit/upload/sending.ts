@@ -56,6 +56,9 @@ interface Run {
 /** Ends a run whose user has been told why. */
 export class Stopped extends Error {}
 
+/** For `hold`, where the user has just been asked: he need not be told, and the run goes on. */
+const knowsAlready = (): Next => 'hold'
+
 /** Whether the fault may lie with this very file or record: then trying again never helps. */
 const mayLast = (failure: unknown) =>
   failure instanceof RequestFailed && [400, 413, 415, 422, 500].includes(failure.status)
@@ -153,7 +156,7 @@ export function sending(recordId: string, { signal, say }: Run) {
     } catch (failure) {
       const trouble = troubleOf(failure)
       const withoutFile = await goesWithout(step, trouble, failure)
-      if (withoutFile === false) return hold(() => 'hold')
+      if (withoutFile === false) return hold(knowsAlready)
       if (!withoutFile) return hold(() => step.failed(trouble, failure))
     }
     await step.strikeOff(answer)
@@ -168,7 +171,7 @@ export function sending(recordId: string, { signal, say }: Run) {
     if (!isSecondTime || !step.discard) return hold(() => step.failed(trouble))
     const text = '服务器再次拒绝了这条记录。可以保留它并联系管理员，或从手机中删除。'
     if (await givesUp(text, '删除后记录及其文件不能恢复。', '删除记录', signal)) await step.discard()
-    return hold(() => 'hold')
+    return hold(knowsAlready)
   }
 
   return {

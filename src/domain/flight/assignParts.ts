@@ -74,6 +74,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     return { rows: parts, more: parts.length > 0 }
   })
 
+  /** Gives the selected photo a part of the library. */
   const getPartMessage = once(async ({ id: partcode, partName: partname }: LibraryPart) => {
     const photo = selected.value
     if (refusesChange()) return
@@ -93,6 +94,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     showToastTop('删除成功!')
   }
 
+  /** Reports what the selected photo shows. */
   async function dangerReport() {
     if (cutOff()) return showToastTop(checkNetwork)
     if (!selected.value) return void notice('请选择缺陷图片...')
@@ -113,6 +115,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     getPartMessage,
     deleteImages,
     dangerReport,
+    /** Searches the library for what has been typed. */
     loadDataNew() {
       if (refusesChange()) {
         state.search = ''

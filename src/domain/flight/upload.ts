@@ -128,7 +128,7 @@ export function flightUploader(edition: UploadEdition) {
       },
       mayLack: goOnWithout,
       async strikeOff(answer) {
-        // of a flight by hand, a photo that was left out counts as gone too
+        // without an answer the photo was left out; of a flight by hand it counts as gone too
         if (answer || edition.tour) isIndexOne = '1'
         if (!answer) return
         const reply = answer as { imgName?: string; fileFolder?: string }

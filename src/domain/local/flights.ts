@@ -20,6 +20,7 @@ const flightDb: LocalDatabase = {
   all: <T>(sql: string, params?: Value[]) => uavdb.all<T>(sql, params).catch(unlessNone<T[]>([])),
   count: (sql, params) => uavdb.count(sql, params).catch(unlessNone(0)),
 }
+/** The flight app's tables; `native`: in a shell the client does not make them. */
 const theirs = { db: flightDb, native: true }
 
 /** One tower of one flight. */

@@ -42,6 +42,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const photos: PhotoListOf = photoList({
     to: onPhone(),
     camera: edition.camera,
+    // nothing is said when the gallery fails
     gallery: { failed: false },
     mark: () => ({
       ...watermark(),
@@ -136,7 +137,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
 
   const list = pagedList(() => keptDangers(), { start: false })
   const page = Object.assign(state, {
-    report(): undefined {
+    report() {
       if (edition.forgetsGrade && state.view !== 'report') draft.form.grade = undefined
       state.view = 'report'
     },

@@ -111,11 +111,12 @@ export function photoUnits(
       return unit ? [{ unit, filePath }] : []
     })
     // all are written down before the first is sent: closing the page loses none
-    for (const { unit, filePath } of photos) write(unit, filePath, { newPzFlag: 1 })
+    const fromChecklist = { newPzFlag: 1 }
+    for (const { unit, filePath } of photos) write(unit, filePath, fromChecklist)
     for (const { unit, filePath } of photos) await add(unit, filePath)
     await send()
   }
-  /** One shot of one unit. */
+  /** One photo of one unit, before the check-in or after it. */
   async function takePhotoForBefore(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()
     const mark = watermark(...bottom(unit))
@@ -146,7 +147,10 @@ export function photoUnits(
       if (isSafe) early.forget()
     })
   }
-  /** Sends the record's photos one after the other. One that fails stays on the phone, and can be sent again. */
+  /**
+   * Sends the record's photos one after the other, also those behind one that fails. What has failed stays on the phone,
+   * and can be sent again. `single`: the user has just taken one photo.
+   */
   async function send({ single = false } = {}) {
     const total = waitingFor(item.opId!).length
     if (!total) return
@@ -194,6 +198,7 @@ export function photoUnits(
     takePhotoForBefore,
     /** Whether a unit can be photographed now: before the check-in only those that can be seen on the way. */
     mayTake,
+    /** Asks what to do with a photo, and does it. */
     closeBox: photoActions(item, rules, { unitOf, keepEarly: () => early.keep(units.value) }),
     uploadPicForBeforeQianDao,
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */

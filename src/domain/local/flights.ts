@@ -103,7 +103,8 @@ export const hasFile = (path?: string): path is string => !!path && path !== 'tr
 export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
 /** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */
 export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile', sdCardPath?: string) {
-  if (sdCardPath && sdCardPath !== '0') return `file://${sdCardPath}/${photo.djfilename}`
+  const hasCard = sdCardPath && sdCardPath !== '0'
+  if (hasCard) return `file://${sdCardPath}/${photo.djfilename}`
   return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
 }
 export const isOnRoute = (row: { flightType?: string }) => String(row.flightType) === '2'

@@ -36,7 +36,9 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const edition: Edition = editions[name]
   const openedAt = toReportTower(item)
   /** The type that the form begins with: a hazard where the deployment has only those, else a risk. */
-  const preset = edition.upgraded && kinds[Number(setting('danger_type_show')) === 2 ? 1 : 0]
+  const [risk, hazard] = kinds
+  const hasOnlyHazards = Number(setting('danger_type_show')) === 2
+  const preset = edition.upgraded && (hasOnlyHazards ? hazard : risk)
   const fresh = (): ReportForm => ({ tower: openedAt, type: preset, keys: '', entity: {}, recordRemarks: '' })
 
   const photos: PhotoListOf = photoList({

@@ -227,6 +227,6 @@ export function offlineVisit(rules: OfflineRules) {
   // a problem may have been reported meanwhile
   onShown(queryDangers)
 
-  return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, readonly }
+  return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, isOnServer, readonly }
 }
 export type OfflineVisit = ReturnType<typeof offlineVisit>

@@ -16,7 +16,7 @@ import { filmClip } from '@/domain/visit/clip'
 import { earlyPhotos } from '@/domain/visit/earlyPhotos'
 import type { Marks } from '@/domain/visit/keptVisit'
 import type { PhotoUnit, UnitPhoto } from '@/domain/visit/photoUnits'
-import type { VisitUnit } from '@/domain/visit/unitList'
+import { isOnTheWay, type VisitUnit } from '@/domain/visit/unitList'
 import type { Watermark } from '@/plugins/camera'
 import { previewOf } from '@/plugins/files'
 import { computed, reactive } from 'vue'
@@ -171,7 +171,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   }
 
   // ---- taking ----
-  const mayTake = (unit: VisitUnit) => !!place.opid() || unit.beforeQiandao === '1'
+  const mayTake = (unit: VisitUnit) => !!place.opid() || isOnTheWay(unit)
   /** One photo of one unit. */
   const takePhotoForBefore = oneAtATime(async (unit: PhotoUnit) => {
     if (!mayTake(unit)) return void mustCheckIn()
@@ -181,7 +181,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   /** The checklist camera: all units at the tower, in one go. */
   const gotoTakePhoto = once(async () => {
     if (!place.opid()) return void mustCheckIn()
-    const atTower = state.asked.filter(unit => unit.beforeQiandao !== '1')
+    const atTower = state.asked.filter(unit => !isOnTheWay(unit))
     const shots = await photographUnits(atTower, unit => [`${place.name}(${unit.label})`]).catch(() => [])
     const ofUnits = shots.filter(shot => unitOf(shot.code))
     await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))

@@ -102,6 +102,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     if (!type) return
     const { opobjid: id = '', tower_no: towerNo, line_name: lineName } = record
     const item = { id, towerNo, lineName, ...(province && { sdCardPath: state.sdCardPath }) }
+    // `flightType` "1": the report is about a flight, and returns here
     goto(type[province ? 'province' : 'city'], { item, imgItem: `${state.selected},`, flightType: '1' })
   }
 

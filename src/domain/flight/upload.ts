@@ -104,6 +104,7 @@ export function flightUploader(edition: UploadEdition) {
       url: edition.url(base, record, kind),
       headers: { userId: context.user.id },
       file: due.file,
+      // the answer is a record, which names the file and the folder for the next one; see `strikeOff`
       accepted: 'record',
       // a getter, as the folder and the numbers follow from the photos sent before this one
       get fields() {

@@ -102,6 +102,7 @@ export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false
     url,
     params: { ...params, sortType: '0' },
     success: null,
+    // an answer without a list must not pass for "no records"
     mustList: true,
     paging: counted(200),
     quiet,

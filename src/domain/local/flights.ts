@@ -84,7 +84,7 @@ export const flightDangers = table(
   { ...theirs, indexes: [['recordUserId']] },
 )
 export type FlightDanger = RowOf<typeof flightDangers>
-/** Its photos: `opid` is the defect, `opfileId` the photo that the rest is copied from. */
+/** The photos of such defects: `opid` is the defect, `opfileId` the photo that the rest is copied from. */
 export const flightDangerFiles = table(
   'olvu_flight_dangerFile',
   {

@@ -105,7 +105,7 @@ export const fileTypes = { photo: '1', clip: '8', towerCheck: '99' } as const
 
 /** The visits of whoever is logged in, as part of a condition. */
 export const myVisits = () => ({ account: account() })
-/** His finished visits that the server does not have. */
+/** The finished ones among them that the server does not have. */
 export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
 
 /** How many of the user's task towers of today have no visit yet, or one that is still open. */

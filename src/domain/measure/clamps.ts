@@ -123,7 +123,7 @@ export function crimpsInWords(clamp: Clamp) {
     sizes.length > 1 && above.length > 0 && `超标：${above.join('、')}`,
   ]
 }
-/** One size above S fails the fitting; it passes when all are there and none is. */
+/** One size above S fails the fitting. It passes when all sizes are there, and none is above S. */
 export function judgeClamp(status: Fitting, clamp: Clamp) {
   const within = sizesOf(status, clamp).map(size => isWithin(clamp, size))
   if (within.includes(false)) return verdicts().of(false)

@@ -124,6 +124,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     [form, () => form().sdsb] as const,
     ([now, kindId], [before]) => {
       if (!kindId) return
+      // else another form is shown: its draft has come back, say
       const hasChosen = now === before
       // a field whose list is empty goes, and those below it move up: the screen is covered until that has happened
       return hasChosen ? loading(() => initFQ(kindId)) : initFQ(kindId)
@@ -149,6 +150,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
       const rows = await loading(() => entries(list))
       if (!rows) return
       const chosen = split(defect[key]).flatMap(id => rows.find(row => String(row.id) === id) ?? [])
+      // `noneChosen: false`: the user may also take all ticks away
       const ticked = await pickMany({ title, rows, chosen, label: row => row.name, noneChosen: false })
       return ticked && { [key]: ticked.map(row => row.id).join(), [`${key}str`]: ticked.map(row => row.name).join() }
     },

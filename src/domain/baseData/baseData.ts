@@ -43,6 +43,7 @@ export async function downloadBaseData(run = unwatched()) {
     server: 'edition',
     url: isProvincial() ? '/base/app/offLine/findAllList' : '/offline/findAllList',
     params: { ownerId: userId },
+    // the main server may take long over it: no limit but that of every download
     timeout: isProvincial() ? undefined : 10_000_000_000,
   })
   const lists = payloadOf(answer)
@@ -111,6 +112,7 @@ export async function companyConfig(code: string) {
   const rows = await configItems(code)
   const ofCompany = rows.find(row => row.company_id === context.user.companyId)
   const ofPlatform = rows.findLast(row => row.company_id === platform)
+  // a single row holds for all companies
   const row = rows.length === 1 ? rows[0] : (ofCompany ?? ofPlatform)
   return row && (row.value ?? '')
 }

@@ -117,6 +117,7 @@ const clearanceMembers = {
 
 // The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in
 // that of the flight app. Only the flight app makes its tables, so a phone that has never flown has none.
+/** `native`: in a shell the client does not make these tables. */
 const inFlightApp = { db: uavdb, native: true }
 
 const partColumns = {
@@ -201,6 +202,7 @@ export interface BaseData {
 /** The statements that replace the base data in the client's own database. */
 export function replaceGeneral(sent: BaseData, { records }: Download) {
   const stamp = { user_id: context.user.id, dept_id: context.user.deptId, create_date: getNowFormatDate() }
+  // `records` also counts them for the progress
   return [
     ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(target =>
       target.remove({}),

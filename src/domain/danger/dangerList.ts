@@ -15,7 +15,7 @@ export interface DangerListParams {
   towerId?: string
   /** Everybody's records, not the user's to-dos. This and what follows is for the older list. */
   all?: boolean
-  /** Its `doListType`. */
+  /** The `doListType` of the older list's request. */
   type?: string
   /** Further conditions. */
   params?: Params
@@ -27,9 +27,9 @@ export interface DangerList {
   title?: string
   ask: (opening: DangerListParams) => RowsRequest
   open: (row: DangerRecord) => void
-  /** A record that has been reviewed leaves this list, and the review goes on to the next row. */
+  /** A review that was opened here goes on to the next row, and takes the record that it has decided off this list. */
   tie?: boolean
-  /** It is a tab of these to-do lists, and shows this count. */
+  /** For a list that is a tab among the to-do lists: of which edition, and the count that its tab shows. */
   toDo?: readonly ['upgraded' | 'first', keyof ToDoCounts]
   /** The screen that decides several of its records at once. */
   batch?: BatchState

@@ -110,7 +110,7 @@ export function stepInForm({ task }: DangerRecord) {
   const [, ...path] = String(task.formKey).split(',')
   return parameterForURL(path.join(','), 'roleType')
 }
-/** It waits for its repair. That has to be shown by photos of each record, so no batch can decide it. */
+/** Whether the record waits for its repair. Each repair is shown by photos, so no batch can decide this step. */
 export const awaitsRepair = (record: DangerRecord) =>
   stepOf(record) === 'sbzrcl_simple' || stepInForm(record) === 'fxcl'
 

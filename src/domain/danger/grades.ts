@@ -28,3 +28,5 @@ export const gradeNamed = (text?: string): Grade | undefined =>
   text ? { text, tone: tones[text.slice(0, 2)] } : undefined
 /** The same for the code of a record's grade, "1" to "4"; any other has no mark. */
 export const gradeMark = (grade: unknown, scheme = gradeScheme()) => gradeNamed(schemes[scheme]?.[Number(grade) - 1])
+/** By severity, whatever the deployment has; a record without a grade is marked 其他. */
+export const severityMark = (grade: unknown) => gradeMark(grade || 4, '0')

@@ -46,7 +46,7 @@ export interface ReviewList {
   bySeverity?: boolean
 }
 
-/** Searches after which nothing can be decided together: for no step, for repairs by the owner, for closed records. */
+/** Steps whose records are not decided together: none was searched for, the owner repairs, the record is closed. */
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
 const batchTimeout = 480_000
@@ -65,7 +65,8 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
   const [own] = edition.tabs
   const name = kindName(type)
   const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...edition.fixed?.() })
-  const page = dangerPage(true)
+  const reviewsGoOn = true // from each record to the next of the list
+  const page = dangerPage(reviewsGoOn)
 
   const conditions = reviewConditions({
     states: edition.states(type),
@@ -96,7 +97,8 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
     if (edition.marksFreely) screen.ticks!.clear()
     if (step === 'sbzrcl_simple') return confirmRepairs(item)
     expectChange()
-    goto(edition.batch, { item, type: step === 'fxbhsh_simple' ? 1 : 2, page: here })
+    const hasBeenRepaired = step === 'fxbhsh_simple'
+    goto(edition.batch, { item, type: hasBeenRepaired ? 1 : 2, page: here })
   }
 
   const screen: ListScreen<DangerRecord> = listScreen({

@@ -74,6 +74,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     return { rows: parts, more: parts.length > 0 }
   })
 
+  /** Gives the selected photo a part of the library. */
   const getPartMessage = once(async ({ id: partcode, partName: partname }: LibraryPart) => {
     const photo = selected.value
     if (refusesChange()) return
@@ -93,6 +94,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     showToastTop('删除成功!')
   }
 
+  /** Reports what the selected photo shows. */
   async function dangerReport() {
     if (cutOff()) return showToastTop(checkNetwork)
     if (!selected.value) return void notice('请选择缺陷图片...')
@@ -100,6 +102,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     if (!type) return
     const { opobjid: id = '', tower_no: towerNo, line_name: lineName } = record
     const item = { id, towerNo, lineName, ...(province && { sdCardPath: state.sdCardPath }) }
+    // `flightType` "1": the report is about a flight, and returns here
     goto(type[province ? 'province' : 'city'], { item, imgItem: `${state.selected},`, flightType: '1' })
   }
 
@@ -113,6 +116,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     getPartMessage,
     deleteImages,
     dangerReport,
+    /** Searches the library for what has been typed. */
     loadDataNew() {
       if (refusesChange()) {
         state.search = ''

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { type FlightRow, flights, isOnRoute } from '@/domain/local/flights'
-import { dayTasks, planTowers } from '@/domain/local/plans'
+import { dayTasks, planTowers, towerStatus } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
 import { partnerId } from './circuits'
 
@@ -17,10 +17,10 @@ export async function reopenTower(record: FlightRow) {
   const flewBoth = ttsh_flag === '1' && isOnRoute(record)
   const partner = flewBoth ? partnerId({ towerId: tower_id, ttshIds: ttsh_ids }) : undefined
   const reopened = partner ? [tower_id, partner] : [tower_id]
-  const done = await planTowers.all({ day_task_id, user_id, status: '2' })
+  const done = await planTowers.all({ day_task_id, user_id, status: towerStatus.done })
   const c_tower_num = done.filter(other => !reopened.includes(other.tower_id)).length
   await qavdb.transaction([
-    planTowers.update({ day_task_id, user_id, tower_id: reopened }, { status: '0' }),
+    planTowers.update({ day_task_id, user_id, tower_id: reopened }, { status: towerStatus.toPatrol }),
     dayTasks.update({ id: day_task_id, user_id }, { c_tower_num, status: '1' }),
   ])
 }

@@ -31,7 +31,7 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
-  /** When no record is left on the phone, the flight app's own state is emptied. */
+  /** When the user has no record left but those flown offline, the flight app's own state is emptied. */
   forgetsState?: boolean
 }
 
@@ -55,6 +55,7 @@ function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
 export function flightRecordList({ records, inTab, tickActions, ...table }: RecordListTable) {
   const onPhone = shallowRef<FlightRecord[]>([])
   const waiting = shallowRef<Waiting[]>([])
+  /** Records are partners when one pass has flown them: those of the circuits that share a structure. */
   const samePass = circuits<FlightRecord>(
     () => list,
     record => record.opobjid,
@@ -81,6 +82,7 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
     ticks: {
       key: record => record.id,
       order: 'tap',
+      // how a tick takes the partners along, and tells the user so
       ...(table.withPartners && samePass),
       refuse: (record, chosen) =>
         table.onePerTower && chosen.some(other => other.opobjid === record.opobjid)
@@ -97,13 +99,14 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
-    // a flight that was only begun may stand in another list
+    // the flight app still needs its state for a flight that was only begun, which may stand in another list; those flown
+    // offline have lists of their own
     if (table.forgetsState && !onPhone.value.length && (await myFlights()).every(flownOffline))
       await forgetFlightState()
   }
   /** After an upload that did not send everything: where the network failed, the ticks stay for the next try. */
   const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())
-  /** The record, and those of the other circuits that were flown with it. */
+  /** The record, and its partners. */
   const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]
   return { list, waiting, whenFinished, whenStopped, withCompanions }
 }

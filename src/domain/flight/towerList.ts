@@ -98,6 +98,7 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
     ticks: {
       key,
       order: 'tap',
+      // the circuits of one structure are ticked together; on the patrolled tab, which lists records, each by itself
       ...circuits<R>(
         () => screen,
         tower => tower.towerId,

@@ -104,6 +104,7 @@ export function flightUploader(edition: UploadEdition) {
       url: edition.url(base, record, kind),
       headers: { userId: context.user.id },
       file: due.file,
+      // the answer is a record, which names the file and the folder for the next one; see `strikeOff`
       accepted: 'record',
       // a getter, as the folder and the numbers follow from the photos sent before this one
       get fields() {
@@ -128,7 +129,7 @@ export function flightUploader(edition: UploadEdition) {
       },
       mayLack: goOnWithout,
       async strikeOff(answer) {
-        // of a flight by hand, a photo that was left out counts as gone too
+        // without an answer the photo was left out; of a flight by hand it counts as gone too
         if (answer || edition.tour) isIndexOne = '1'
         if (!answer) return
         const reply = answer as { imgName?: string; fileFolder?: string }

@@ -33,10 +33,16 @@ type ChosenPart = RowOf<typeof chosenParts>
 function withParts(record: LocalDanger, rows: ChosenPart[]): LocalDanger {
   const own = rows.filter(row => row.danger_record_id === record.id)
   if (!own.length) return record
-  const joined = (parts: boolean, column: 'part_id' | 'name') =>
-    own.flatMap(row => ((row.type === '1') === parts ? row[column] : [])).join(',')
-  const [FXLX, FXLXSTR] = [joined(true, 'part_id'), joined(true, 'name')]
-  return { ...record, FXLX, FXLXSTR, FXBX: joined(false, 'part_id'), FXBXSTR: joined(false, 'name') }
+  const parts = own.filter(row => row.type === '1')
+  const locations = own.filter(row => row.type !== '1')
+  const joined = (ticked: ChosenPart[], column: 'part_id' | 'name') => ticked.map(row => row[column]).join(',')
+  return {
+    ...record,
+    FXLX: joined(parts, 'part_id'),
+    FXLXSTR: joined(parts, 'name'),
+    FXBX: joined(locations, 'part_id'),
+    FXBXSTR: joined(locations, 'name'),
+  }
 }
 
 /** The acceptance defects that the user has on this phone, newest first: all, or the one of that id. */

@@ -54,12 +54,14 @@ export const faultOrders = table(
     profile: 'text',
     patrol_user: 'text',
     start_time: 'text',
-    /** "3": done here, and waiting for its upload. */
+    /** See `toUpload`. */
     status: 'text',
   },
   { indexes: [['id'], ['account', 'status']] },
 )
 type LocalFaultOrder = RowOf<typeof faultOrders>
+/** The `status` of an order that is done here, and waits for its upload. */
+const toUpload = '3'
 
 const faultMembers = {
   id: 'id',
@@ -102,7 +104,7 @@ export type SentFaultOrder = RecordFor<typeof orderMembers>
 /** Replaces the user's faults and orders by the server's. An order that he has worked on stays as it is. */
 export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<SentFaultOrder>) {
   const [mine, user_id] = [account(), context.user.id]
-  const isWorkedOn = `(coalesce(status, '') = '3' OR coalesce(sign_time, '') <> ''
+  const isWorkedOn = `(coalesce(status, '') = '${toUpload}' OR coalesce(sign_time, '') <> ''
     OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
   const kept = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
   // an order that stays needs its fault, also one of another deployment that the user has been on
@@ -110,9 +112,9 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
     (SELECT 1 FROM ${faultOrders.name} kept WHERE kept.fault_id = ${faultRegister.name}.id AND kept.user_id = ?)`
   // the fault of such an order may come again: the row that was written last counts
   const isReplaced = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
-  // "3" is also how the phone marks an order that waits for its upload: one that the server has as done would go up
-  // from here, empty, over what the server has
-  const open = [...orders].filter(order => String(order.status) !== '3')
+  // the server has the same status for an order that is done: stored with it, the order would go up from here, empty, over
+  // what the server has
+  const open = [...orders].filter(order => String(order.status) !== toUpload)
   const keptIds = kept.map(order => order.id)
   const fresh = open.filter(order => !keptIds.includes(String(order.id)))
   const blank = { sign_time: '', patrol_user: '', start_time: '' }
@@ -164,8 +166,8 @@ async function myOrders(): Promise<OrderWithFault[]> {
   const faults = await faultRegister.all({ user_id: context.user.id })
   return orders.map(order => ({ ...order, fault: faults.find(fault => fault.id === order.fault_id) }))
 }
-export const ordersToPatrol = async () => (await myOrders()).filter(order => order.status !== '3')
-export const ordersToUpload = async () => (await myOrders()).filter(order => order.status === '3')
+export const ordersToPatrol = async () => (await myOrders()).filter(order => order.status !== toUpload)
+export const ordersToUpload = async () => (await myOrders()).filter(order => order.status === toUpload)
 
 /** In the order in which they were chosen: as texts, tower 10 would come before tower 9. */
 export const patrolTowers = (patrol_id: string) =>
@@ -192,7 +194,7 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
   const mine = { account: account() }
   const had = await faultFiles.count({ ...mine, fault_id: id })
   await qavdb.transaction([
-    faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: '3' }) }),
+    faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: toUpload }) }),
     sign(id, findings.start_time),
     faultTowers.remove({ ...mine, patrol_id: id }),
     faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: utils.getUUID(), patrol_id: id }))),

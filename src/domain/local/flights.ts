@@ -20,6 +20,7 @@ const flightDb: LocalDatabase = {
   all: <T>(sql: string, params?: Value[]) => uavdb.all<T>(sql, params).catch(unlessNone<T[]>([])),
   count: (sql, params) => uavdb.count(sql, params).catch(unlessNone(0)),
 }
+/** The flight app's tables; `native`: in a shell the client does not make them. */
 const theirs = { db: flightDb, native: true }
 
 /** One tower of one flight. */
@@ -83,7 +84,7 @@ export const flightDangers = table(
   { ...theirs, indexes: [['recordUserId']] },
 )
 export type FlightDanger = RowOf<typeof flightDangers>
-/** Its photos: `opid` is the defect, `opfileId` the photo that the rest is copied from. */
+/** The photos of such defects: `opid` is the defect, `opfileId` the photo that the rest is copied from. */
 export const flightDangerFiles = table(
   'olvu_flight_dangerFile',
   {
@@ -102,7 +103,8 @@ export const hasFile = (path?: string): path is string => !!path && path !== 'tr
 export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
 /** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */
 export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile', sdCardPath?: string) {
-  if (sdCardPath && sdCardPath !== '0') return `file://${sdCardPath}/${photo.djfilename}`
+  const hasCard = sdCardPath && sdCardPath !== '0'
+  if (hasCard) return `file://${sdCardPath}/${photo.djfilename}`
   return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
 }
 export const isOnRoute = (row: { flightType?: string }) => String(row.flightType) === '2'

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
 import type { RecordFor } from '@/core/tables'
-import { dayTasks, type PatrolKind, planTowers, planTypes } from './plans'
+import { dayTasks, type PatrolKind, planTowers, planTypes, towerStatus } from './plans'
 import { insertRoute, removeRoutes, type Route } from './routes'
 
 // How day plans and today's tasks come onto the phone, and leave it. The visits that were made for them always stay.
@@ -57,7 +57,11 @@ export function storeDayPlan(
     dayTasks.remove({ ...ofKind(kind), id: plan.id }),
     planTowers.remove(ofPlan),
     dayTasks.insertFrom([plan], planMembers, { user_id, status: '0', plan_tower_num: sent.count, c_tower_num: 0 }),
-    planTowers.insertFrom(sent.towers, towerMembers, { ...ofPlan, plan_type: plan.planType, status: '0' }),
+    planTowers.insertFrom(sent.towers, towerMembers, {
+      ...ofPlan,
+      plan_type: plan.planType,
+      status: towerStatus.toPatrol,
+    }),
     ...sent.routes.flatMap(route => insertRoute(plan.id, route)),
   ])
 }

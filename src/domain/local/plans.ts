@@ -62,6 +62,8 @@ export const tasksOfToday = () =>
     getNowDate(),
   ])
 
+/** How far a plan's tower is: its position was checked, its visit has begun, or has ended. */
+export const towerStatus = { toPatrol: '0', begun: '1', done: '2', checked: '3' } as const
 export const planTowers = table(
   'WH_TASK_DAY_TOWERS',
   {
@@ -72,7 +74,7 @@ export const planTowers = table(
     /** The plan's `PatrolKind`. */
     type: 'text',
     plan_type: 'text',
-    /** "0" or none: to be patrolled, "3" its position checked, "1" begun, "2" done. */
+    /** See `towerStatus`; none is `toPatrol` too. */
     status: 'text',
     tower_name: 'text',
     tower_no: 'text',

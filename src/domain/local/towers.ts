@@ -80,6 +80,7 @@ export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, co
     towers.remove({ unitid }),
     towers.insertFrom(sent, towerMembers, { unitid, user_id: context.user.id }),
   ]
+  // the indexes of a large group are made afterwards, in one go
   const isMostOfTable = count > 5000 && count > (await towers.count()) / 2
   await qavdb.transaction(isMostOfTable ? towers.indexedAfter(replace) : replace)
 }

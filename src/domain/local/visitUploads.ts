@@ -1,6 +1,6 @@
 import { qavdb, type Statement } from '@/core/database'
 import { deleteFileByPath } from '@/core/helpers'
-import { dayTasks, planTowers } from './plans'
+import { dayTasks, planTowers, towerStatus } from './plans'
 import {
   type LocalVisit,
   myVisits,
@@ -60,7 +60,7 @@ function outOfPlan(visit: LocalVisit): Statement[] {
   const { where, params } = planOf(visit)
   const towersLeft = `SELECT count(1) FROM ${planTowers.name} tower
     WHERE tower.day_task_id = ${dayTasks.name}.id AND tower.user_id = ${dayTasks.name}.user_id`
-  const counts = `plan_tower_num = (${towersLeft}), c_tower_num = (${towersLeft} AND tower.status = '2')`
+  const counts = `plan_tower_num = (${towersLeft}), c_tower_num = (${towersLeft} AND tower.status = '${towerStatus.done}')`
   return [
     planTowers.remove(towerInPlan(visit)),
     { sql: `UPDATE ${dayTasks.name} SET ${counts} ${where}`, params },

@@ -3,7 +3,7 @@ import { qavdb, type Statement } from '@/core/database'
 import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
-import { dayTasks, planTowers } from './plans'
+import { dayTasks, planTowers, towerStatus } from './plans'
 import type { Point } from './towers'
 
 /** A visit of a tower or a channel that was made without signal, until it has gone up. */
@@ -105,7 +105,7 @@ export const fileTypes = { photo: '1', clip: '8', towerCheck: '99' } as const
 
 /** The visits of whoever is logged in, as part of a condition. */
 export const myVisits = () => ({ account: account() })
-/** His finished visits that the server does not have. */
+/** The finished ones among them that the server does not have. */
 export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
 
 /** How many of the user's task towers of today have no visit yet, or one that is still open. */
@@ -241,7 +241,7 @@ export async function checkTowerPosition(
     earlier
       ? visitFiles.update({ id: earlier.id }, { filepath, scsj: photo.scsj })
       : visitFiles.insert({ ...photo, itemid, filedesc: '杆号牌' }),
-    planTowers.update(towerInPlan({ day_task_id, opobjid: tower_id }), { ...place, status: '3' }),
+    planTowers.update(towerInPlan({ day_task_id, opobjid: tower_id }), { ...place, status: towerStatus.checked }),
   ])
 }
 
@@ -257,7 +257,7 @@ export async function checkIn(columns: Partial<LocalVisit>, at: Point, files: re
     visits.insert(visit),
     ...(visit.in_sheng === '1' ? [visitFiles.update(looseCheckPhoto(opobjid), { opid })] : []),
     insertFiles(opid, files),
-    planTowers.update(towerInPlan(visit), { status: '1' }),
+    planTowers.update(towerInPlan(visit), { status: towerStatus.begun }),
   ])
   return visit
 }
@@ -293,7 +293,7 @@ export async function storeCheckOut(visit: LocalVisit, at: Point, leaving: Leavi
   await qavdb.transaction([
     visits.update({ opid: visit.opid }, changes),
     insertFiles(visit.opid, photo ? [{ filepath: photo, fileremarkname: '签退' }] : []),
-    planTowers.update(towerInPlan(visit), { status: '2' }),
+    planTowers.update(towerInPlan(visit), { status: towerStatus.done }),
     countAsDone(visit),
   ])
   return { ...visit, ...changes }

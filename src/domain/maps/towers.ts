@@ -25,9 +25,10 @@ function groupByLine(towers: readonly MapTower[]): TowerLine[] {
   return [...lines.values()]
 }
 
+/** Opens the defect report at a tower; the O&M edition ("YJ") has its own. */
 export function gotoDefectsReport(id: string, towerName: string) {
-  const state = String(setting('setting_YJDangerFlag')) === '0' ? 'defectsReport' : 'defectsReportYJ'
-  goto(state, { item: { id, towerName } })
+  const isOM = String(setting('setting_YJDangerFlag')) !== '0'
+  goto(isOM ? 'defectsReportYJ' : 'defectsReport', { item: { id, towerName } })
 }
 
 type Text = string | number
@@ -51,6 +52,7 @@ export interface TowerData {
   unitName?: Text
   moblieno?: Text
   status?: Text
+  /** Days since its last patrol, the average days between two, and how many there have been. */
   wxjts?: Text
   avgzq?: Text
   xscs?: Text

@@ -75,6 +75,7 @@ export const checkQrCode = async (id: string) => (await httpBare(storeQuery('/Ma
  */
 export async function onceBound<R>(id: string, find: () => Promise<R | undefined>): Promise<Rows<R>> {
   const free = await httpBare(storeQuery('/Material/checkQrCode', { id }))
+  // any other answer says nothing about the label
   if (typeof free !== 'boolean') return { refused: '' }
   const record = free ? undefined : await find()
   return { rows: record ? [record] : [] }

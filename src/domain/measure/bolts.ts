@@ -12,4 +12,6 @@ export function judgeBolts({ boltrate }: BoltRate) {
   return rate && verdicts().of(rate.gte(97))
 }
 
-export const boltFields = [reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%' }, 3, 2)]
+export const boltFields = [
+  reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%' }, { whole: 3, decimals: 2 }),
+]

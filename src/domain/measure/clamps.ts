@@ -12,6 +12,8 @@ export type Fitting = keyof typeof fittings
 export const kindsOfFitting = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
 export const spanJoint = ' - '
 export const onConductor = (status: Fitting) => status === '1' || status === '2'
+/** The ground wire's sleeve, whose crimp is not measured. */
+const groundSleeve: Fitting = '4'
 
 /** Where in a bundle of conductors a crimp is measured. */
 const positions = {
@@ -90,8 +92,9 @@ export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
 
 export function sizesOf(status: Fitting, { checkType }: Clamp): Size[] {
-  if (onConductor(status)) return checkType ? layouts[checkType] : []
-  return status === '3' ? layouts[1] : []
+  if (status === groundSleeve) return []
+  if (!onConductor(status)) return ['weldingSize']
+  return checkType ? layouts[checkType] : []
 }
 /**
  * All sizes as they are saved: those that the layout does not have are empty, also where something was typed before.
@@ -120,18 +123,20 @@ export function crimpsInWords(clamp: Clamp) {
     sizes.length > 1 && above.length > 0 && `超标：${above.join('、')}`,
   ]
 }
-/** One size above S fails the fitting; it passes when all are there and none is. */
+/** One size above S fails the fitting. It passes when all sizes are there, and none is above S. */
 export function judgeClamp(status: Fitting, clamp: Clamp) {
   const within = sizesOf(status, clamp).map(size => isWithin(clamp, size))
   if (within.includes(false)) return verdicts().of(false)
   return within.length && within.every(Boolean) ? verdicts().of(true) : undefined
 }
 export const clampChecks = (status: Fitting, clamp: Clamp): Check[] => [
-  [status !== '4' && !judgeClamp(status, clamp), '请输入压接尺寸！'],
+  [status !== groundSleeve && !judgeClamp(status, clamp), '请输入压接尺寸！'],
 ]
 
-const groundPhases = ['3', '10']
-const groundPositions = ['dh', 'xh']
+/** The left and the right ground wire, among the phases. */
+const groundWires = ['3', '10']
+/** The sides of the higher and the lower tower number (大号侧, 小号侧), among the positions. */
+const towerSides = ['dh', 'xh']
 /** The choices of a fitting, in the dictionary's order. */
 function clampDictionaries(status: Fitting, { dict }: Pick<Source, 'dict'>) {
   const itemsOf =
@@ -139,8 +144,10 @@ function clampDictionaries(status: Fitting, { dict }: Pick<Source, 'dict'>) {
     async () =>
       (await dict(type)())?.filter(item => offered(textOf(item.value)))
   return {
-    phases: itemsOf('install_phase_type', value => onConductor(status) || groundPhases.includes(value)),
-    positions: itemsOf('install_line_type', value => groundPositions.includes(value) !== onConductor(status)),
+    phases: itemsOf('install_phase_type', value => onConductor(status) || groundWires.includes(value)),
+    positions: itemsOf('install_line_type', value =>
+      onConductor(status) ? !towerSides.includes(value) : towerSides.includes(value),
+    ),
   }
 }
 
@@ -158,12 +165,13 @@ const gradeField = ({ dict }: Pick<Source, 'dict'>): Field<Clamp> => ({
 export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): Field<Clamp>[] {
   const { phases, positions } = clampDictionaries(status, source)
   const distance = { key: 'spacerDistance', unit: 'm', missing: '请输距大号侧间隔棒距离！' } as const
+  const digits = { whole: 8, decimals: 2 }
   const position: Field<Clamp> = { key: 'installLine', label: '安装位置', dict: positions }
   const own: Record<Fitting, Field<Clamp>[]> = {
     '1': [],
-    '2': [position, reading({ ...distance, label: '距大号侧距离', required: false }, 8, 2)],
+    '2': [position, reading({ ...distance, label: '距大号侧距离', required: false }, digits)],
     '3': [{ ...position, required: true }],
-    '4': [reading({ ...distance, label: '距大号侧间隔棒距离' }, 8, 2)],
+    '4': [reading({ ...distance, label: '距大号侧间隔棒距离' }, digits)],
   }
   return [
     ...(onConductor(status) ? [gradeField(source)] : []),
@@ -172,9 +180,9 @@ export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): F
   ]
 }
 
-/** The sizes with their S; nothing for the ground wire's sleeve. */
+/** The sizes with their S. */
 export function crimpParts(status: Fitting, clamp: Clamp): Part<Clamp>[] {
-  if (status === '4') return []
+  if (status === groundSleeve) return []
   const sizes = sizesOf(status, clamp).map(key =>
     reading<Clamp>({
       key,

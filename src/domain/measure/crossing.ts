@@ -9,7 +9,7 @@ import { enterInto } from '@/kit/form/entries'
 import { type Field, type Member, textOf } from '@/kit/form/fields'
 import {
   angleSeconds,
-  dropLastPoints,
+  dropTrailingDots,
   type Measurement,
   type Part,
   reading,
@@ -79,7 +79,7 @@ export function heightBetween({ ddjl, bkywgd, storedClearance, refused }: Crossi
 
 // ---- the verdict ------------------------------------------------------------------------------------------------
 
-const crossingVerdicts = verdicts('1', '0')
+const crossingVerdicts = verdicts({ passed: '1', failed: '0' })
 export const noRule: Verdict = { code: '2', text: '未配置规程数据', tone: 'warn' }
 export const storedVerdict = (code: unknown) => (textOf(code) === noRule.code ? noRule : crossingVerdicts.byCode(code))
 
@@ -134,6 +134,10 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     async prepare(crossing: Crossing) {
       if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
+    /**
+     * After `prepare`. A rule that the server did not give lets the save pass, without a verdict; only where the user has
+     * changed the form while it was asked for, he saves again.
+     */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
       [!latestFor(crossing), '未取得规程数据，请重新提交！'],
@@ -158,7 +162,7 @@ export const gradeField = <R extends Crossing>(
   ...mustChoose,
 })
 
-/** What is crossed, in the order of the form. Any choice of a type empties the level. */
+/** What is crossed, in the order of the form. Any choice of a type, also of the same one, empties the level. */
 export function crossedFields({ dict, levels }: CrossingSource) {
   return {
     type: alwaysEmptying<Crossing>({
@@ -204,7 +208,7 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
         signed: true,
         clean: signed(clean),
         changed: dropStoredClearance,
-        left: crossing => dropLastPoints(crossing, theodoliteReadings),
+        left: crossing => dropTrailingDots(crossing, theodoliteReadings),
       },
     ],
   })
@@ -247,9 +251,9 @@ export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): 
       forgive(crossing, key)
     },
     left(crossing) {
-      const isNumber = !!metres(crossing[key])
+      const isNumberOrEmpty = !!metres(crossing[key])
       forgive(crossing, key)
-      if (isNumber) {
+      if (isNumberOrEmpty) {
         // an empty text in place of `undefined`: from here on the height counts as 0
         crossing[key] = textOf(crossing[key])
       } else {

@@ -15,7 +15,7 @@ export interface Earthing extends Measurement, Partial<Circuit & Record<`gauged$
   /** The season's coefficient, which raises a reading to what it may be in the driest month. */
   jjxs?: string
 }
-export const earthingVerdicts = verdicts('0', '1')
+export const earthingVerdicts = verdicts({ passed: '0', failed: '1' })
 
 export function converted(earthing: Earthing, leg: Leg) {
   const [measured, coefficient] = [exact(earthing[`gauged${leg}`]), exact(earthing.jjxs)]

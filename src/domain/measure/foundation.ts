@@ -102,7 +102,7 @@ export const findings = (record: Foundation): Findings =>
     ]),
   )
 
-export const foundationVerdicts = verdicts('1', '0')
+export const foundationVerdicts = verdicts({ passed: '1', failed: '0' })
 /** One leg that fails one item fails the foundation. Nothing while no leg could be judged at all. */
 export const judgeFoundation = (record: Foundation) =>
   items.some(item => isJudged(record, item))

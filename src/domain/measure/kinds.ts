@@ -87,6 +87,8 @@ export const measurementKinds = {
   '9': kind('基础检查', 'editBasicInspect', 'editBasicInspect', 'basicInspect', 'basicInspect'),
 }
 export type CheckType = keyof typeof measurementKinds
+/** The check of a tower's foundation. It is not checked again from a defect. */
+const foundation = '9' satisfies CheckType
 const checkTypes = (Object.keys(measurementKinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
 
 /**
@@ -100,6 +102,7 @@ export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false
     url,
     params: { ...params, sortType: '0' },
     success: null,
+    // an answer without a list must not pass for "no records"
     mustList: true,
     paging: counted(200),
     quiet,
@@ -110,8 +113,8 @@ export function latestOf<Item>(checkType: CheckType, { pageNo = 1, quiet = false
 
 /** Asks what is to be measured at a task's tower, and opens its form. Foundations are checked in stage "1" only. */
 export async function chooseCheckType(tower: TaskTower, ysStage?: string | number) {
-  const checkTypeList: CheckType[] = checkTypes.filter(checkType => checkType !== '9')
-  if (String(ysStage) === '1') checkTypeList.push('9')
+  const checkTypeList: CheckType[] = checkTypes.filter(checkType => checkType !== foundation)
+  if (String(ysStage) === '1') checkTypeList.push(foundation)
   const chosen = await pick('选择检测类型！', checkTypeList, checkType => measurementKinds[checkType].label)
   if (chosen) gotoNamed(measurementKinds[chosen].add, { type: '5', tower })
 }
@@ -135,14 +138,15 @@ export function openMeasurement(
 ) {
   const checkType = checkTypeOf(item, guage)
   if (!checkType) return
-  if (checkType !== '9') gotoNamed(measurementKinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
-  // a foundation is never checked again from its defect
+  if (checkType !== foundation) gotoNamed(measurementKinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
   else if (type === '3') gotoNamed('basicInspectDetail' satisfies StateName, { item })
 }
 
 /** The measurement that a re-check of the defect starts from; nothing for one that came of none, or of a foundation. */
 export function lastMeasurement(defect: MeasuredDefect) {
-  const store = Object.values(stores).find(({ guage }) => guage !== 'F' && guage === String(defect.guage))
+  const store = Object.values(stores).find(
+    ({ guage }) => guage !== stores.basicInspect.guage && guage === String(defect.guage),
+  )
   return store && asList(defect[store.records]).at(-1)
 }
 export function measureAgain(defect: MeasuredDefect, tzType?: string) {

@@ -41,7 +41,7 @@ export interface Source<T extends Tower = Tower, S extends Span = Span> {
   subSpans(spanId: string): Promise<SubSpan[]>
 }
 
-/** A short refusal over the form, for as long as all of these forms show it. */
+/** Tells the user over the form why a tap does nothing: for 1.1 seconds, as in all forms of measurements. */
 export const refuse = (text: string) => void notice(text, 1100)
 
 /** Another line empties the tower or span, and what `hanging` names. */
@@ -61,7 +61,10 @@ export const lineField = <R extends Measurement>(
       also: (voltageGrade === undefined ? {} : { voltageGrade }) as Partial<R>,
     })),
 })
-/** A field for the forms in which choosing the same again also empties what hangs on it. */
+/**
+ * For forms in which any choice, also the same again, empties what hangs on the field. When a draft comes back this runs
+ * too, but what the user has entered stays.
+ */
 export const alwaysEmptying = <R extends object>(field: Field<R>): Field<R> => ({
   ...field,
   changed(record) {
@@ -90,11 +93,13 @@ export const towerField = <R extends Measurement, T extends Tower>(
   ),
 })
 
-export const spanName = (span: Pick<Span, 'startTowerNo' | 'endTowerNo'>, joint: string) =>
-  span.startTowerNo || span.endTowerNo ? `${span.startTowerNo ?? ''}${joint}${span.endTowerNo ?? ''}` : ''
+/** The numbers of the two towers, with the `separator` between them. */
+export const spanName = (span: Pick<Span, 'startTowerNo' | 'endTowerNo'>, separator: string) =>
+  span.startTowerNo || span.endTowerNo ? `${span.startTowerNo ?? ''}${separator}${span.endTowerNo ?? ''}` : ''
+/** Takes the place of `towerField` where a span is measured: its id then stands under `towerId`. */
 export const spanField = <R extends Measurement, S extends Span>(
   source: Pick<Source<Tower, S>, 'spans'>,
-  joint: string,
+  separator: string,
   also?: (span: S) => Partial<R>,
 ): Field<R> => ({
   key: 'towerId',
@@ -102,6 +107,10 @@ export const spanField = <R extends Measurement, S extends Span>(
   label: '档号',
   required: true,
   offers: onLine(async lineId =>
-    (await source.spans(lineId)).map(span => ({ value: span.id, label: spanName(span, joint), also: also?.(span) })),
+    (await source.spans(lineId)).map(span => ({
+      value: span.id,
+      label: spanName(span, separator),
+      also: also?.(span),
+    })),
   ),
 })

@@ -19,7 +19,7 @@ export interface Slant extends Measurement {
   /** Millimetres by which the top stands off, seen from the front and from the side. */
   forntOffset?: string
   lateralOffset?: string
-  /** It leans inward: "1" yes, "2" no. */
+  /** Whether it leans inward; see `inward`. */
   isPour?: string
   /** Rows of the page that are computed. */
   totalOffset?: string
@@ -36,12 +36,16 @@ export function offsetRate(slant: Slant) {
   return total && height?.gt(0) ? fixed(total.div(height), 1) : ''
 }
 
+const isTensionTower = ({ towerType }: Slant) => textOf(towerType) === '2'
+/** The codes of `isPour`. */
+const inward = { yes: '1', no: '2' }
 export function judgeSlant(slant: Slant) {
   const [isPour, rate] = [textOf(slant.isPour), exact(offsetRate(slant))]
   if (!isPour) return
   // a tension tower is built to lean against its wires: only the direction counts
-  if (textOf(slant.towerType) === '2') return verdicts().of(isPour !== '1')
-  return rate && verdicts().of(rate.lte(Number(slant.pylonHeight) < 100 ? 3 : 1.5) && isPour === '2')
+  if (isTensionTower(slant)) return verdicts().of(isPour !== inward.yes)
+  const most = Number(slant.pylonHeight) < 100 ? 3 : 1.5
+  return rate && verdicts().of(rate.lte(most) && isPour === inward.no)
 }
 
 /** What the ledger says of the chosen tower. */
@@ -59,7 +63,7 @@ const pylonHeight = reading<Slant>({
   label: '杆塔全高',
   unit: 'm',
   readonly: slant => !slant.heightLacks,
-  required: slant => !!slant.heightLacks && slant.towerType !== '2',
+  required: slant => !!slant.heightLacks && !isTensionTower(slant),
 })
 const sides = (first: string, second: string) => [
   { value: '1', label: first },

@@ -49,11 +49,11 @@ export function lackingDesigns(record: SubSpans) {
   return names.length ? `${names.join('、')}没有设计值，按不合格处理。` : ''
 }
 
-const joint = ' -- '
+const separator = ' -- '
 export const ofSpan = (span: Span): SubSpans => ({
   towerId: span.id,
-  towerNo: spanName(span, joint),
-  towerTypes: `${span.startTowerType ?? ''}${joint}${span.endTowerType ?? ''}`,
+  towerNo: spanName(span, separator),
+  towerTypes: `${span.startTowerType ?? ''}${separator}${span.endTowerType ?? ''}`,
   rodsNumbers: textOf(span.rodsNumbers),
 })
 export const spanFacts: Field<SubSpans>[] = [shown('towerTypes', '杆塔型号'), shown('rodsNumbers', '间隔棒数量')]
@@ -72,7 +72,7 @@ export function subSpanPlace(source: Source): Field<SubSpans>[] {
   }
   return [
     alwaysEmptying({ ...lineField<SubSpans>(source.spanLines, ['towerTypes', 'rodsNumbers']), changed: dropRows }),
-    { ...spanField<SubSpans, Span>(source, joint, ofSpan), changed: setTimeSpanRecord },
+    { ...spanField<SubSpans, Span>(source, separator, ofSpan), changed: setTimeSpanRecord },
     ...spanFacts,
   ]
 }

@@ -36,12 +36,15 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const edition: Edition = editions[name]
   const openedAt = toReportTower(item)
   /** The type that the form begins with: a hazard where the deployment has only those, else a risk. */
-  const preset = edition.upgraded && kinds[Number(setting('danger_type_show')) === 2 ? 1 : 0]
+  const [risk, hazard] = kinds
+  const hasOnlyHazards = Number(setting('danger_type_show')) === 2
+  const preset = edition.upgraded && (hasOnlyHazards ? hazard : risk)
   const fresh = (): ReportForm => ({ tower: openedAt, type: preset, keys: '', entity: {}, recordRemarks: '' })
 
   const photos: PhotoListOf = photoList({
     to: onPhone(),
     camera: edition.camera,
+    // nothing is said when the gallery fails
     gallery: { failed: false },
     mark: () => ({
       ...watermark(),
@@ -136,7 +139,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
 
   const list = pagedList(() => keptDangers(), { start: false })
   const page = Object.assign(state, {
-    report(): undefined {
+    report() {
       if (edition.forgetsGrade && state.view !== 'report') draft.form.grade = undefined
       state.view = 'report'
     },

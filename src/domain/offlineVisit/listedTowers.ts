@@ -7,7 +7,10 @@ export interface Measured {
   distance: string
   distanceNum: number
 }
-/** Towers with their distance, nearest first; those that have no coordinates come last. */
+/**
+ * Towers with their distance, nearest first; those that have no coordinates come last. With `joint` "以" the distance
+ * reads "50米以内", without it "50米内".
+ */
 export function nearestFirst<T extends Placed>(rows: T[], at: Point, joint: '以' | ''): (T & Measured)[] {
   const rank = ({ distanceNum }: Measured) => (Number.isNaN(distanceNum) ? Number.MAX_VALUE : distanceNum)
   return rows

@@ -166,6 +166,7 @@ export function offlineVisit(rules: OfflineRules) {
     if (!state.withPhoto) return beginVisit(at)
     const photo = await patrolCamera(watermark(`${name}(签到)<br/>`))
     if (photo) await beginVisit(at, photo)
+    // a position or a camera that does not answer: after four seconds the check-in can be tapped again
   }, 4000)
   /** Two taps may get as far as this, but only one visit is made. */
   const beginVisit = once(async (at: Position, filepath?: string) => {
@@ -220,11 +221,12 @@ export function offlineVisit(rules: OfflineRules) {
       laterPhotos: (await rules.checkOut?.laterPhotos?.()) ?? false,
     })
     await queryDangers()
+    // false where no visit can be made here
     return units.load(rows)
   })
   // a problem may have been reported meanwhile
   onShown(queryDangers)
 
-  return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, readonly }
+  return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, isOnServer, readonly }
 }
 export type OfflineVisit = ReturnType<typeof offlineVisit>

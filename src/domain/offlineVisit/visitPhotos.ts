@@ -16,7 +16,7 @@ import { filmClip } from '@/domain/visit/clip'
 import { earlyPhotos } from '@/domain/visit/earlyPhotos'
 import type { Marks } from '@/domain/visit/keptVisit'
 import type { PhotoUnit, UnitPhoto } from '@/domain/visit/photoUnits'
-import type { VisitUnit } from '@/domain/visit/unitList'
+import { isOnTheWay, type VisitUnit } from '@/domain/visit/unitList'
 import type { Watermark } from '@/plugins/camera'
 import { previewOf } from '@/plugins/files'
 import { computed, reactive } from 'vue'
@@ -122,7 +122,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     // a check-in may have stored some of them just before the client was closed
     const rows = await visitFiles.all({ filepath: photos.map(photo => photo.filepath) })
     const stored = new Set(rows.map(row => row.filepath))
-    // a unit that the configuration names twice has kept its photos twice
+    // where the configuration lists a unit twice, its photos were kept under both
     const byFile = new Map(photos.map(photo => [photo.filepath, photo]))
     return [...byFile.values()].filter(({ filepath }) => !stored.has(filepath))
   }
@@ -171,15 +171,17 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   }
 
   // ---- taking ----
-  const mayTake = (unit: VisitUnit) => !!place.opid() || unit.beforeQiandao === '1'
-  const onePartTakePhoto = oneAtATime(async (unit: PhotoUnit) => {
+  const mayTake = (unit: VisitUnit) => !!place.opid() || isOnTheWay(unit)
+  /** One photo of one unit. */
+  const takePhotoForBefore = oneAtATime(async (unit: PhotoUnit) => {
     if (!mayTake(unit)) return void mustCheckIn()
     const file = await rules.camera(watermark(rules.watermarkText(unit)))
     if (file) await add([newPhoto(unit.value, file)])
   }, rules.cameraFreeAfter)
-  const morePartTakePhoto = once(async () => {
+  /** The checklist camera: all units at the tower, in one go. */
+  const gotoTakePhoto = once(async () => {
     if (!place.opid()) return void mustCheckIn()
-    const atTower = state.asked.filter(unit => unit.beforeQiandao !== '1')
+    const atTower = state.asked.filter(unit => !isOnTheWay(unit))
     const shots = await photographUnits(atTower, unit => [`${place.name}(${unit.label})`]).catch(() => [])
     const ofUnits = shots.filter(shot => unitOf(shot.code))
     await add(ofUnits.map(({ code, filePath }) => newPhoto(code, filePath, { fromChecklist: true })))
@@ -195,6 +197,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
 
   // ---- what can be done with a photo ----
   const chooseAction = (actions: string[]) => (place.sealed() ? undefined : pick('操作', actions, text => text))
+  /** Asks what to do with a photo that was tapped, and does it. */
   async function closeBox(_value: string, tapped: UnitPhoto) {
     const action = await chooseAction([...(rules.marks ? ['异常', '正常'] : []), '删除图片'])
     // a photo that has just been taken may not have its row yet
@@ -238,8 +241,8 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     save,
     withEarlyPhotos,
     mayTake,
-    takePhotoForBefore: onePartTakePhoto,
-    gotoTakePhoto: morePartTakePhoto,
+    takePhotoForBefore,
+    gotoTakePhoto,
     video,
     closeBox,
     removeClip,

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { loading, notice, pick } from '@/core/feedback'
-import { http, httpBare, ok, type Params } from '@/core/http'
+import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Field } from '@/kit/form/fields'
 import { asChoices } from './offices'
@@ -13,7 +13,8 @@ export interface Member {
   id: string
   empName: string
 }
-const common = (params: Params) =>
+/** Asks for the teams, or for the people of one. */
+const common = (params: { type: 1 } | { type: 2; deptId?: string }) =>
   loading(() =>
     httpBare<{ officeList?: Team[]; empList?: Member[] }>({ method: 'get', url: '/bas/getDataForCommon', params }),
   )

@@ -23,6 +23,7 @@ export const severalLines = (timeout?: number): Condition => ({
       rows,
       label: line => line.label,
       chosen: rows.filter(line => lineIds.split(',').includes(line.value)),
+      // no line chosen stands for all of them
       noneChosen: false,
       untickAll: '取消选择',
     })

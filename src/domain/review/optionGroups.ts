@@ -33,6 +33,7 @@ const members: Record<string, keyof Decided> = {
 
 /** The questions in which a report is passed or rejected. */
 const verdicts = ['RECORD_TYPE_SH', 'RECORD_TYPE_SH_NEW']
+const rejected = '2'
 
 /** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
 export function optionGroups(own: Record<string, string> = {}) {
@@ -71,7 +72,7 @@ export function optionGroups(own: Record<string, string> = {}) {
     choose: (group: OptionGroup, value: string) => void Object.assign(group, { value, tapped: true }),
     /** The user himself has rejected the report, which settles the other questions. */
     get rejected(): boolean {
-      const rejects = ({ code, tapped, value }: OptionGroup) => verdicts.includes(code) && tapped && value === '2'
+      const rejects = ({ code, tapped, value }: OptionGroup) => verdicts.includes(code) && tapped && value === rejected
       return state.rejectFrees && state.groups.some(rejects)
     },
     get canSub(): boolean {

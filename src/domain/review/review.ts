@@ -54,6 +54,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
     if (!(await confirm(step.title, '确定保存？'))) return
     if (!(await shown.sendStep(kind.save, decision))) return
     decided.tell(state.record.id)
+    // `1` and `3` stand for the review of a risk
     if (kind.backlog) void updateBackLog(1, state.record.recordTower ?? '', 3)
     await walk.goOn()
   })

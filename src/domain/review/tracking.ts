@@ -113,6 +113,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     lookUp: byId(
       async idsBefore => {
         const answer = await findList(state.record.id)
+        // without the list nobody knows what is new there
         const added = ok(answer, '0') ? addedTo(listIn(answer), idsBefore!) : { refused: '' }
         return 'refused' in added ? added : { rows: added.rows.filter(isOwn) }
       },

@@ -30,7 +30,9 @@ export function recordTrail({ backlog, ...options }: WalkOptions & { backlog: bo
   const walk = recordWalk(options, list?.deleteItem_type === 9 ? 'nextYJList' : 'nextListYJ', '已是最后一条！')
   return Object.assign(walk, {
     done(record: Reviewed) {
+      // 1 a hazard, 2 a defect
       const dangerType = list && { 7: Number(record.dangerRecordType), 8: 1, 9: 2 }[list.deleteItem_type]
+      // `2` stands for the O&M edition
       if (backlog && (dangerType === 1 || dangerType === 2)) void updateBackLog(2, record.recordTower ?? '', dangerType)
       list?.remove(record)
       return walk.goOn()

@@ -60,10 +60,12 @@ export function arrival(
 
   // ---- checking in ----
   const dayTaskId = item.workIdForDay ?? ''
+  const isSpecial = (major: unknown) => String(major) === '2'
   const fields = (at: Position): Params => ({
     ...signInFields(item, at),
-    ...(String(majorOf(item)) === '2' && { major: 2 }),
-    ...(String(item.richang_type) === '2' && { opType: 0 }),
+    ...(isSpecial(majorOf(item)) && { major: 2 }),
+    // chosen as a special patrol, it belongs to no task, also at the tower of one
+    ...(isSpecial(item.richang_type) && { opType: 0 }),
     tongjiType: item.jianchaxunshi ?? '',
     paizhaoFlag: state.withPhoto ? '1' : undefined,
   })

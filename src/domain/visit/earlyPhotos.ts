@@ -4,7 +4,7 @@ import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import { entryOf } from '@/core/outbox'
 import { visitFiles } from '@/domain/local/visits'
-import type { PhotoUnit } from './unitList'
+import { isOnTheWay, type PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
   interface Stored {
@@ -45,7 +45,7 @@ export function earlyPhotos(towerId: string) {
     /** Writes the units down as they are now. Photos of earlier days for other towers go: the user never got there. */
     keep(units: PhotoUnit[]) {
       const value = units
-        .filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
+        .filter(unit => isOnTheWay(unit) && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
       const isStale = (day: KeptDay) => isUsers(day) && !isToday(day)
       const shown = filesOf(value)

@@ -7,6 +7,7 @@ import { idIn } from '@/core/upload'
 export interface Marks {
   isdanger: 0 | 1
   contentId?: string
+  /** Comes with that item; only the server reads it. */
   bxid?: string
   filedesc?: string
 }

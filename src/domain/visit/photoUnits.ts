@@ -12,9 +12,9 @@ import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
 import { type ActionRules, photoActions } from './photoActions'
-import { type CheckInTarget, isFinished } from './target'
+import { type CheckInTarget, isColleagues, isFinished } from './target'
 import { type RecordFile, unitPhoto } from './requests'
-import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
+import { isOnTheWay, type PhotoUnit, type UnitPhoto, type VisitUnit } from './unitList'
 
 export type { PhotoUnit, UnitPhoto } from './unitList'
 
@@ -61,7 +61,7 @@ export function photoUnits(
   }
   function restore(stored: RecordFile[]) {
     // photos taken on the way go only into the user's own patrol, and only while it is under way
-    if (!isFinished(item) && String(item.ismyflag) !== '0') handOver()
+    if (!isFinished(item) && !isColleagues(item)) handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -85,7 +85,7 @@ export function photoUnits(
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
   }
-  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!rules.beforeCheckIn && unit.beforeQiandao === '1')
+  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!rules.beforeCheckIn && isOnTheWay(unit))
   const mustCheckIn = () => alert('巡视', '请先签到再进行操作')
   let cameraOpen = false
   async function withCamera<T>(work: () => Promise<T>) {
@@ -103,7 +103,7 @@ export function photoUnits(
     if (!item.opId) return mustCheckIn()
     // on a weak signal the button is there before the units are
     if (!units.value.length && !(await whenLoaded())) return
-    const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
+    const asked = units.value.filter(unit => !isOnTheWay(unit))
     if (!asked.length) return showToastTop('没有需要拍照的部位')
     const shots = (await withCamera(() => photographUnits(asked, bottom, rules.quality?.rate))) ?? []
     const photos = shots.flatMap(({ code, filePath }) => {
@@ -111,11 +111,12 @@ export function photoUnits(
       return unit ? [{ unit, filePath }] : []
     })
     // all are written down before the first is sent: closing the page loses none
-    for (const { unit, filePath } of photos) write(unit, filePath, { newPzFlag: 1 })
+    const fromChecklist = { newPzFlag: 1 }
+    for (const { unit, filePath } of photos) write(unit, filePath, fromChecklist)
     for (const { unit, filePath } of photos) await add(unit, filePath)
     await send()
   }
-  /** One shot of one unit. */
+  /** One photo of one unit, before the check-in or after it. */
   async function takePhotoForBefore(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()
     const mark = watermark(...bottom(unit))
@@ -146,7 +147,10 @@ export function photoUnits(
       if (isSafe) early.forget()
     })
   }
-  /** Sends the record's photos one after the other. One that fails stays on the phone, and can be sent again. */
+  /**
+   * Sends the record's photos one after the other, also those behind one that fails. What has failed stays on the phone,
+   * and can be sent again. `single`: the user has just taken one photo.
+   */
   async function send({ single = false } = {}) {
     const total = waitingFor(item.opId!).length
     if (!total) return
@@ -167,10 +171,8 @@ export function photoUnits(
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
     if (rules.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
-    await alert(
-      '巡视',
-      whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'),
-    )
+    const keptWords = '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'
+    await alert('巡视', single ? whyWaiting(item.opId!) : whyWaiting(item.opId!, keptWords))
   }
   /** Sends the photos that were taken before the check-in. */
   async function uploadPicForBeforeQianDao() {
@@ -194,6 +196,7 @@ export function photoUnits(
     takePhotoForBefore,
     /** Whether a unit can be photographed now: before the check-in only those that can be seen on the way. */
     mayTake,
+    /** Asks what to do with a photo, and does it. */
     closeBox: photoActions(item, rules, { unitOf, keepEarly: () => early.keep(units.value) }),
     uploadPicForBeforeQianDao,
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */

@@ -10,8 +10,11 @@ export interface ShownUnits {
   sealed?: boolean
   state(photo: UnitPhoto): 'early' | 'waiting' | 'sending' | 'failed' | 'unsaved' | undefined
   mayTake(unit: PhotoUnit): boolean
+  /** Takes one photo of a unit, before the check-in or after it. */
   takePhotoForBefore(unit: PhotoUnit): unknown
+  /** Opens the checklist camera over all units. */
   gotoTakePhoto(): unknown
+  /** Asks what to do with a photo: delete it, or mark it as abnormal. */
   closeBox(value: string, photo: UnitPhoto): unknown
 }
 
@@ -20,9 +23,9 @@ export interface ShownVisit {
   state: {
     item: { towerName?: string; opId?: string; opusername?: string }
     inRange: boolean
-    /** Why he is not in range; empty until the first test. */
+    /** Why the user is not in range; empty until the first test. */
     outside: string
-    /** Said where he never will be, as the tower has no coordinates. */
+    /** What is said where he can never be in range, as the tower has no coordinates. */
     nowhere?: string
     withPhoto: boolean
     outWithPhoto?: boolean

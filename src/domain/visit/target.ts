@@ -63,6 +63,9 @@ export interface CheckInTarget extends Tower, SignInMemory {
 /** The user's patrol here is over. A row without a record was finished by a colleague: the user can still patrol. */
 export const isFinished = ({ opId, opstatus }: CheckInTarget) => !!opId && String(opstatus) === '2'
 
+/** A colleague's patrol runs here: the user only looks at it. */
+export const isColleagues = ({ opId, ismyflag }: CheckInTarget) => !!opId && String(ismyflag) === '0'
+
 /** A tower or a channel in a list of what is to be patrolled. */
 export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */

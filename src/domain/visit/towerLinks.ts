@@ -17,7 +17,7 @@ export function openReport(
   tower.isXunShiFlag = 1
   goto(isOM() ? 'defectsReportYJ' : normal, { item: tower })
 }
-/** The risk records of a tower; those of the O&M edition have a list of their own. */
+/** The risk records of a tower that are still open; those of the O&M edition have a list of their own. */
 export function openTowerRisks(recordTower: string, { om = isOM() } = {}) {
   if (om) return goto('defectsListYJ', { params: { recordTower } })
   goto('defectsList', {

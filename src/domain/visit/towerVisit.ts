@@ -12,7 +12,7 @@ import { keptVisit } from './keptVisit'
 import { minimumStay } from './minimumStay'
 import { type PhotoParts, photoUnits } from './photoUnits'
 import { filesOfType, type RecordFile, unitCatalogue } from './requests'
-import { type CheckInTarget, isFinished } from './target'
+import { type CheckInTarget, isColleagues, isFinished } from './target'
 import { chooseUnits, companyUnits } from './unitList'
 
 interface VisitParts extends PhotoParts {
@@ -53,7 +53,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   })
   const finished = () => isFinished(state.item)
   /** A patrol that is over, or a colleague's, is only looked at. */
-  const readonly = () => finished() || (!!state.item.opId && String(state.item.ismyflag) === '0')
+  const readonly = () => finished() || isColleagues(state.item)
   const units = photoUnits(state.item, () => state.currentPosition?.addr, photos, whenLoaded)
   const stay = minimumStay(
     () => state.qiandaoPosition?.time,
@@ -113,7 +113,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   }
   // photos show the address: a new visit has it from the test of the range, one that is gone on with has to ask for it
   if (item.opId && !readonly()) {
-    getPosition(true).then(
+    const isQuiet = true // no alert for a position that the user has not asked for
+    getPosition(isQuiet).then(
       at => (state.currentPosition = at),
       () => {},
     )

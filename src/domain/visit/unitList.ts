@@ -14,9 +14,11 @@ export interface VisitUnit {
   label: string
   value: string
   required: string
-  /** "1": may be photographed on the way to the tower. */
+  /** See `isOnTheWay`. */
   beforeQiandao: string
 }
+/** The unit can be photographed on the way to the tower, before the check-in. */
+export const isOnTheWay = ({ beforeQiandao }: VisitUnit) => beforeQiandao === '1'
 /** A photo of a unit on the phone. */
 export interface UnitPhoto extends Marks {
   /** Its address on the phone, which stays its name when the server has it. */

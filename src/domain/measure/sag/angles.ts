@@ -1,6 +1,6 @@
 import type Big from 'big.js'
 import type { Field, Member } from '@/kit/form/fields'
-import { angleSeconds, dropLastPoints, signed } from '../measurement'
+import { angleSeconds, dropTrailingDots, signed } from '../measurement'
 import { checknum } from './cleaners'
 
 /** A vertical angle lies in three members: its degrees, minutes and seconds. */
@@ -37,7 +37,7 @@ export function angleField<Name extends string, R extends Angle<Name>>(
   const [key, ...angle] = partsOf(name) as readonly string[] as [Member<R>, Member<R>, Member<R>]
   const fault = (record: R) => (isUpright(seconds(record, name)) ? '角度应小于90度' : undefined)
   function left(record: R) {
-    dropLastPoints(record, [key, ...angle])
+    dropTrailingDots(record, [key, ...angle])
     guard(record)
   }
   return { key, angle, label, required: true, signed: true, clean: signed(checknum(3)), left, fault }

@@ -1,3 +1,4 @@
+import Big from 'big.js'
 import { alert, loading } from '@/core/feedback'
 import type { Check } from '@/kit/form/checks'
 import { exact } from '@/kit/form/decimals'
@@ -162,6 +163,7 @@ export function emptyReadings<R extends Sag>(record: R, keys: readonly Member<R>
  * For a row of a list, where centimetres are enough; the rate is cut, so that it never seems to have passed a limit.
  */
 export function sagInWords(measured: unknown, design: unknown, rate: unknown) {
-  const short = (value: unknown, rounding?: 0) => exact(value)?.toFixed(2, rounding) ?? '—'
-  return [`实测 ${short(measured)} m，设计 ${short(design)} m`, `偏差率 ${short(rate, 0)}%`]
+  const rounded = (value: unknown) => exact(value)?.toFixed(2) ?? '—'
+  const cut = exact(rate)?.toFixed(2, Big.roundDown) ?? '—'
+  return [`实测 ${rounded(measured)} m，设计 ${rounded(design)} m`, `偏差率 ${cut}%`]
 }

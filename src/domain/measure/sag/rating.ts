@@ -36,8 +36,11 @@ export interface Sag extends Measurement {
 
 /** Ground wire, optical cable, conductor: each has its own design sags. */
 export type WireType = '1' | '2' | '3'
-export const wireType = (phase: unknown): WireType =>
-  String(phase) === '14' ? '1' : String(phase) === '15' ? '2' : '3'
+/** Of the phases, 14 is the ground wire and 15 the optical cable. */
+export function wireType(phase: unknown): WireType {
+  if (String(phase) === '14') return '1'
+  return String(phase) === '15' ? '2' : '3'
+}
 
 export const written = (value?: Big) => (value ? fixed(value, 8) : '')
 
@@ -60,12 +63,15 @@ export function calculateDDesignSag({ towerId, observationTower, temperature, de
   return written(lower && upper && between(upper, lower, bound, t))
 }
 
-const ratings: Verdict[] = [
-  { code: '0', text: '不合格', tone: 'bad' },
-  { code: '1', text: '合格', tone: 'good' },
-  { code: '2', text: '优秀', tone: 'good' },
-]
-export const ratingByCode = (code: unknown) => ratings.find(rating => rating.code === String(code))
+const failed: Verdict = { code: '0', text: '不合格', tone: 'bad' }
+const passed: Verdict = { code: '1', text: '合格', tone: 'good' }
+const excellent: Verdict = { code: '2', text: '优秀', tone: 'good' }
+export const ratingByCode = (code: unknown) => [failed, passed, excellent].find(rating => rating.code === String(code))
+/** By how many percent a sag is off its design. */
+function ratingOf(rate: Big) {
+  if (rate.lt(2)) return excellent
+  return rate.lt(2.5) ? passed : failed
+}
 
 /** All that follows from a measured sag; what cannot be told yet is empty. */
 export function compared(sag: Sag, measuredSag = '') {
@@ -74,7 +80,7 @@ export function compared(sag: Sag, measuredSag = '') {
   const deviation = written(measured && design && measured.minus(design))
   const deviationRate = design?.gt(0) ? written(exact(deviation)?.times(100).div(design).abs()) : ''
   const rate = exact(deviationRate)
-  const result = rate && ratingByCode(rate.lt(2) ? 2 : rate.lt(2.5) ? 1 : 0)
+  const result = rate && ratingOf(rate)
   return { measuredSag, designSag, deviation, deviationRate, result }
 }
 export type Compared = ReturnType<typeof compared>

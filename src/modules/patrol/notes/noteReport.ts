@@ -53,6 +53,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     name: `${kind}_of_note_${ssjId}`,
     fresh,
     notForNext: ['filing'],
+    // `marking`: the user can draw on each photo
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -154,6 +155,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     wait: '风险提交中...',
     send: () => rules.send(draft.id, record()),
     lookUp: rules.lookUp(() => draft.id),
+    // not the quick note, but what `arrived` is given: the form may hold the next report by then
     note: () => draft.form.tower!.id,
     arrived(towerId) {
       // what is reported next from this form has the note's tower, but not its words

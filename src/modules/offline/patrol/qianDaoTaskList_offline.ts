@@ -70,6 +70,7 @@ export function qianDaoTaskList_offlineCtrl() {
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = view.placeholder.trim() ? view.placeholder : ''
+      // "以": the distances read "50米以内"
       return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), position, '以')
     },
     {

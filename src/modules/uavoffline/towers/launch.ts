@@ -21,9 +21,11 @@ export function launches(
   const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
 
   async function start(launch: Launch, towers: object[], chosen: OfflineTower[]) {
+    // the flight app reads the kind of patrol under three names
     const machine = storedMachine({ offlineFlag: 1, major, patrolTypeStatus: major, optype: major, ...partAddresses() })
     if (!machine) return
     const finishedBefore = await finishedFlights(chosen[0].dayTaskId)
+    // 2: flights of a downloaded plan
     await fly(launch, { ...machine, type: 2, towers })
     await whenFinished(chosen, finishedBefore)
   }

@@ -84,6 +84,7 @@ export function statsPanelCtrl() {
   }
 
   const nameQuarters = () => (panel.jdList = quarterChoices(panel.checkYear, panel.currQuarter))
+  /** The user chooses figures by month (1), quarter (2) or year (3). */
   function choseSelect(type: number) {
     panel.chooseType = type
     if (type === 2) nameQuarters()

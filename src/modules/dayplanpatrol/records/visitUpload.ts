@@ -106,6 +106,7 @@ const problemFields = (problems: LocalDanger[]) =>
   )
 
 // ---- its files -------------------------------------------------------------------------------------------------
+// These functions only describe how a file goes up: `run.files` in `sendVisit` sends it.
 
 function uploadPictureForXunshi(file: VisitFile, visit: LocalVisit): FileStep {
   const { id, opid, filepath = '', scsj = '', type_id = '' } = file

@@ -70,6 +70,7 @@ export function guijicaijiCtrl() {
     else clock.stop()
   }
 
+  /** Finds the open track on the phone, and shows how it stands. */
   async function getGuijiRecord() {
     const open = (await openTracks().catch(tellDatabase)) ?? []
     const row = open.length === 1 ? open[0] : undefined

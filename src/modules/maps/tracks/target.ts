@@ -36,6 +36,7 @@ export function trackTarget() {
     setLevel(level)
     await getDatas()
   }
+  /** The user chooses a line of that voltage, and one of its towers. */
   async function getDatas() {
     await loadLevels()
     const { voltageGrade } = target

@@ -56,6 +56,8 @@ function download(
   })
 }
 
+// Despite their names, the functions that begin with `goto` open no screen: each downloads its data.
+
 const gotoTtshData = () => downloading(downloadTowerGroups)
 const gotoFaultSet = () => downloading(downloadFaults)
 

@@ -114,6 +114,7 @@ const clipStep = (file: VisitFile): FileStep => ({
   },
 })
 
+/** Describes how the cover of a clip goes up. */
 const uploadFileForShiPin = (file: VisitFile): FileStep => ({
   ...stepOf({ ...file, filepath: file.sltid }),
   url: '/image/upload',

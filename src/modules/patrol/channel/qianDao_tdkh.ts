@@ -76,6 +76,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     },
   })
 
+  /** Shows the patrol as the server has it. False when it has none. */
   async function loadDate() {
     const { ttop } = await httpBare<{ ttop?: ChannelRecord }>(recordRequest(channel.opid))
     if (!ttop) return false

@@ -84,6 +84,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     state.temperature = answer.t?.temperature ?? ''
   }
 
+  /** The user chooses one of the towers around, or has them searched for again. */
   async function chooseWh() {
     if (near.failed) return near.again()
     if (!state.towers) return

@@ -46,6 +46,7 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   const areas = loadOnce(async () => {
     teshuquyuGuankongList.value = await specialAreas(item.id)
   })
+  /** Loads the quick notes of this patrol into `item.scribblings`. */
   async function getSSJDetail() {
     if (item.opId) await pendingNotes(item)
   }

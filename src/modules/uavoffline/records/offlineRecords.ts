@@ -19,7 +19,7 @@ import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 import { updateTowerStatus } from '../towers/planProgress'
-import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
+import { countWaitingChecks, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
 const title = '数据上传'
 const offlineUpload: UploadEdition = {
@@ -72,7 +72,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   const upload = flightUploader(offlineUpload)
   /** What else the pilot has noted without a network: it is sent after the flights. */
   const followUps = province
-    ? { label: '杆塔校验', count: checksWaiting, send: uploadTowerCheckData }
+    ? { label: '杆塔校验', count: countWaitingChecks, send: uploadTowerCheckData }
     : { label: '部件顺序', count: () => partOrders.count({ user_id: context.user.id }), send: uploadTowerParts }
 
   async function removeFromPhone(records: FlightRecord[]) {

@@ -29,6 +29,7 @@ export function launches(
     await fly(launch, { ...machine, type: 2, towers })
     await whenFinished(chosen, finishedBefore)
   }
+  /** Gives each tower the points of its route, and the flight that it goes on with. Nothing when a route is missing. */
   async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
     const towers = []
     for (const entry of entries) {

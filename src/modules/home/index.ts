@@ -143,12 +143,18 @@ export async function getMachineParams() {
 
 // ---- what the entries open -------------------------------------------------------------------------------------
 
-/** Opens the check-in, unless a colleague patrols there. Where nobody knows whose patrol it is, it opens too. */
+/** Users of the O&M edition have lists and details of their own. */
+export const isOM = () => String(setting('setting_YJDangerFlag')) === '1'
+
+/**
+ * Opens the check-in. At the tower of a dispatched task (mode "1") it stays closed while a colleague patrols there;
+ * where nobody knows whose patrol it is, it opens. At a tower that only lies near (0) anyone may patrol.
+ */
 export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
   checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
 
 export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
-  if (String(setting('setting_YJDangerFlag')) !== '1') return gotoDetail('defectsUpgradesShenHeDetail', id)
+  if (!isOM()) return gotoDetail('defectsUpgradesShenHeDetail', id)
   if (String(dangerRecordType) === '1') return goto('dangerRecordDetails', { id })
   gotoDetail('recordShenHeDetailYJ', id)
 }

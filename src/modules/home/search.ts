@@ -25,6 +25,7 @@ export function searchCtrl(focus: () => void = () => {}) {
     .catch(() => (text: string) => text.toLowerCase())
     .then(loaded => (toPinyin.value = loaded))
   if (!context.menuList?.length) void loadMenus()
+  // when the screen has come in
   later(1000, focus)
 
   /** The menus found; undefined while the field is empty or the converter is loading. */

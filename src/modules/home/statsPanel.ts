@@ -21,6 +21,7 @@ const chosenFirst = (count: number, chosen: number) => [
 ]
 export const monthChoices = (year: number, chosen: number) =>
   chosenFirst(12, chosen).map(id => ({ id, name: `${year}-${twoDigits(id)}`, checked: String(id === chosen) }))
+/** `checked` marks no quarter: the chosen one is the first. */
 export const quarterChoices = (year: number, chosen: number) =>
   chosenFirst(4, chosen).map(id => ({ id, name: `${year}年第${id}季度`, checked: 'false' }))
 
@@ -31,7 +32,7 @@ export function statsPanelCtrl() {
   const usualRole = checkIsBanZuManager() ? 'yjbzz' : 'yjbzcy'
   context.statsPanelRole = roleOfUser ?? usualRole
   const role = context.statsPanelRole as Role
-  const department = role === 'yjbzz'
+  const isDepartment = role === 'yjbzz'
 
   const panel = reactive({
     /** 1 by month, 2 by quarter, 3 by year. */
@@ -53,7 +54,7 @@ export function statsPanelCtrl() {
     const thisLoad = ++latestLoad
     failed.value = false
     try {
-      const owner = department ? { deptId: context.user.deptId } : { opuserId: context.user.id }
+      const owner = isDepartment ? { deptId: context.user.deptId } : { opuserId: context.user.id }
       const answer = await http<Figures>({
         method: 'post',
         url,
@@ -67,14 +68,14 @@ export function statsPanelCtrl() {
   }
   const loadPeriod = () => {
     const { currQuarter, chooseType: type, checkMonth: month } = panel
-    return load(department ? '/deptPatrolTJ/deptMonthTJIndex' : '/deptPatrolTJ/deptUserTJIndex', {
+    return load(isDepartment ? '/deptPatrolTJ/deptMonthTJIndex' : '/deptPatrolTJ/deptUserTJIndex', {
       currQuarter,
       type,
       month,
     })
   }
   const loadYear = (type: number) =>
-    department
+    isDepartment
       ? load('/deptPatrolTJ/deptYearTJIndex', { type })
       : load('/deptPatrolTJ/deptUserYearTJIndex', { type, currQuarter: panel.currQuarter })
   async function loadTotalTjData() {
@@ -83,6 +84,7 @@ export function statsPanelCtrl() {
   }
 
   const nameQuarters = () => (panel.jdList = quarterChoices(panel.checkYear, panel.currQuarter))
+  /** The user chooses figures by month (1), quarter (2) or year (3). */
   function choseSelect(type: number) {
     panel.chooseType = type
     if (type === 2) nameQuarters()
@@ -91,7 +93,7 @@ export function statsPanelCtrl() {
   function changeYearSelect({ year }: { year?: number }) {
     panel.checkYear = year || today.year
     panel.monthList = monthChoices(panel.checkYear, panel.checkMonth)
-    return department && panel.chooseType === 1 ? loadPeriod() : loadYear(panel.chooseType)
+    return isDepartment && panel.chooseType === 1 ? loadPeriod() : loadYear(panel.chooseType)
   }
   function changeMonthSelect({ month }: { month?: number }) {
     if (month) panel.checkMonth = month
@@ -107,10 +109,10 @@ export function statsPanelCtrl() {
   /** "1" collapses the panel, anything else opens it with new figures. */
   async function hideShowFunc(flag: string) {
     context.statsPanelFlag = flag
-    if (flag !== '1') await Promise.all([loadPeriod(), ...(department ? [] : [loadTotalTjData()])])
+    if (flag !== '1') await Promise.all([loadPeriod(), ...(isDepartment ? [] : [loadTotalTjData()])])
   }
   // at first a team's leader has the panel open, a lineman has it closed
-  const initial = department ? '0' : '1'
+  const initial = isDepartment ? '0' : '1'
   void hideShowFunc(context.statsPanelFlag ?? initial)
 
   /** What a tooltip shows before the name of a bar: "2026-12-" before a day, "2026-" before a month. */
@@ -124,7 +126,7 @@ export function statsPanelCtrl() {
   const ring = computed(() => summary.value && completionRing(summary.value))
   return {
     panel,
-    department,
+    isDepartment,
     summary,
     failed,
     barCharts,

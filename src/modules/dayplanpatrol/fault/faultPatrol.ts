@@ -21,6 +21,7 @@ const nowhere: Place = { towers: [], towerNoStr: '', towerIdStr: '' }
 
 const findings = ({ order, place }: Patrol): Findings => ({
   ...place,
+  // "1": found, until the user says otherwise
   faultFound: String(order.faultFound ?? '') || '1',
   spotWeather: order.spotWeather ?? '',
   profile: order.profile ?? '',
@@ -75,6 +76,7 @@ export function faultPatrolCtrl(params: FaultParams) {
       idOf: tower => String(tower.id),
       chosen,
       noneChosen: false,
+      // neighbours in the list become one section: only towers that it shows count
       shownOnly: true,
       listed: rows => (listed = rows),
     })
@@ -112,10 +114,11 @@ export function faultPatrolCtrl(params: FaultParams) {
   })
 
   const next = once(async (type: SaveType) => {
-    if (type === '2' && !isComplete()) return
+    const submits = type === '2'
+    if (submits && !isComplete()) return
     if (!(await save(type))) return
     draft.beginNext()
-    toast(params.offline && type === '2' ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
+    toast(params.offline && submits ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
     returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
   })
 

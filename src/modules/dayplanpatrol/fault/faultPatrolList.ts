@@ -26,6 +26,7 @@ export function faultPatrolListCtrl() {
     showToastTop(answer.flag ?? '')
     if (ok(answer, '1')) await screen.show(toPatrol)
   }
+  /** Closes an order that has been patrolled. */
   async function detailed(id: string) {
     if (!(await confirm('消单', '确认消单吗？', { ok: '确认' }))) return
     if (!ok(await busy('正在清单...', 10_000, () => post('/faultPatrol/detailed', { id })), '1')) return

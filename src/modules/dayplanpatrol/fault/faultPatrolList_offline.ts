@@ -24,6 +24,7 @@ export function offineFaultPatrolListCtrl() {
         label: '签到',
         look: 'main',
         confirm: ['提示', '确认签到吗？'],
+        // true: the list is loaded again
         run: () => signOrder(row.id, nowToTheMinute()).then(() => true),
         after: 'reload',
       },

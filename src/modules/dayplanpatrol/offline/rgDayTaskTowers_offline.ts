@@ -61,6 +61,7 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
     const rows = await withDangers(matches.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
     return { rows, more: matches.length > pageNo * pageSize }
   }
+  /** The user chooses how far away towers are listed. Returns true when he has. */
   async function showSetting() {
     const chosen = await pick('', limits, limitText)
     if (chosen !== undefined) context.rgshTowerDistance = chosen

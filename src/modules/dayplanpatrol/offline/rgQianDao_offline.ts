@@ -41,6 +41,7 @@ function patrolledPart(planType: string) {
   if (isTowerBodyPlan(planType)) return '1'
   return isCorridorPlan(planType) ? '2' : ''
 }
+/** The row of the visit. Several of its columns hold something else than they are named for: see `visits`. */
 function recordColumns(tower: PlanTowerItem) {
   const { planType = '', towerNo, opstatus } = tower
   // "4" and "6" are the special patrols
@@ -79,7 +80,9 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
     opid: tower.opid,
     arrivalReach: () => configuredReach('patrol_app_diatance'),
     checkInReach: () => configuredReach(isCorridorPlan(planType) ? 'sign_langdao_distance_zx' : 'patrol_app_diatance'),
+    // when the user is too far away, he is told the distance with its decimals
     tellsDecimals: true,
+    // whether he has arrived is tested as soon as the page opens
     testsAtOnce: true,
     withPhoto: async () => Number((await companyConfig('patrol_app_in')) ?? '') !== 0,
     columns: () => recordColumns(tower),
@@ -87,8 +90,10 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
       units: () => partUnits(isTowerBodyPlan(planType), inFront),
       camera: takePhoto,
       watermarkText: unit => `${towerName}(${unit.label})<br/>`,
+      // in milliseconds: some phones do not tell when the camera was closed
       cameraFreeAfter: 800,
       columns: unit => ({ itemid: tower.id, filedesc: unit.label }),
+      // no photos before the check-in, and none is marked with a problem
       takesEarly: false,
       marks: false,
     },

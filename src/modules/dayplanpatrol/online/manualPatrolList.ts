@@ -35,6 +35,7 @@ export function manualPatrolCtrl() {
   context.onclickType ??= '1'
   const kind = shallowRef<(typeof kinds)[number]>()
 
+  /** Narrows the list to normal or special patrols. Returns true when the user has chosen. */
   async function gotoManualTourType() {
     const chosen = await pick('选择人工巡视计划类型', kinds, ({ text }) => text)
     if (chosen) kind.value = chosen

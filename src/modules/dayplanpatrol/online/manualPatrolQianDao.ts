@@ -26,6 +26,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
   const task = { workIdForDay: plan.id, taskFlag: qianDaoTowerParams.myOpFlag }
   const needsAllUnits = isTowerBodyPlan(plan.planType)
   const visit = towerVisit(Object.assign(qianDaoTowerParams, task), {
+    // some units are photographed on the way, before the check-in; each photo goes up with its unit's name
     beforeCheckIn: true,
     named: true,
     choose(catalogue, choice) {
@@ -38,7 +39,9 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
   const { state } = visit
   const tower = state.item as PlanTower
 
+  // 3: the server tests the user's distance for a patrol of the corridor
   const planTourType = isCorridorPlan(plan.planType) ? 3 : undefined
+  // `retries`: after a refusal the user can try again without leaving the page
   const checkIn = arrival(visit, { patrol: { major: majorOf(tower), planTourType }, retries: true })
   const out = checkOut(visit, {
     missing: () => [needsAllUnits && missingPhoto(visit, { title: '温馨提示', text: '您还有部件未进行拍照！' })],
@@ -64,6 +67,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     if (!isReporting) return
     isReporting = false
     const opstatus = visit.finished() ? '2' : '1'
+    // `getPosition(true)`: the user has not asked for this, and is not told of a failure
     const page = await towersPage(1, { plan, opstatus, near: await getPosition(true), pageNum: 10 })
     const row = 'rows' in page && page.rows.find(({ id }) => id === tower.id)
     if (row) tower.dangers = row.dangers

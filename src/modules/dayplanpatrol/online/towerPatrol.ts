@@ -39,6 +39,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   let paging: { pageNum: number; near: Promise<Position> }
 
   function gotoQianDao(tower: PlanTower) {
+    // a professional patrol, without supervision; the list has brought the tower's dangers
     const qianDaoTowerParams = Object.assign(tower, { richang_type: 1, notQueryDanger: true, jianchaxunshi: '0' })
     goto('manualPatrolQianDao', { qianDaoTowerParams, whDayTaskItem: plan })
   }

@@ -21,6 +21,7 @@ export function visitClips(item: { opId?: string }) {
       accepted: 'status0',
       fields: () => ({ ...whose(), type: '1' }),
       listed: () => towerRecordRequest(item.opId),
+      // the cover goes up after its clip, whose id it names in `videoId`
       next: ({ cover }) =>
         cover
           ? { file: cover, url: '/image/upload', fields: { type: 'xsspfm', ...whose() }, idAs: 'videoId' }

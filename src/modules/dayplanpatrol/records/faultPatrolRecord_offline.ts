@@ -8,6 +8,7 @@ import { orderLook } from '../fault/orderLook'
 import { asOrder } from '../fault/phoneStore'
 import { sendFaultPatrol } from './faultUpload'
 
+/** Returns true, so that the list is loaded again. */
 const deleteAction = (record: OrderWithFault) => removePatrol(record).then(() => true)
 
 /** The searches for faults that the user has submitted without signal, and their way to the server. */

@@ -39,6 +39,10 @@ export const rgMyXunshiRecordOfflineCtrl = () =>
     upload,
   })
 
+/**
+ * Deletes a visit. "删除成功!" promises that the tower can be patrolled anew: where its plan is no longer on the phone, it
+ * is not said. Returns true, so that the list is loaded again.
+ */
 async function deleteAction(visit: LocalVisit) {
   if (await reopenVisit(visit)) showToastTop('删除成功!')
   return true

@@ -106,6 +106,7 @@ const problemFields = (problems: LocalDanger[]) =>
   )
 
 // ---- its files -------------------------------------------------------------------------------------------------
+// These functions only describe how a file goes up: `run.files` in `sendVisit` sends it.
 
 function uploadPictureForXunshi(file: VisitFile, visit: LocalVisit): FileStep {
   const { id, opid, filepath = '', scsj = '', type_id = '' } = file
@@ -169,7 +170,10 @@ function fileRules(file: string, missingText: string, errorLines: string[]) {
     else if (trouble === 'refused' || trouble === 'storage') void alert('图片上传', '上传出错了，请联系管理员？')
     else showToastTop('上传失败！')
     reportTransfer({ errorType: '1', lines: errorLines, file, base: context.serverUrl, trouble, failure })
+    // a refusal concerns this file alone: the run goes on with the others
     return trouble === 'refused' ? 'hold' : 'stop'
   }
-  return { file, accepted: 'unrefused', mayLack: String(context.user.userPosition) === '2', failed } as const
+  // the server names the users whose records may go up without a file that is no longer on the phone
+  const mayLack = String(context.user.userPosition) === '2'
+  return { file, accepted: 'unrefused', mayLack, failed } as const
 }

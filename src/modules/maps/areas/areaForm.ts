@@ -30,6 +30,7 @@ const blank = () => ({
   endTowerName: '',
   towerIds: '',
   towerCount: '',
+  /** Where the centre of a circle lies: "1" where the user is, "2" at the tower. */
   positionType: '2',
   centreState: '',
   radius: '',
@@ -49,6 +50,7 @@ const areaType: Field<Form> = {
     (await getTowerAreaConfigs()).map(({ area, areaName, showType }) => ({
       value: area,
       label: areaName,
+      // the shape of the area, on which the other fields depend
       also: { showType: String(showType ?? '') },
     })),
   ...needed('请选择特殊区域！'),
@@ -86,6 +88,7 @@ function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
   const form = reactive(blank())
   guardUnsaved(() => form)
   const save = saving({
+    // after a restart too, a save that got no answer is known by this name
     keptAs: request,
     wait: '保存中...',
     // after a lost answer the user is asked whether the area was saved, but not when he saves another one
@@ -213,6 +216,7 @@ export function basCTowerAreaFormCtrl() {
       if (!rows) return
       const ids = form.towerIds.split(',')
       const chosen = ids.flatMap(id => rows.find(row => row.value === id) ?? [])
+      // the user may also untick all towers: the check before the save asks for one
       const ticked = await pickMany({ title: '管控杆塔', rows, label: row => row.label, chosen, noneChosen: false })
       return ticked && { towerIds: ticked.map(row => row.value).join(','), towerCount: `已选择（${ticked.length}）级` }
     },

@@ -67,6 +67,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     photos: () =>
       photoList({
         slots,
+        // the phone's plain camera, as it is set for photos of risks
         camera: 'dangerOptions',
         mark: () => [base.value?.towerName ?? '', base.value?.areaName ?? ''],
         to: toMember({

@@ -25,6 +25,7 @@ export function officeFilter(staff: ReturnType<typeof boardStaff>, online: numbe
   const offlineNums = computed(
     () => offlinePerson.value?.filter(({ company }) => inOffice(company?.id, company?.officeId)).length,
   )
+  /** Loads the staff who are offline, of whom only the number is shown. */
   async function initUser() {
     const answer = await getUserPositonNums<Staff[]>({ unitId: getUnitId(), leaderGroupFlag: leaderFlag() }, 80_000)
     if (!answer) return

@@ -49,6 +49,7 @@ async function yijianqiandao() {
 
 /** Checks the user in at all towers near him, where the deployment has that. */
 export function oneKeySignIn() {
+  /** Asks once whether the deployment has it. */
   async function activeSomeCheck() {
     context.showYijianqiandaoFlag ??= String((await getAppSetting('can_yjqd_flag'))?.value) === '1'
   }

@@ -19,6 +19,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
   const { map, staff, towers, around, nearby, getMyPosition } = board(item, province)
 
   const userPositonNums = reactive<Counts & { onlineNums?: number }>({})
+  /** Counts the staff online and offline. */
   async function initUser() {
     const answer = await getUserPositonNums<Counts>({ unitId: getUnitId(), shenjiFlag: 1 })
     // cities may have been chosen meanwhile
@@ -27,6 +28,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
   }
   void initUser()
 
+  /** Adds the towers around the user to those that the board was opened with. */
   async function remakeTowerIcon() {
     towers.draw(asList(await towersAround(item.position.lontitude, item.position.latitude, { taskFlag: 1 })))
   }

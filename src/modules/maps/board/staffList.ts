@@ -51,6 +51,7 @@ export function staffList(type: string, deptIdTemp?: string) {
       context.shudiParams_map_indexs = ((context.shudiParams_map_indexs ?? 0) + 1) % categories.length
       searched.value = undefined
     },
+    /** Searches for a name. */
     inspection(text: string) {
       searched.value = text.trim()
     },

@@ -64,6 +64,7 @@ async function remove({ id, local }: TrackRow) {
 
 /** The user's finished tracks that are only on the phone, and everybody's on the server. */
 export function guijiListCtrl() {
+  // the compass, which `guijishow` has switched on
   track.sensorOff().catch(() => {})
   if (!context.bendiyunduan) showToastTop('长按可删除轨迹...')
   context.bendiyunduan ??= '1'

@@ -16,10 +16,15 @@ import { stopTrack } from './stopTrack'
 import { trackTarget } from './target'
 
 const title = '轨迹采集'
+/** Of the `markKinds`. */
+const photoMark = 2
 /** On some phones the track service only sees a new row after a moment. */
 const rowSeenAfter = 700
 
-/** Writes the row of a new track, and has the service record it. Returns nothing when the service refuses. */
+/**
+ * Writes the row of a new track, and has the service record it. `type` is how the user travels, see `modes`. Returns
+ * nothing when the service refuses.
+ */
 async function begin(type: number, { id, towerName }: Tower) {
   const { addr } = await addressedPosition()
   const row: Track = {
@@ -65,6 +70,7 @@ export function guijicaijiCtrl() {
     else clock.stop()
   }
 
+  /** Finds the open track on the phone, and shows how it stands. */
   async function getGuijiRecord() {
     const open = (await openTracks().catch(tellDatabase)) ?? []
     const row = open.length === 1 ? open[0] : undefined
@@ -85,7 +91,7 @@ export function guijicaijiCtrl() {
     if (!row) return
     showTrack(row)
     view.status.position_now = undefined
-    if (await confirm(title, '是否添加起点照片？', { ok: '确认' })) void marker.markAction(2)
+    if (await confirm(title, '是否添加起点照片？', { ok: '确认' })) void marker.markAction(photoMark)
   })
 
   const zanting = once(async () => {

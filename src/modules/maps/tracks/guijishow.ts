@@ -56,6 +56,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   })
   const [line, marks] = [map.layer('line'), map.layer('marks')]
   line.tappable = false
+  /** The user's mark. The map follows it, and pauses for a while when he moves the map himself. */
   const me = followMe(map)
 
   /** Opens the panel of a mark, or closes it where the user has tapped or moved the map itself. */
@@ -132,6 +133,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     if (position) me.show(position, direction)
   }
 
+  // the compass, for `track.direction`
   track.sensorOn().catch(() => {})
   if (item) me.show(item)
   every(1200, () => getMyPosition(true))

@@ -21,6 +21,8 @@ export function trackTarget() {
   const setLevel = ({ value, label }: DictItem) =>
     Object.assign(target, { voltageGrade: value, dianyadengjiStr: label })
 
+  // `/bas/getAllLine` gives the voltage levels for status 2, and the lines of one level for status 1
+
   /** Loads the voltage levels, if an earlier try has not: it may have failed without signal. */
   async function loadLevels() {
     if (target.dianyaList.length) return
@@ -34,6 +36,7 @@ export function trackTarget() {
     setLevel(level)
     await getDatas()
   }
+  /** The user chooses a line of that voltage, and one of its towers. */
   async function getDatas() {
     await loadLevels()
     const { voltageGrade } = target

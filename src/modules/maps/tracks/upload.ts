@@ -11,6 +11,8 @@ import { sending } from '@/kit/upload/sending'
 import { messageOf, tellDatabase } from './service'
 
 const title = '轨迹数据上传'
+/** The type of a mark that has no file. */
+const textMark = 1
 const batchSize = 100
 
 const headerFields = (track: Track) => ({
@@ -102,9 +104,9 @@ async function postPoints(points: TrackPoint[]) {
   const body = JSON.stringify({ zuobiaoList: points.map(pointFields) })
   const answer = await transports.web({ method: 'post', url, headers, body, timeout: 120_000 })
   try {
-    const isSessionEnded = answer.status === 401
-    // quiet, as the user is told below; an ended session opens the login
-    read(url, answer, !isSessionEnded)
+    // a failure is told below; only an ended session (401) is left to `read`, which opens the login
+    const quiet = answer.status !== 401
+    read(url, answer, quiet)
     if (!refusedInWords(JSON.parse(answer.text))) return true
   } catch {
     // a failure is told like a refusal
@@ -113,15 +115,17 @@ async function postPoints(points: TrackPoint[]) {
   return false
 }
 
-const postText = (mark: TrackMark) => postForm('/bas/uploadGuijiMark', markFields({ ...mark, type: 1, filepath: '' }))
+const postText = (mark: TrackMark) =>
+  postForm('/bas/uploadGuijiMark', markFields({ ...mark, type: textMark, filepath: '' }))
 
 /**
  * Sends a mark. The user may give up a file that cannot be read, or was refused twice: the mark's remark is then sent
  * as a text mark.
  */
 async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) {
-  if (Number(mark.type) === 1) return postText(mark)
+  if (Number(mark.type) === textMark) return postText(mark)
   let isGivenUp = false
+  // without a heading: `send` says which mark it is at
   const isDone = await files('', [
     {
       id: mark.id,
@@ -130,6 +134,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       fields: { ...markFields(mark), type: 'guiji', fileType: mark.type, userid: context.user.id },
       accepted: 'unrefused',
       timeout: 120_000,
+      // the file stays on the phone; there is no answer where the user has given it up
       async strikeOff(answer) {
         isGivenUp = answer === undefined
       },
@@ -140,6 +145,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
         }),
       failed(_, failure) {
         void alert(title, whyNotSent(failure) ?? '网络不稳定，请尝试重新上传')
+        // `files` then returns false, and the upload of the track ends
         return 'hold'
       },
     },
@@ -168,6 +174,7 @@ async function send(id: string, { say }: Progress) {
     say(`正在上传第${at + 1}个标记数据(共${marks.length}个)...`)
     if (!(await postMark(mark, run))) return false
   }
+  // what earlier tries have noted about its files is no longer needed
   await forget([id], ['fileNotTaken'])
   return true
 }

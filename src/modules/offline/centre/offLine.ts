@@ -56,6 +56,8 @@ function download(
   })
 }
 
+// Despite their names, the functions that begin with `goto` open no screen: each downloads its data.
+
 const gotoTtshData = () => downloading(downloadTowerGroups)
 const gotoFaultSet = () => downloading(downloadFaults)
 
@@ -89,6 +91,7 @@ async function gotoUavSet() {
 }
 
 async function noFaultWorkWaits() {
+  // "3": submitted, but not uploaded yet
   const waiting = await faultOrders.count({ account: account(), status: '3' })
   if (waiting) void alert('提示', `还有${waiting}条故障巡视记录未上传，请先上传后再下载!`)
   return !waiting

@@ -83,6 +83,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
       return showToastTop(clear.failed)
     }
     showToastTop(clear.done)
+    // the list is loaded again
     return true
   }
 

@@ -43,7 +43,8 @@ export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Downl
         nominal_height: data?.bCTower?.nominalHeight,
         start_span_length: textOf(span.spanLengthSt) || textOf(data?.bCTower?.spanLength),
         end_span_length: `${before},${textOf(span.spanLengthEd)}`,
-        ...Object.fromEntries(sagColumns.map((column, mark) => [column, sags[at][mark]])),
+        // a sag for each step of temperature
+        ...Object.fromEntries(sagColumns.map((column, step) => [column, sags[at][step]])),
       }
       return { wire, row }
     })

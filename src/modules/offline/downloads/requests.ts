@@ -45,7 +45,9 @@ export async function downloadTowerGroups(run = unwatched()) {
 
 export async function downloadFaults(run = unwatched()) {
   type Sent = { faultRegisterList?: SentFault[]; faultPatrolList?: SentFaultOrder[] }
-  const answer = await run.ask<Answer<Sent>>({ method: 'get', url: '/offline/findFaultList', timeout: 10_000_000_000 })
+  // in effect without a time limit
+  const timeout = 10_000_000_000
+  const answer = await run.ask<Answer<Sent>>({ method: 'get', url: '/offline/findFaultList', timeout })
   const { faultRegisterList, faultPatrolList } = listsOf(answer)
   await storeFaults(run.records(faultRegisterList), run.records(faultPatrolList))
 }
@@ -69,6 +71,7 @@ export async function downloadDroneParameters(run = unwatched()) {
     updateTowerSide: `${context.serverUrl}/machine/updateTowerSide`,
     updateTaskDayTower: `${context.serverUrl}/flightTaskDay/updateTaskDayTower`,
   }
+  // 1: a new flight
   const machine = { ...t, type: 1, config }
   saveSetting('machineParams_uav', machine)
 }

@@ -70,6 +70,7 @@ export function qianDaoTaskList_offlineCtrl() {
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = view.placeholder.trim() ? view.placeholder : ''
+      // "以": the distances read "50米以内"
       return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), position, '以')
     },
     {
@@ -88,6 +89,7 @@ export function qianDaoTaskList_offlineCtrl() {
     const chosen = query()
     return chosen ? named.filter(row => tests[chosen.type](row, chosen.value)) : named
   })
+  /** Applies the text and the filter to the rows. */
   async function inspection() {
     // the rows were read for another text: those that fit the new one may be missing
     if (!view.placeholder.includes(readWith)) await list.refresh()
@@ -134,6 +136,7 @@ export function qianDaoTaskList_offlineCtrl() {
     const status = await menu('巡视状态', statuses, labelOf)
     if (status) await filterBy({ type: '-3', ...status })
   }
+  /** The user chooses a tower by its line. */
   async function sline() {
     const line = await menu('线路', lineList(), ({ name, shuliang }) => `${name}(${shuliang})`)
     const tower = line && (await pickAmong(line.name, line.towerList, row => row.tower_name ?? ''))

@@ -63,6 +63,7 @@ export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams)
       camera: patrolCamera,
       watermarkText: unit => `${tower_name}(${unit.label})<br/>`,
       columns: () => ({ itemid: id }),
+      // some units are photographed on the way, before the check-in; photos can be marked with a problem
       takesEarly: true,
       marks: true,
     },

@@ -33,6 +33,7 @@ async function dailyTowers(position: Position, major: Major) {
     rows.push((await towers.one({ id })) ?? { id, tower_name: opobjname, tower_no: opno })
   }
   const withVisits = rows.map(row => withVisit(row, allVisits))
+  // "以": the distances read "50米以内"; the sheet of `search` has the shorter "50米内"
   const listed = nearestFirst(await withDangers(withVisits, row => row.id), position, '以')
   const showsPhotos = (await companyConfig('xunshi_show_pic')) === '1'
   return Promise.all(listed.map(async row => ({ ...row, xunjianPics: showsPhotos ? await picturesOf(row.opid) : [] })))

@@ -75,6 +75,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   const near = loadOnce(async () => {
     if (place) state.towerList = await storedTowersNear(await place.locate())
   })
+  /** The user chooses one of the towers around. */
   async function chooseWh() {
     if (!near.ready) await busy('正在查找附近杆塔...', 60_000, near.again)
     const tower = await pick('杆塔', state.towerList, ({ tower_name }) => tower_name ?? '')

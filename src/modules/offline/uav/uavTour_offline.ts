@@ -29,6 +29,7 @@ function flightTower(tower: LocalTower, singly: boolean) {
 /** The parameters that were downloaded; without them nothing can be flown. */
 function getmachine(major: string) {
   const stored = setting('machineParams_uav')
+  // 1: a new flight
   if (stored) return { ...ofUser(stored), type: 1, config: { ...stored.config, major } }
   void alert(
     '温馨提示',
@@ -56,6 +57,7 @@ async function loadData(): Promise<Listed[]> {
 
 /** A pilot ticks towers near him and hands them to the flight app. `item` "2" is the specialised patrol. */
 export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
+  // the flight app may be an older one, whose table of flights lacks the columns for towers of several circuits
   void addColumAction()
   const machine = getmachine(major)
   /** Whether the last tap was on a single tower, not on "全选". */
@@ -96,6 +98,7 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
     ticks: {
       key: tower => tower.id,
       partners,
+      // "全选" is on until the next tap on it, whatever is ticked and unticked between
       allStaysOn: true,
       tapped(tower) {
         singly = !!tower

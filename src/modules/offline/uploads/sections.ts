@@ -52,6 +52,7 @@ export function uploadSections() {
   ]
 }
 
+/** Visits are uploaded on a screen of their own, where the user ticks them. */
 const uploadXunshiData = async () => void goto('rgMyXunshiRecord_offline')
 
 async function uploadPatData() {

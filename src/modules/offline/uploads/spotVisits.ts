@@ -35,6 +35,7 @@ export async function uploadTaskDataAction(opid: string, run: Sending, position?
   const unsent = await visitFiles.all({ opid, sent: null })
   const steps = unsent.map(file => (file.type === fileTypes.clip ? clipStep(file) : photoStep(file, visit)))
   if (!(await run.files('文件数量', steps))) return false
+  // "2": an earlier run has asked for the problems
   if (visit.posted !== '2') run.later(problemsAfter, signal => askForProblems(opid, signal))
 
   // all files are sent: only clips stay, until their covers are sent too
@@ -113,6 +114,7 @@ const clipStep = (file: VisitFile): FileStep => ({
   },
 })
 
+/** Describes how the cover of a clip goes up. */
 const uploadFileForShiPin = (file: VisitFile): FileStep => ({
   ...stepOf({ ...file, filepath: file.sltid }),
   url: '/image/upload',

@@ -18,7 +18,9 @@ export function channelFiles(opid: () => string | undefined, place: () => string
   const listed = () => recordRequest(opid())
   const photos = photoList({
     mark: () => ['通道看护', place()],
+    // the phone's plain camera, as it is set for patrols
     camera: 'options',
+    // the title of the alert when a photo has not gone up
     notSent: '通道看护',
     to: toRecord({
       owner: () => opid() ?? '',
@@ -37,6 +39,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
       url,
       fields: () => fields('shipin'),
       listed,
+      // the cover goes up after its clip, whose id it names in `opid`
       next: ({ cover }) =>
         cover ? { file: cover, fields: { type: 'fenmian', opuserid: context.user.id }, idAs: 'opid' } : undefined,
     }),

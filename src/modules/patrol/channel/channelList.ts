@@ -38,6 +38,7 @@ export function channelListCtrl(kind: ChannelKind) {
   const { title, url, empty } = kinds[kind]
   const isTask = kind === 'task'
   let near: Position | undefined
+  /** Opens the check-in of a channel, for a task perhaps that with its towers. */
   async function gotoTdQiandao(channel: ChannelItem) {
     const state = isTask && (await loading(includesTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
     if (isTask) channel.taskFlag = 1

@@ -94,6 +94,7 @@ export function channelTowers(channel: ChannelItem) {
         url: '/xunshi/saveFileForDwh',
         accepted: 'status0',
         owner: ownerOf(tower),
+        // the first photo opens the tower's record: the others name it in this field
         recordIn: 'opid',
         listed: towersRequest(),
         fields: fields(tower, code, taken.at),
@@ -106,6 +107,7 @@ export function channelTowers(channel: ChannelItem) {
     await send(tower)
   }
   const fields = (tower: ChannelTower, typeId: string, at: Position) => {
+    // this request has no field for the time
     const { time: _, ...place } = placeFields(at)
     return {
       opobjid: tower.id,

@@ -21,6 +21,7 @@ export const menuOfBottom_tdxsCtrl = () =>
         icon: 'location-o',
         url: 'tongdaoXunshiMap',
         item: 'map',
+        // around the user, not around a channel, and in place of the page below
         open: () => gotoTdkh(undefined, [], switchTo),
       },
       {

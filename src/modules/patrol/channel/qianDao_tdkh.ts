@@ -46,6 +46,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   )
 
   const checkIn = signIn({
+    // of the alerts about the distance, a refusal, and a lost connection
     titles: ['通道巡视', '通道看护', '签到'],
     object: () => ({ signLng: channel.signLng, signLat: channel.signLat, tongdaoFlag: 1, objId: channel.id }),
     fields: at => ({
@@ -67,6 +68,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     memory: channel,
     done({ opid }, at, photo) {
       channel.opid = opid
+      // a later check-in that gets no answer must not be taken for this one
       noteAnswered(channel)
       state.currentPosition = at
       state.qiandaoPic = photo ?? ''
@@ -74,6 +76,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     },
   })
 
+  /** Shows the patrol as the server has it. False when it has none. */
   async function loadDate() {
     const { ttop } = await httpBare<{ ttop?: ChannelRecord }>(recordRequest(channel.opid))
     if (!ttop) return false

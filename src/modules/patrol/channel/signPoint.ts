@@ -13,6 +13,8 @@ import type { ChannelItem } from './channel'
 
 /** The server's word (杆塔校验) for the check of a recorded position. */
 const kind = 'gtjy'
+/** To the server the position is that of a channel, not of a tower. */
+const towerType = 2
 export const signPointOwner = ({ id }: Pick<ChannelItem, 'id'>) => `${kind}-${id}`
 export const isSignPoint = ({ owner }: Outgoing) => owner.startsWith(kind)
 
@@ -63,7 +65,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     if (!gtid) return alert('通道校验', '请选择签到杆塔？')
     const at = { longitudeBaidu: position.lontitude, latitudeBaidu: position.latitude }
     const towerDistance = await busy('请稍候...', 60_000, () =>
-      httpBare<number>({ method: 'get', url: '/bas/getDistance', params: { id: channel.id, ...at, towerType: 2 } }),
+      httpBare<number>({ method: 'get', url: '/bas/getDistance', params: { id: channel.id, ...at, towerType } }),
     )
     if (Number.isNaN(Number.parseFloat(String(towerDistance)))) return alert('通道校验', '未获取到距离，请稍后再试')
     if (!(await confirm('通道校验', `此次定位的坐标与原坐标相距${towerDistance}米，确认提交？`))) return
@@ -82,7 +84,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         wdgps: position.latitude,
         gtid,
         towerDistance,
-        towerType: 2,
+        towerType,
         type: kind,
         fileName: photo.file.split('/').pop(),
       },

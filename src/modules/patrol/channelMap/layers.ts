@@ -50,6 +50,7 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
   const { addMapDangermark, addMapPlacemark } = surroundings(map, item.userPosition)
 
   const userPositonNums = shallowRef(item.userPositonNums)
+  /** Counts the staff online and offline. */
   async function initUser() {
     const params = { unitId: getUnitId() }
     const answer = await http<StaffCounts | unknown[]>({ method: 'get', url: '/map/getUserPositonNums', params })

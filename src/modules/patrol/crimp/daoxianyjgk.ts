@@ -30,6 +30,7 @@ export function daoxianyjgkCtrl() {
     photos: owner =>
       photoList({
         mark: async () => [title, await place.addr()],
+        // the phone's plain camera, as it is set for patrols
         camera: 'options',
         gallery: false,
         to: toRecord({

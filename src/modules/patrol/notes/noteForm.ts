@@ -41,6 +41,7 @@ function noteFields(near: ReturnType<typeof nearTowers>, withNearby: boolean): F
     },
     ...placeFields<QuickNote>({
       source: linesInService,
+      // after the grade the choice of the line opens by itself, and after the line that of the tower
       follows: true,
       grade: { key: 'voltageGrade', labelKey: 'voltageGradeStr', ...needed('电压等级') },
       line: { key: 'lineId', labelKey: 'lineName', ...needed('线路名称') },
@@ -69,15 +70,17 @@ type NoteForm = QuickNote & { qtRemarks: string; chosen: Classification }
 
 /** Writes a new quick note. One that is begun on a patrol has its tower given. */
 export function noteFormCtrl({ show, ...given }: NoteOpening) {
+  const isTowerGiven = show !== '0'
   const draft = recordDraft<NoteForm>({
     name: `note_${given.xsopId ?? ''}_${given.towerId ?? ''}`,
     fresh: () => ({ ...given, qtRemarks: given.qtRemarks ?? '', chosen: {} }),
     fields: () => fields,
+    // `marking`: the user can draw on each photo
     photos: owner => riskPhotos({ owner, mark: () => ['随手记添加'], when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now', wideBars: true }),
   })
   const near = nearTowers()
-  const fields = noteFields(near, show === '0')
+  const fields = noteFields(near, !isTowerGiven)
   const chain = classificationChain(() => draft.form.chosen, { library: 'upgraded', rows: ['sblx', 'sdsb', 'sbbj'] })
 
   /** What the server gives a new note to begin with, the user's office for one. A note is not saved without it. */
@@ -90,7 +93,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     frame = given.lineId ? { office: answer.t?.office } : { ...answer.t }
   }
   void loadData()
-  if (show === '0') void near.look()
+  if (!isTowerGiven) void near.look()
 
   const save = draft.saving({
     name: '随手记',
@@ -103,6 +106,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       return ok(answer, '0')
     },
     lookUp: byId(async (_sent, day) => {
+      // `isDeal`: not handled yet
       const ofDay = { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }
       return carrying(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
     }),

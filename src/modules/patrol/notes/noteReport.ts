@@ -53,6 +53,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     name: `${kind}_of_note_${ssjId}`,
     fresh,
     notForNext: ['filing'],
+    // `marking`: the user can draw on each photo
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -104,7 +105,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     return askNote('Y')
   }
   /** Takes the note's tower, words and files over into the form. */
-  async function insertOpFile() {
+  async function takeNoteOver() {
     if (!ssjId) return
     const { id, form } = draft
     const answer = await fileNote({ id, form })
@@ -124,7 +125,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     form.recordRemarks ||= recordRemarks
     form.more.recordTowerSection ||= more.recordTowerSection
   }
-  let noteLoading = insertOpFile()
+  let noteLoading = takeNoteOver()
   // "重新填写" begins another report, with an id of its own. The note's files leave the form, and are filed with that one
   watch(
     () => draft.id,
@@ -132,14 +133,14 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       for (const files of [draft.photos.photos, draft.voices.notes]) {
         files.splice(0, files.length, ...files.filter(isMadeHere))
       }
-      noteLoading = insertOpFile()
+      noteLoading = takeNoteOver()
     },
   )
   /** The report has its tower from the note. On a weak signal the note may not have come yet: it is asked for again. */
   async function waitForNote() {
     await noteLoading.catch(() => {})
     if (!ssjId || draft.form.tower) return
-    noteLoading = insertOpFile()
+    noteLoading = takeNoteOver()
     await noteLoading
   }
 
@@ -154,6 +155,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     wait: '风险提交中...',
     send: () => rules.send(draft.id, record()),
     lookUp: rules.lookUp(() => draft.id),
+    // not the quick note, but what `arrived` is given: the form may hold the next report by then
     note: () => draft.form.tower!.id,
     arrived(towerId) {
       // what is reported next from this form has the note's tower, but not its words

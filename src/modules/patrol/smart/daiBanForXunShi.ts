@@ -62,6 +62,7 @@ const editions = {
     tabs: 'om' as const,
     pages: { success: '0' },
     ...firstLook,
+    // `isXunShiFlag`: the report comes from a patrol
     report: (row: ToDoRow) => gotoDetail('defectsReport', Object.assign(row, { isXunShiFlag: 1 })),
     danger: ({ id }: TowerDanger) => gotoDetail('defectsDetail', id),
   },
@@ -107,7 +108,9 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
     distance,
     gotoQianDao(row: ToDoRow) {
       expectChange()
+      // a professional patrol; the list has brought the tower's dangers
       if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })
+      // "1": a dispatched task, which stays closed while a colleague is at it
       gotoQianDao(row, '1', { channel: isChannel(row) })
     },
     daohang: travelToTower,

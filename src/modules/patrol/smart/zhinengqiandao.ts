@@ -47,6 +47,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     }, ms)
   }
 
+  /** What this phone has done about the tasks: a list that was asked for before a check-in does not know of it. */
   const book = taskBook()
   /** Does the work on a task, unless another one is under way for it. */
   const act = (task: NearbyTask, work: () => Promise<unknown>) =>
@@ -56,7 +57,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
 
   // ---- the tasks around the user ----
-  /** How the next list finds the user. */
+  /** What the next `loadTasks` is to know. `list.refresh()` takes no arguments, so this is set right before it. */
   let search: {
     /** The position that the phone has reported. Without one the user is located. */
     reported?: Position
@@ -85,7 +86,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       if (loading || !reportedMeanwhile) return
       const reported = reportedMeanwhile
       reportedMeanwhile = undefined
-      after(0, () => lookAt(reported))
+      if (!isAway()) lookAt(reported)
     },
   )
 
@@ -115,7 +116,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     // refused: the tasks that are shown stay, as the user may be checked in at one of them
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: refusalText(answer) }
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
-    const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
+    // in this answer `flag` is no text, but the check-in distance of towers that have none of their own
+    const usualDistance = answer.flag
+    const { shown: rows, inRange, leftBehind } = readTasks(tasks, usualDistance)
     if (isAway()) return rows
     // as the user walks on, the voice does not repeat with each list that there is none
     const hasBeenTold = reported && list.loaded && !list.rows.length
@@ -168,6 +171,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
         if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
         return
       }
+      // the rows too: a newer list has the task as another object
       book.note(task, { ismyflag: '1', opId: answer.t.opid, opstatus: '1' }, list.rows)
       state.currentTower = task
       const success = `${task.towerName}杆塔签到成功！`
@@ -178,9 +182,12 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
   const qiantui = (task: NearbyTask) =>
     act(task, async () => {
-      const params = { ...signOutFields(task, state.currentposition!), fenxiancount: 0 }
+      // how many of the photos are marked with a problem: on this page none can be
+      const fenxiancount = 0
+      const params = { ...signOutFields(task, state.currentposition!), fenxiancount }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
-      // a refused patrol stays open, and the next list sends its check-out again
+      // The task is shown as done since the user has left it. Where the check-out is refused it is open again, and the
+      // next list sends the check-out once more.
       book.note(task, { opstatus: ok(answer, '0') ? '2' : '1' }, list.rows)
     })
 
@@ -207,6 +214,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   }
   function choose(task: NearbyTask) {
     if (!isDone(task)) return qiandao(task)
+    // `type`: the patrol is finished, and the page only shows it
     goto('qianDao', { qianDaoTowerParams: task, type: 1 })
   }
   function tellNoTower(text: string) {

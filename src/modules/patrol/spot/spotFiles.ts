@@ -41,6 +41,7 @@ export const spotClips = (owner: () => string) =>
       ...afterRecord(owner),
       ...recordingUpload,
       fields: (_clip, index) => recordingFields('3', owner(), index),
+      // the cover goes up after its clip, whose id it names in `recordId`
       next: ({ cover }) =>
         cover ? { file: cover, url: '/image/upload', fields: { type: 'spfm' }, idAs: 'recordId' } : undefined,
     }),

@@ -60,6 +60,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       if (!begunId) form.begun = undefined
       if (!begunId || form.begun) return
       const time = getNowFormatDate()
+      // quiet (true): without a position the record gets that of its sending
       const at = await getPosition(true).catch(() => undefined)
       if (at && form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
     },
@@ -83,6 +84,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     state.temperature = answer.t?.temperature ?? ''
   }
 
+  /** The user chooses one of the towers around, or has them searched for again. */
   async function chooseWh() {
     if (near.failed) return near.again()
     if (!state.towers) return

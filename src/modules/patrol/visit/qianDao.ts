@@ -19,6 +19,7 @@ export interface QianDaoParams {
 export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   if (type) qianDaoTowerParams.opstatus ??= '2'
   const quality = photoQuality()
+  // some units are photographed on the way, before the check-in; photos can be marked with a problem
   const visit = towerVisit(qianDaoTowerParams, { beforeCheckIn: true, marks: true, quality })
   const { state } = visit
   const { item } = state
@@ -45,6 +46,7 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   const areas = loadOnce(async () => {
     teshuquyuGuankongList.value = await specialAreas(item.id)
   })
+  /** Loads the quick notes of this patrol into `item.scribblings`. */
   async function getSSJDetail() {
     if (item.opId) await pendingNotes(item)
   }

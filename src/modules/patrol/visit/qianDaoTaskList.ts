@@ -26,6 +26,7 @@ function dangerMark({ dangers }: CheckInTarget) {
 /** Opens a tower for patrol unless somebody else is patrolling it. */
 export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {}) {
   if (!mayOpen(row)) return
+  // the list has brought the tower's dangers: the page does not ask for them
   goto('qianDao', { qianDaoTowerParams: Object.assign(row, { notQueryDanger: true, ...more }) })
 }
 

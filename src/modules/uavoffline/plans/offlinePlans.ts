@@ -29,6 +29,7 @@ export function offlinePlansCtrl({ item: type, province }: { item: string; provi
   const hasParameters = !!setting('machineParams_uav')
   if (!hasParameters) {
     const text = '无人机巡视所需配置信息未下载，无法使用离线模式,请在有网络的情况下进行下载!'
+    // nothing can be flown here: both answers lead back
     void confirm('温馨提示', text).then(() => back())
   }
   return listScreen<FlightPlan>({

@@ -55,7 +55,7 @@ const fieldsOf = (check: TowerCheckRow) => ({
   offLineFlag: '1',
 })
 
-export const checksWaiting = () => towerChecks.count({ check_user: context.user.id })
+export const countWaitingChecks = () => towerChecks.count({ check_user: context.user.id })
 
 /** Sends the checks of towers' positions. Each is deleted when the cloud has it; a cancel lets the running one end. */
 export async function uploadTowerCheckData() {

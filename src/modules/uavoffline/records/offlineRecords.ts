@@ -19,7 +19,7 @@ import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
 import { updateTowerStatus } from '../towers/planProgress'
-import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
+import { countWaitingChecks, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
 const title = '数据上传'
 const offlineUpload: UploadEdition = {
@@ -32,6 +32,7 @@ const offlineUpload: UploadEdition = {
     patrolTypeName: record.patrol_type_name,
     ttshFlag: record.ttshFlag,
   }),
+  // an upload does not go on in the folder that the server named for the one before
   forgetsFolder: true,
 }
 
@@ -71,7 +72,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   const upload = flightUploader(offlineUpload)
   /** What else the pilot has noted without a network: it is sent after the flights. */
   const followUps = province
-    ? { label: '杆塔校验', count: checksWaiting, send: uploadTowerCheckData }
+    ? { label: '杆塔校验', count: countWaitingChecks, send: uploadTowerCheckData }
     : { label: '部件顺序', count: () => partOrders.count({ user_id: context.user.id }), send: uploadTowerParts }
 
   async function removeFromPhone(records: FlightRecord[]) {
@@ -85,6 +86,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
     const base = await pictureBase()
     if (!(await confirm(title, '确定进行数据上传吗？'))) return
+    // 2: the full photos; these flights send no thumbnails ahead
     const end = await upload(chosen, { kind: 2, base })
     if (end !== 'done') return screen.whenStopped(end)
     try {
@@ -106,6 +108,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     const machine = storedMachine({ offlineFlag: 1, patrolTypeStatus: undefined })
     if (!machine) return
     const entries = await downloadEntries(await Promise.all(chosen.map(towerEntry)))
+    // 2: these flights go on, no new one begins
     await fly('continueDownload', { ...machine, type: 2, ops: entries, towers: entries })
     await screen.whenFinished()
   }
@@ -116,6 +119,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     await screen.whenFinished()
     showToastTop('删除成功！')
     if (context.internetStatus === false) return
+    // as after an upload, the position checks that wait are sent too; then their number over the list is counted anew
     await uploadTowerCheckData().finally(screen.list.list.renew)
   }
   async function clearInvalidImg() {
@@ -126,6 +130,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
 
   const screen: RecordList = flightRecordList({
     title: '离线机巡记录',
+    // `spare_tab1`: flown without a network
     records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
     async waiting() {
       // flights that were made online are counted too, though this list does not show them
@@ -141,6 +146,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     },
     lacksPhotos: needsDownload,
     onePerTower: true,
+    // "全选" leaves out records that have photos without a part
     inAll: record => !record.photos.noPart,
     open: uavRecordItem =>
       goto(province ? 'uavProvincialRecordDetail_offline' : 'jxUavDetail_offline', { uavRecordItem }),

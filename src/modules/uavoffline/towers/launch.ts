@@ -21,12 +21,15 @@ export function launches(
   const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
 
   async function start(launch: Launch, towers: object[], chosen: OfflineTower[]) {
+    // the flight app reads the kind of patrol under three names
     const machine = storedMachine({ offlineFlag: 1, major, patrolTypeStatus: major, optype: major, ...partAddresses() })
     if (!machine) return
     const finishedBefore = await finishedFlights(chosen[0].dayTaskId)
+    // 2: flights of a downloaded plan
     await fly(launch, { ...machine, type: 2, towers })
     await whenFinished(chosen, finishedBefore)
   }
+  /** Gives each tower the points of its route, and the flight that it goes on with. Nothing when a route is missing. */
   async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
     const towers = []
     for (const entry of entries) {

@@ -48,6 +48,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
   let nearby: Promise<OfflineTower[]>
   const inTab = async (tab: string) => (await nearby).filter(tower => tower.status === tab)
 
+  /** The user chooses how far away towers are listed. */
   async function showSetting() {
     const chosen = await pick('杆塔距离', [...edition.distances.map(km => km * 1000), everywhere], rangeText)
     if (chosen) towerDistance.value = chosen

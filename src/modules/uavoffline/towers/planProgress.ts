@@ -11,6 +11,7 @@ import { latestRoutes } from '@/domain/local/routes'
 
 export interface OfflineTower extends PlanTowerRow {
   dayTaskTowerId: string
+  /** "0" or none: to be flown, "1" begun, "2" done. */
   status?: string
   orderNum?: number
   /** "2" a tension tower. */

@@ -150,7 +150,7 @@ export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
     remove: ({ id }) => [sag.table.remove({ id })],
     url: sag.url,
     body: rows => ({ [sag.bodyKey]: rows }),
-    toasts: true,
+    toastsRefusal: true,
     kind: sag.kind,
   })
 

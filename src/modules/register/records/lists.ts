@@ -76,6 +76,7 @@ export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinc
     ],
   })
   function gotoxqDetail(row: RegisterRow) {
+    // the tab to come back to
     context.myDefectType2 = correctable(row) ? '1' : '2'
     gotoDetail(correctable(row) ? params.edit : params.detail, row)
   }
@@ -95,6 +96,7 @@ export const shListCtrl = (
     memory: 'shenheType',
     filter: sheheType => ({ sheheType }),
     open(row, tab) {
+      // the tab to come back to
       context.shenheType2 = tab
       gotoDetail(tab === '2' ? params.detail : params.review, row)
     },

@@ -129,6 +129,7 @@ export function sagForm<R extends Sag>(
       async completeStored(record) {
         const isRecheck = params.type === '4'
         const isOnlyShown = params.type === '1' || params.type === '3'
+        // it is judged by today's design sag, not by that of the record
         if (isRecheck) delete record.judgedWith
         if (isOnlyShown) return
         const [sags] = await Promise.all([designSags(record), table.completeStored?.(record)])

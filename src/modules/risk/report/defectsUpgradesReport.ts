@@ -62,6 +62,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     countUrl: '/dangerUpgrades/getDangerCountFortower',
     list: lists,
   })
+  // the first photo settles the day plan. With another id, the form has gone on to the next report and its photos
   watch(
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {

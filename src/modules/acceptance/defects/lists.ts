@@ -50,6 +50,8 @@ async function saveTop({ id: relationId }: YsDefect) {
   return true
 }
 
+/** The tab of the reviews that the user has made. */
+const reviewedTab = '2'
 /** This list has no pages: it shows ten defects, and the others move up when those are reviewed. */
 const waitingForReview = () =>
   serverPage<YsDefect>(1, {
@@ -73,16 +75,18 @@ export const lineYsDangerShListCtrl = () =>
       },
     },
     pages: ({ pageNo, tab }) =>
-      tab === '2' ? defectPage('dangerYsYshList', pageNo, decided(), decidedPaging) : waitingForReview(),
+      tab === reviewedTab ? defectPage('dangerYsYshList', pageNo, decided(), decidedPaging) : waitingForReview(),
     row: defect => defectLook(defect, { withStep: false }),
-    open: (item, tab) => goto(tab === '2' ? 'lineYsDetail' : 'lineYsShenhe', { item }),
+    open: (item, tab) => goto(tab === reviewedTab ? 'lineYsDetail' : 'lineYsShenhe', { item }),
     actions: (item, tab) => [
       { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
-      tab !== '2' && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
+      tab !== reviewedTab && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
     ],
     renewsOnReturn: true,
   })
 
+/** The tab of the defects that wait for the user's re-check. */
+const awaitingTab = '0'
 export function lineYsDangerFJListCtrl() {
   const ofGroup = () => ({ ...decided(), dangerRecordType: '2', majorType: context.teamType })
   return listScreen<YsDefect>({
@@ -99,12 +103,12 @@ export function lineYsDangerFJListCtrl() {
       },
     },
     pages: ({ pageNo, tab }) =>
-      tab === '0'
+      tab === awaitingTab
         ? defectPage('dangerYsList', pageNo, ofStep(recheckStep), whileFull(10))
         : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, decidedPaging),
     key: row => row.id,
     row: defect => defectLook(defect, { withStep: false }),
-    open: (item, tab) => goto(tab === '0' ? 'lineYsFujian' : 'lineYsDetail', { item }),
+    open: (item, tab) => goto(tab === awaitingTab ? 'lineYsFujian' : 'lineYsDetail', { item }),
     renewsOnReturn: true,
   })
 }

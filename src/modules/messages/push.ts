@@ -7,7 +7,7 @@ import { hasState } from '@/core/screenTable'
 import { onSession } from '@/core/start'
 import { push } from '@/plugins/push'
 import { phone } from '@/plugins/phone'
-import { openVideoIM } from './videoCall'
+import { callState, openVideoIM } from './videoCall'
 
 /** One push message to this user, about one business record. */
 export interface SysPushSendRef {
@@ -61,7 +61,8 @@ async function openBusiness(record: SysPushSendRef) {
   const answer = await loading(() => http({ method: 'post', url: '/fenraDundian/statusContrast', params }))
   if (!ok(answer, '1')) {
     toast(answer.flag ?? '', 'middle')
-    if (ok(answer, '0')) await marked(record, '2')
+    const isDealtWith = ok(answer, '0')
+    if (isDealtWith) await marked(record, '2')
     return
   }
   // the guarding screens take their task under a name of its own
@@ -91,9 +92,10 @@ async function answerCall({ objectId, content }: SysPushSendRef) {
   const request = { method: 'post', url: '/im/getSysImRecord', params: { id: objectId } } as const
   const { t: call } = await loading(() => http<Call>(request))
   const status = String(call?.status)
-  if (status !== '1') return showToastTop(status === '2' ? '聊天进行中' : '对方已关闭')
+  if (status === callState.answered) return showToastTop('聊天进行中')
+  if (status !== callState.waiting) return showToastTop('对方已关闭')
   void openVideoIM(context.user.id, call.formUser, objectId)
-  await http({ method: 'post', url: '/im/updateIMRecord', params: { id: call.id, status: '2' } })
+  await http({ method: 'post', url: '/im/updateIMRecord', params: { id: call.id, status: callState.answered } })
 }
 
 /** Opens a message, from a notification as from a list. */

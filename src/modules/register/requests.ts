@@ -68,7 +68,7 @@ export function at({ what, server }: Register, operation: string): Pick<Request,
 }
 
 /** With `mustList` an answer without a list is a refusal: for look-ups, where "nothing" has to be sure. */
-export const recordsPage = (register: Register, pageNo: number, params: Params, mustList = false) =>
+export const recordsPage = (register: Register, pageNo: number, params: Params, { mustList = false } = {}) =>
   serverPage<RegisterRow>(pageNo, {
     mustList,
     method: 'get',
@@ -80,7 +80,8 @@ export const recordsPage = (register: Register, pageNo: number, params: Params, 
 /** Whether a record still waits for the user's review; nothing when the server does not say. */
 export async function awaitsReview(register: Register, id: string) {
   const isIt = (row: RegisterRow) => row.id === id
-  const waiting = await allPages(pageNo => recordsPage(register, pageNo, { sheheType: '1' }, true), isIt)
+  const toReview = { sheheType: '1' }
+  const waiting = await allPages(pageNo => recordsPage(register, pageNo, toReview, { mustList: true }), isIt)
   return 'refused' in waiting ? undefined : waiting.rows.some(isIt)
 }
 
@@ -100,7 +101,7 @@ export async function recordDetail(register: Register, id: string) {
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
 
-/** Whether a save has succeeded. In answers to a save the status "1" is a refusal; in all others it is success. */
+/** Whether a save has succeeded; if not, the user is told. In answers to a save the status "1" is a refusal; in all others it is success. */
 export function saved(what: What, answer: Answer) {
   const refused = ok(answer, '1') || !!refusedInWords(answer)
   if (refused) void confirm(`${names[what]}上报失败`, refusalText(answer) || '请稍后重试', { ok: '确认' })

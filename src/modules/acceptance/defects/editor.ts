@@ -74,14 +74,16 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
   async function selectOne(tower?: YsTower) {
     if (!tower) return
     const { id, lineId, lineName, towerNo } = tower
-    await towerChosen(enterInto(form(), ofTower({ id, lineId, lineName, towerNo }), { field: 'tower' }))
+    // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
+    const entered = enterInto(form(), ofTower({ id, lineId, lineName, towerNo }), { field: 'tower' })
+    await towerChosen(entered)
     if (!storedGroup(form())) joinGroup(form())
   }
   const fields = defectFields(library, form)
   return {
     form,
     fields,
-    /** With a field for the tower, which no page draws: its `changed` looks up the group when a draft comes back. */
+    /** With a field for the tower, which no page draws. */
     allFields: (): Field<any>[] => [{ key: 'tower', label: '杆塔', changed: towerChosen }, ...fields],
     near,
     chooseTower: async () => selectOne(await near.choose()),
@@ -103,7 +105,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
         }),
       ),
     /** Before a save: asks for the group if that has failed before. Without one, a defect is on no group's list. */
-    async groupKnown() {
+    async ensureGroup() {
       if (!form().groupOpen) return
       await getTeamType(form())
       if (form().majorType) joinGroup(form())

@@ -9,7 +9,7 @@ import { dayRange } from '@/kit/dates/dayRange'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { defectLook, defectPage, get, ofStep, post } from './requests'
+import { defectLook, defectPage, get, ofStep, post, recheckStep, reviewStep } from './requests'
 
 declare module '@/core/context' {
   interface Context {
@@ -21,7 +21,7 @@ declare module '@/core/context' {
     qxRcordType?: string
   }
 }
-/** Tabs whose codes count up from `first`. */
+/** Tabs whose codes count up from `first`. In red (`due`) stands how many defects wait for the user. */
 const tabsOf = (labels: string[], first = 0) =>
   labels.map((label, at) => ({
     code: String(first + at),
@@ -50,12 +50,14 @@ async function saveTop({ id: relationId }: YsDefect) {
   return true
 }
 
+/** The tab of the reviews that the user has made. */
+const reviewedTab = '2'
 /** This list has no pages: it shows ten defects, and the others move up when those are reviewed. */
 const waitingForReview = () =>
   serverPage<YsDefect>(1, {
     method: 'get',
     url: '/lineReYs/dangerYsList',
-    params: { pageSize: 10, pageNo: 1, ...ofStep('1') },
+    params: { pageSize: 10, pageNo: 1, ...ofStep(reviewStep) },
     success: '1',
   })
 export const lineYsDangerShListCtrl = () =>
@@ -66,23 +68,25 @@ export const lineYsDangerShListCtrl = () =>
       items: tabsOf(['待审核', '已审核'], 1),
       async counts() {
         const [dcount, ycount] = await Promise.all([
-          get<number>('getshCount', ofStep('1')),
+          get<number>('getshCount', ofStep(reviewStep)),
           get<number>('getyshCount', decided()),
         ])
         return { 1: dcount.t, 2: ycount.t }
       },
     },
     pages: ({ pageNo, tab }) =>
-      tab === '2' ? defectPage('dangerYsYshList', pageNo, decided(), decidedPaging) : waitingForReview(),
+      tab === reviewedTab ? defectPage('dangerYsYshList', pageNo, decided(), decidedPaging) : waitingForReview(),
     row: defect => defectLook(defect, { withStep: false }),
-    open: (item, tab) => goto(tab === '2' ? 'lineYsDetail' : 'lineYsShenhe', { item }),
+    open: (item, tab) => goto(tab === reviewedTab ? 'lineYsDetail' : 'lineYsShenhe', { item }),
     actions: (item, tab) => [
       { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
-      tab !== '2' && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
+      tab !== reviewedTab && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
     ],
     renewsOnReturn: true,
   })
 
+/** The tab of the defects that wait for the user's re-check. */
+const awaitingTab = '0'
 export function lineYsDangerFJListCtrl() {
   const ofGroup = () => ({ ...decided(), dangerRecordType: '2', majorType: context.teamType })
   return listScreen<YsDefect>({
@@ -92,19 +96,19 @@ export function lineYsDangerFJListCtrl() {
       items: tabsOf(['待复检', '已消缺', '未消缺']),
       async counts() {
         const [dcount, { t }] = await Promise.all([
-          get<number>('getshCount', ofStep('2')),
+          get<number>('getshCount', ofStep(recheckStep)),
           get<{ ycount?: number; wcount?: number }>('getwyCount', ofGroup()),
         ])
         return { 0: dcount.t, 1: t?.ycount, 2: t?.wcount }
       },
     },
     pages: ({ pageNo, tab }) =>
-      tab === '0'
-        ? defectPage('dangerYsList', pageNo, ofStep('2'), whileFull(10))
+      tab === awaitingTab
+        ? defectPage('dangerYsList', pageNo, ofStep(recheckStep), whileFull(10))
         : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, decidedPaging),
     key: row => row.id,
     row: defect => defectLook(defect, { withStep: false }),
-    open: (item, tab) => goto(tab === '0' ? 'lineYsFujian' : 'lineYsDetail', { item }),
+    open: (item, tab) => goto(tab === awaitingTab ? 'lineYsFujian' : 'lineYsDetail', { item }),
     renewsOnReturn: true,
   })
 }

@@ -27,6 +27,7 @@ export interface Opened {
 }
 /** "1" only saves, "2" submits. */
 type SaveType = '1' | '2'
+const submits = (saveType: SaveType) => saveType === '2'
 
 export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' }: Opened) {
   const towerId = taskTower?.towerId ?? taskTower?.id
@@ -46,7 +47,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     ...ysAttachments({ tower: () => form().tower, mayAdd: () => passes([noTower(form())], 'notice') }),
   })
   const editor = defectEditor(form)
-  const place = reportPlace(draft, () => editor.near.at)
+  const whereTaken = reportPlace(draft, () => editor.near.at)
   void editor.near.look()
 
   const state = reactive({ onclickType, count: 0 })
@@ -69,8 +70,9 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     await Promise.all([list.restart(), getMyDangerCount()])
     if (state.onclickType !== '2') return
     // a defect whose save got no answer may stand in this list: the form is then free for the next one
-    const hasArrived = (await save.hasArrived('1')) || (await save.hasArrived('2'))
-    if (!hasArrived) return
+    const isSaved = await save.hasArrived('1')
+    const isSubmitted = !isSaved && (await save.hasArrived('2'))
+    if (!isSaved && !isSubmitted) return
     draft.recordFiled()
     void draft.sendFiles()
     beginNext()
@@ -89,17 +91,16 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   })
 
   async function addDanger(saveType: SaveType) {
-    await editor.groupKnown()
+    await editor.ensureGroup()
     const common = {
       saveType,
       recordLine: form().tower?.lineId,
       recordUnitId: context.user.office?.id,
       startTimeStr: getNowFormatDate(),
-      ...placeOfReport(place()),
+      ...placeOfReport(whereTaken()),
     }
-    const submits = saveType === '2'
-    const answer = await (submits ? submit(common) : saveWithoutSubmitting(common))
-    const isTaken = submits ? ok(answer, '0') : !refusedInWords(answer) && (await isStored())
+    const answer = await (submits(saveType) ? submit(common) : saveWithoutSubmitting(common))
+    const isTaken = submits(saveType) ? ok(answer, '0') : !refusedInWords(answer) && (await isStored())
     if (!isTaken) void confirm('缺陷上报失败', refusalText(answer) || '请稍后重试', { ok: '确认' })
     return isTaken
   }
@@ -120,12 +121,13 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   }
   const save = draft.saving({
     name: '缺陷',
-    wait: (saveType: SaveType) => (saveType === '2' ? '缺陷提交中...' : '缺陷保存中...'),
+    wait: (saveType: SaveType) => (submits(saveType) ? '缺陷提交中...' : '缺陷保存中...'),
     send: addDanger,
     lookUp: byId(() => findDefect(draft.id)),
+    /** An earlier try has arrived, and the user has changed the form since: that defect is changed. */
     async change(stored: YsDefect, saveType) {
-      if (saveType === '2') {
-        await editor.groupKnown()
+      if (submits(saveType)) {
+        await editor.ensureGroup()
         return updateDangerous(stored, form())
       }
       // the server has no change that only saves
@@ -136,10 +138,11 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   const next = once(async (saveType: SaveType) => {
     await draft.ready()
     const noPhoto: Check = [!draft.photos.photos.length, '请拍摄照片！']
-    const gaps = saveType === '2' ? [...defectGaps(form(), true), noPhoto] : [noTower(form())]
+    const descriptionFirst = true
+    const gaps = submits(saveType) ? [...defectGaps(form(), descriptionFirst), noPhoto] : [noTower(form())]
     if (!passes(gaps, 'notice') || !(await save(saveType))) return
     beginNext()
-    void notice(saveType === '2' ? '上报成功！' : '保存成功！')
+    void notice(submits(saveType) ? '上报成功！' : '保存成功！')
     await defects()
   })
 

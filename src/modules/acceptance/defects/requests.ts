@@ -44,7 +44,7 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
  * Looks for a defect whose save got no answer. Its photos go up first, and the server may know those alone: then its
  * answer has files, and neither the defect's id nor its tower.
  */
-export async function findDefect(id: string, quiet?: boolean): Promise<Rows<YsDefect>> {
+export async function findDefect(id: string, { quiet = false } = {}): Promise<Rows<YsDefect>> {
   const list = recordIn(await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet), '1')
   return 'refused' in list ? list : { rows: list.rows.filter(defect => defect.id === id || defect.recordTower) }
 }
@@ -118,13 +118,15 @@ export const defectPage = (name: string, pageNo: number, params: Params, paging?
 
 // ---- the workflow ----
 
-/** "1" the review, "2" the re-check. */
-export type Step = '1' | '2'
+/** The steps of the workflow, as the server counts them. */
+export const reviewStep = '1'
+export const recheckStep = '2'
+export type Step = typeof reviewStep | typeof recheckStep
 export const ofStep = (ysSheheType: Step): Params => ({
   ysSheheType,
   current: context.user.id,
   dangerRecordType: '2',
-  majorType: ysSheheType === '2' ? context.teamType : undefined,
+  majorType: ysSheheType === recheckStep ? context.teamType : undefined,
 })
 /** The row of a defect that waits for the user, with its task. No row where it waits for somebody else. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
@@ -140,7 +142,7 @@ const inOrder = (flows: readonly YsFlow[]) => [...flows].sort((a, b) => endOf(a)
 
 interface StepForm {
   defect: () => YsDefect
-  /** How many steps the defect had passed when the form was begun. */
+  /** How many steps the defect had passed when the form was begun: the rows of its history. */
   passed: () => number | undefined
   /** Runs right before the step is sent. False when the step must not be sent, which the user has been told. */
   prepare?: () => Promise<boolean>

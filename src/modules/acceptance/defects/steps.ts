@@ -10,7 +10,7 @@ import { type Check, passes } from '@/kit/form/checks'
 import { enter, type Field, gaps } from '@/kit/form/fields'
 import { decisions, defectOrHazard, recheckResults, yesOrNo } from './assumed'
 import { defectEditor, formOf } from './editor'
-import { defectParams, nextDel, stepSaving, updateDangerous } from './requests'
+import { defectParams, nextDel, recheckStep, reviewStep, stepSaving, updateDangerous } from './requests'
 import { type Begun, storedDefect } from './storedDefect'
 
 // What is done to a defect that the server has: its change, its review and its re-check.
@@ -32,7 +32,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     wait: '提交中...',
     async send() {
       if (!(await renewed())) return false
-      await editor.groupKnown()
+      await editor.ensureGroup()
       return updateDangerous(defect.value, draft.form)
     },
     lookUp: repeatable,
@@ -85,7 +85,7 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
   })
   const { defect, draft, state, renewed } = storedDefect(item, {
     name: 'lineYsShenhe',
-    step: '1',
+    step: reviewStep,
     fresh,
     fields: () => [...fields, ...editor.allFields()],
     hasArrived: (): Promise<boolean> => save.hasArrived(),
@@ -95,7 +95,7 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     () => draft.form,
     () => defect.value,
   )
-  /** The type cannot be changed any more once the user has tried to submit it. */
+  /** Once the user has tried to submit the defect, its type cannot be changed any more. */
   const typeLocked = ref(false)
   const fields: Field<any>[] = [
     { key: 'isSending', label: '是否影响送电', type: 'radio', items: yesOrNo, required: true },
@@ -122,7 +122,7 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
   }
   async function prepare() {
     if (!(await renewed())) return false
-    await editor.groupKnown()
+    await editor.ensureGroup()
     return true
   }
   const save = draft.saving(
@@ -143,8 +143,8 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
 export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' }) {
   const { defect, draft, state } = storedDefect(item, {
     name: 'lineYsFujian',
-    step: '2',
-    anyRow: type === '001',
+    step: recheckStep,
+    opensFromAnyList: type === '001',
     fields: () => fields,
     hasArrived: (): Promise<boolean> => save.hasArrived(),
     fresh: (): Decision => ({ flag: '', comment: '' }),
@@ -174,6 +174,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     state,
     fields,
     tjshSave,
+    /** Speech input: adds what the user says to the comment. */
     async fanyi() {
       const spoken = await draft.voices.speak('')
       enter(comment, draft.form, draft.form.comment + spoken)

@@ -12,14 +12,14 @@ import { addressOf } from '@/kit/record/storedFiles'
 import { barWidth } from '@/kit/voice/voiceNotes'
 import { type Attached, ysAttachments } from './attachments'
 import type { formOf } from './editor'
-import { defectDetail, pendingRow, type Step } from './requests'
+import { defectDetail, pendingRow, recheckStep, type Step } from './requests'
 
 interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   name: string
   /** The step of the workflow that the form takes; a change takes none. */
   step?: Step
   /** The form opens from any list: the task of its row may belong to another step, or to another user. */
-  anyRow?: boolean
+  opensFromAnyList?: boolean
   fresh: (defect: YsDefect) => F
   fields: () => readonly Field<any>[]
   /** Whether a save that got no answer has arrived. */
@@ -33,7 +33,7 @@ export type Begun<F> = F & {
 
 /** What every form on a stored defect needs: the defect as it is now, and a draft that belongs to it. */
 export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
-  const { name, step, anyRow, fresh, fields, hasArrived, ...attached } = work
+  const { name, step, opensFromAnyList, fresh, fields, hasArrived, ...attached } = work
   const defect = shallowRef(item)
   const tower = () => (draft.form as Partial<ReturnType<typeof formOf>>).tower ?? defect.value
   const begin = (): Begun<F> => ({ ...fresh(defect.value), passed: defect.value.ysFlowList?.length })
@@ -46,7 +46,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
 
   /** The row that has the user's task; without one, the defect waits for somebody else. */
   async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
-    if (!anyRow) {
+    if (!opensFromAnyList) {
       // the row of a step's list has the user's own task; any other row may be older than the defect
       const rows = step ? [item, stored] : [stored, item]
       const row = rows.find(candidate => candidate?.task?.id)
@@ -59,7 +59,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   const state = loadOnce(async () => {
     const stored = await ask()
     // a change and a review send the whole defect, and so have to read it first; a re-check does not
-    const mustRead = step !== '2'
+    const mustRead = step !== recheckStep
     if (!stored && mustRead) return false
     const row = await rowWithTask(stored)
     if ('refused' in row) return false

@@ -54,12 +54,12 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
   // the hint leads to its download, and from there back to the form
   onShown(lookForLibrary)
 
-  /** What is only saved needs no more than its tower. */
-  async function checked(submitted: boolean) {
+  /** Whether the form is complete, which the user is told if not. What is only saved needs no more than its tower. */
+  async function isComplete({ submits }: { submits: boolean }) {
     await draft.ready()
     const photo: Check = [!photos.photos.length, '请拍摄照片！']
-    return passes(submitted ? [...defectGaps(draft.form), photo] : [noTower(draft.form)], 'notice')
+    return passes(submits ? [...defectGaps(draft.form), photo] : [noTower(draft.form)], 'notice')
   }
-  return { draft, fields, lacksLibrary, checked }
+  return { draft, fields, lacksLibrary, isComplete }
 }
 export type OfflineEditor = ReturnType<typeof offlineEditor>

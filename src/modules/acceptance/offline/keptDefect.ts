@@ -76,7 +76,7 @@ export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumn
 
 /** The name of the draft with changes that are not submitted yet. */
 export const changeDraft = ({ id }: LocalDanger) => `myDangerUpdate_offline_${id}`
-const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
+export const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
 export function stateOf(row: LocalDanger) {
   if (row.posted) return '已上传'
   return isSubmitted(row) ? '待上传' : '未提交'
@@ -103,7 +103,7 @@ export const factsOf = (row: LocalDanger) =>
     ['状态', stateOf(row), toneOf(row)],
   ] as const
 
-/** The rows of a defect's files, voice notes first. One that it `had` keeps its id: the server may know that. */
+/** The rows of a defect's files: voice notes (`type` 2), then photos (1). One that it `had` keeps its id: the server may know that. */
 export function fileRows(record_id: string, { photos, voices }: Attached, had: DangerFile[] = []): DangerFile[] {
   function row(filepath: string, order_num: number) {
     const { id = utils.getUUID(), sent } = had.find(old => old.filepath === filepath) ?? {}

@@ -5,7 +5,7 @@ import type { LocalDanger } from '@/domain/local/dangers'
 import { spokenTime } from '@/kit/dates/format'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { uploadList } from '@/kit/upload/uploadList'
-import { changeDraft, placeOf, stateOf, toneOf } from './keptDefect'
+import { changeDraft, isSubmitted, placeOf, stateOf, toneOf } from './keptDefect'
 import { uploadDefects } from './upload'
 
 const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
@@ -30,7 +30,7 @@ export const myDangerRecord_offlineCtrl = () =>
       lines: [
         showRemarks(row),
         spokenTime(row.startTimeStr),
-        !row.posted && row.dangerRange !== '2' && '补全并提交后才能上传',
+        !row.posted && !isSubmitted(row) && '补全并提交后才能上传',
       ],
     }),
     open: row => gotoDetail('myDangerDetail_offline', row),
@@ -46,7 +46,7 @@ export const myDangerRecord_offlineCtrl = () =>
       },
     ],
     corner: () => ({ label: '新增', run: backNext }),
-    ticks: { offered: row => row.dangerRange === '2' },
+    ticks: { offered: isSubmitted },
     noneTicked: '请选择需要上传的缺陷记录？',
     question: chosen => chosen.some(row => hasDraft(changeDraft(row))) && unsubmitted,
     upload: uploadDefects,

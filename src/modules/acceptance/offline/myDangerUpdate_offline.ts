@@ -55,14 +55,16 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     const earlierFiles = isMoved ? files.map(file => ({ ...file, sent: undefined })) : files
     // the server may have the defect as it was before this change
     if (await happened(id, 'unanswered')) await note([id], 'changedSince')
-    await saveYsDefect({ ...item, ...columns, dangerRange: '2' }, fileRows(id, draft, earlierFiles))
+    const submitted = { ...item, ...columns, dangerRange: '2' }
+    await saveYsDefect(submitted, fileRows(id, draft, earlierFiles))
   }
   const next = once(async () => {
     // the save replaces all files of the defect: they must have been loaded
-    if (!loading.ready || !(await editor.checked(true))) return
+    if (!loading.ready || !(await editor.isComplete({ submits: true }))) return
     await busy('缺陷提交中...', 60_000, addDanger)
     // from here on the lists are emptied, which takes no file out of the defect
     allFiles = undefined
+    // the draft ends, while the page shows the changed defect until it closes
     draft.beginNext(draft.form)
     showToastTop('修改成功！')
     returnTo('myDangerRecord_offline')

@@ -40,6 +40,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       show: file.show,
       fileName: filepath.split('/').pop(),
     }),
+    // also a refusal, which `strikeOff` tells
     accepted: 'anyRecord',
     async strikeOff(answer) {
       if (!refusedInWords(answer)) return markDangerFileSent(id)
@@ -55,15 +56,15 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
 
 /** The defect as the server has it. Nothing also where the server cannot say: sent twice is better than never. */
 async function onServer(id: string) {
-  const defects = await findDefect(id, true)
+  const defects = await findDefect(id, { quiet: true })
   return 'refused' in defects ? undefined : defects.rows[0]
 }
 function failed(trouble: Trouble) {
   tellRefusal(trouble)
   return goOn(trouble)
 }
-/** `isLookedUp`: the server has been asked already, and does not have the defect. */
-function uploadYsDangerRecod(defect: LocalDanger, run: Sending, isLookedUp = false) {
+/** With `isMissing` the server has said already that it does not have the defect, and is not asked again. */
+function uploadYsDangerRecod(defect: LocalDanger, run: Sending, { isMissing = false } = {}) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect
   const { SDSBSTR: sdsbstr, SBBJSTR: sbbjstr, FXLXSTR: fxlxstr, FXBXSTR: fxbxstr } = defect
@@ -88,7 +89,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, isLookedUp = fal
     id,
     request: { method: 'post', url: '/lineReYs/saveOfflineDanger', params },
     accepted: answer => ok(answer, '0'),
-    lookUp: async () => !isLookedUp && !!(await onServer(id)),
+    lookUp: async () => !isMissing && !!(await onServer(id)),
     strikeOff: () => markDangerPosted(id),
     failed,
   })
@@ -98,11 +99,12 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending, isLookedUp = fal
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
   const stored = await run.found(id, () => onServer(id))
-  if (!stored) return uploadYsDangerRecod(defect, run, true)
+  if (!stored) return uploadYsDangerRecod(defect, run, { isMissing: true })
   const params = changeParams(stored, { ...stored, ...formOf(defect) })
   return run.post({
     id,
     request: { method: 'post', url: '/lineReYs/updateDangerous', params },
+    // in the answer to this request "1" is a refusal
     accepted: answer => !ok(answer, '1'),
     // the same change does no harm a second time
     lookUp: async () => false,

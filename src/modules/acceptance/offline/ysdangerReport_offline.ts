@@ -19,7 +19,7 @@ export function ysdangerReport_offlineCtrl({ item }: { item?: LocalTower }) {
     return saveYsDefect({ id: draft.id, ...made, dangerRange, ...columnsOf(draft.form) }, fileRows(draft.id, draft))
   }
   const next = once(async (type: '1' | '2') => {
-    if (!(await editor.checked(type === '2'))) return
+    if (!(await editor.isComplete({ submits: type === '2' }))) return
     await busy('缺陷提交中...', 60_000, () => addDanger(type))
     const { tower, defectType, defectTypeStr } = draft.form
     draft.beginNext(defectForm({ defectType, defectTypeStr }, tower))

@@ -8,6 +8,7 @@ import { initLine, orNone, type Plan, planKinds, planPage, type PlanType } from 
 export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
   const { work, groupPrefix, add, edit } = planKinds[planType]
   const goToAdd = () => goto(add)
+  /** "1" shows the plan, "2" changes it. */
   const goToDetailsPage = (item: Plan, type: '1' | '2') => goto(edit, { item, type })
   // a plan names its lines by their ids alone
   const lines = shallowRef<Awaited<ReturnType<typeof initLine>>>([])

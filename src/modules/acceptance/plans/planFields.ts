@@ -47,6 +47,7 @@ export function crewOf(plan: Crew): Crew {
   return { teamLeader, teamLeaderName, teamMembers, teamMemberNames, ...cars }
 }
 
+/** The groups of a type: each type has a dictionary of its own. */
 export const groupsOf = async (planType: PlanType, panelType: string) =>
   (await dictionary(groupNames + panelType))?.map(({ value, label }) => ({
     value,
@@ -65,6 +66,7 @@ async function chooseMemberList({ teamMembers, teamMemberNames }: PlanForm) {
     ...people,
     idOf: person => String(person.id),
     chosen,
+    // the user may confirm without any
     noneChosen: false,
   })
   if (!members) return

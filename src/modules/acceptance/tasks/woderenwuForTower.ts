@@ -49,8 +49,10 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     ticks: {
       key: tower => tower.towerId,
       order: 'tap',
+      // without an end to declare, one tower is chosen at a time, and stays so when a search hides it
       single: !isEnding,
       lasting: !isEnding,
+      // a tap on "全选" comes without a tower
       tapped: tower => (current.value = tower ?? current.value),
       actions: chosen => [isEnding && { label: `结束 ${chosen.length} 基`, look: 'main', run: () => toEnd(chosen) }],
     },

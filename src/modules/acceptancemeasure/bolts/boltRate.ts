@@ -9,15 +9,15 @@ import { measureList } from '../frame/measureList'
 import { server } from '../frame/source'
 
 export type StoredBoltRate = BoltRate & { result?: string }
-const stored = ({ result }: StoredBoltRate) => verdicts().of(String(result) === '1')
+const storedVerdict = ({ result }: StoredBoltRate) => verdicts().of(String(result) === '1')
 
 export const boltRateListCtrl = () =>
   measureList<StoredBoltRate>({
     kind: '8',
     title: '螺栓紧固率',
     lines: row => [`紧固率 ${row.boltrate || '—'}%`],
-    stored,
-    views: true,
+    storedVerdict,
+    tapOnlyShows: true,
   })
 
 export const addBoltRateCtrl = (params: FormParams<StoredBoltRate>) =>
@@ -29,7 +29,7 @@ export const addBoltRateCtrl = (params: FormParams<StoredBoltRate>) =>
       parts: () => [{ title: '测量数据', fields: boltFields }, closing],
       measured: () => ['boltrate'],
       judge: judgeBolts,
-      stored,
+      storedVerdict,
       checks: record => [[!judgeBolts(record), '请输入螺栓紧固率！']],
       url: '/boltRate/save',
       params: ({ lineId, towerId, boltrate, examiner, inspectionDate }, verdict) => ({

@@ -31,7 +31,7 @@ export interface StoredClamp extends Clamp, StoredClampNames {
   isQualified?: string
   testingPersonnel?: string
 }
-const stored = ({ isQualified }: StoredClamp) => verdicts().byCode(isQualified)
+const storedVerdict = ({ isQualified }: StoredClamp) => verdicts().byCode(isQualified)
 const read = (row: StoredClamp): Clamp => ({
   ...row,
   towerNo: row.startTowerNo ? spanName(row, spanJoint) : row.towerNo,
@@ -40,6 +40,8 @@ const read = (row: StoredClamp): Clamp => ({
   examinerName: row.testingPersonnelName,
 })
 
+/** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
+const isOnlyLocated = (fitting: Fitting) => fitting === '4'
 /**
  * In what the four fittings differ. `limit` is the member of a span that holds S, which no size may exceed; `sent` is
  * what is saved beside the sizes.
@@ -58,10 +60,10 @@ export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
     read,
     lines: row => [
       row.phaseName,
-      ...(type === '4' ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(row)),
+      ...(isOnlyLocated(type) ? [`距大号侧间隔棒 ${row.spacerDistance || '—'} m`] : crimpsInWords(row)),
     ],
-    stored,
-    views: true,
+    storedVerdict,
+    tapOnlyShows: true,
   })
 
 /** A line without a grade gets an empty one, which replaces that of the line chosen before. */
@@ -90,9 +92,9 @@ function intDictValue(field: Field<Clamp>): Field<Clamp> {
 export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> & { status: Fitting }) {
   const { limit, sent } = variants[status]
   const name = fittings[status]
-  /** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
-  const isJudged = status !== '4'
-  const mounting = [...mountingFields(status, server), ...(status === '1' ? [seat] : [])].map(intDictValue)
+  const isJudged = !isOnlyLocated(status)
+  const hasSeat = sent.some(member => member === 'seat')
+  const mounting = [...mountingFields(status, server), ...(hasSeat ? [seat] : [])].map(intDictValue)
   const ofSpan = (span: ServerSpan): Clamp => (limit ? { oppositeCrimping: textOf(span[limit]) } : {})
   async function layOutByLine(record: Clamp) {
     if (onConductor(status) && record.lineId && !record.checkType) await loading(() => setWeldingSizeHtml(record))
@@ -118,9 +120,9 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
         const span = await spanOf(record)
         return span && { towerNo: spanName(span, spanJoint) }
       },
-      ofStored: record => orNothing(layOutByLine(record)),
+      completeStored: record => orNothing(layOutByLine(record)),
       prepare: layOutByLine,
-      async ofTask(record) {
+      async completeForTask(record) {
         const [span] = await Promise.all([
           orNothing(spanFrom(record.lineId, record.towerId)),
           orNothing(layOutByLine(record)),
@@ -128,7 +130,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
         Object.assign(record, { towerId: span?.id, towerNo: span && spanName(span, spanJoint) }, span && ofSpan(span))
       },
       measured: (record): Member<Clamp>[] => (isJudged ? sizesOf(status, record) : ['spacerDistance']),
-      ...(isJudged && { judge: record => judgeClamp(status, record), stored }),
+      ...(isJudged && { judge: record => judgeClamp(status, record), storedVerdict }),
       checks: record => clampChecks(status, record),
       dayLimit: !onConductor(status),
       url: '/olvuTubeLine/save',

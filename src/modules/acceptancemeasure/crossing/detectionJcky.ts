@@ -43,7 +43,7 @@ export const detectionJckyListCtrl = () =>
       [row.kywTypeName, row.kywLevelName, row.kywName].filter(Boolean).join(' '),
       `${(row.jckyRecord ? rangefinder : theodolite).label} 净空 ${flat(row).storedClearance || '—'} m`,
     ],
-    stored: storedVerdictOf,
+    storedVerdict: storedVerdictOf,
     kindOf: row => checkTypeOf(row, stores.detectionJcky.guage),
     kindToAdd: async () => (await pick('新建交叉跨越测量', [theodolite, rangefinder], ({ label }) => label))?.kind,
   })
@@ -52,7 +52,7 @@ type Table = FormTable<CrossingForm, StoredCrossing>
 /** In what the forms of the two instruments differ. */
 type Own = Pick<
   Table,
-  'kind' | 'titles' | 'place' | 'parts' | 'measured' | 'url' | 'params' | 'checks' | 'ofTask' | 'prepare'
+  'kind' | 'titles' | 'place' | 'parts' | 'measured' | 'url' | 'params' | 'checks' | 'completeForTask' | 'prepare'
 >
 
 function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: CrossingForm) => string, own: Own) {
@@ -62,18 +62,19 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
       ...own,
       fresh: { deptId: context.user.deptId, deptName: context.user.deptName },
       read: flat,
-      async ofStored(record) {
+      async completeStored(record) {
         const isRecheck = params.type === '4'
+        // the clearance is reckoned from the new readings
         if (isRecheck) delete record.storedClearance
       },
-      async ofTask(record) {
+      async completeForTask(record) {
         const grade = await orNothing(gradeOfTask(record))
         Object.assign(record, { voltageGrade: grade?.value, voltageGradeName: grade?.label })
-        await own.ofTask?.(record)
+        await own.completeForTask?.(record)
       },
       judge: rule.judge,
       // also a stored crossing is judged by today's rule, where there is one
-      stored: row => rule.judge(flat(row)) ?? storedVerdictOf(row),
+      storedVerdict: row => rule.judge(flat(row)) ?? storedVerdictOf(row),
       async prepare(record) {
         await own.prepare?.(record)
         await rule.prepare(record)
@@ -85,15 +86,17 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
     },
     params,
   )
+  // the rule is looked up as soon as voltage and crossed object are known, and anew when they change
   rule.follow(() => screen.record)
   return screen
 }
 
 const crossed = crossedFields(crossingSource)
-const linesOfGrade = (noGrade: () => undefined): Field<CrossingForm> =>
+/** The lines of the chosen voltage; while none is chosen, `tellNoGrade` says so. */
+const linesOfGrade = (tellNoGrade: () => undefined): Field<CrossingForm> =>
   alwaysEmptying({
     ...lineField<CrossingForm>(
-      async ({ voltageGrade }) => (voltageGrade ? server.lines(voltageGrade) : noGrade()),
+      async ({ voltageGrade }) => (voltageGrade ? server.lines(voltageGrade) : tellNoGrade()),
       circuitMembers,
     ),
     ...mustChoose,
@@ -130,6 +133,7 @@ const leadingTo = (field: Field<CrossingForm>, next: Field<CrossingForm>): Field
   ...field,
   next: () => next,
 })
+// with the tower, `getTTSH` finds the second circuit that it may carry
 const changeTower: Field<CrossingForm> = { ...tower, empties: circuitMembers, changed: getTTSH }
 const getLineDatas = leadingTo(
   { ...linesOfGrade(() => void notice('请先选电压等级！', 500)), title: '线路选择' },
@@ -167,7 +171,7 @@ export const addJckyRecordCtrl = (params: FormParams<StoredCrossing>) =>
     titles: ['新增交叉跨越(测距仪)', '交叉跨越测量记录', '交叉跨越复检'],
     place: [chooseDianYaLevel, getLineDatas, changeTower, ...circuitFields],
     parts: () => rangefinderForm,
-    ofTask: record => orNothing(getTTSH(record)),
+    completeForTask: record => orNothing(getTTSH(record)),
     /** Asks again whether the tower carries a second circuit, where no answer came at the choice of the tower. */
     async prepare(record) {
       if (!record.id && !record.isSameTower) await loading(() => orNothing(getTTSH(record)))

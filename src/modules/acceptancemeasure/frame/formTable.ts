@@ -23,9 +23,9 @@ export interface FormTable<R extends Measurement, Item = R> {
   /** Finds the names of a place of which a record has only the ids. Left out where the place is a tower. */
   placeOf?(record: R): Promise<Partial<R> | undefined>
   /** Before a stored record is shown: adds what the server has to be asked for. */
-  ofStored?(record: R): Promise<unknown>
+  completeStored?(record: R): Promise<unknown>
   /** The same for a new record that begins at the tower of a task. */
-  ofTask?(record: R): Promise<unknown>
+  completeForTask?(record: R): Promise<unknown>
   /**
    * The members that hold what was measured. A re-check begins without them. A record whose save got no answer is
    * looked up by them, its tower and its time.
@@ -35,7 +35,7 @@ export interface FormTable<R extends Measurement, Item = R> {
   /** A kind without it has no verdict and no re-check. */
   judge?(record: R): Verdict | undefined
   /** The verdict that the server has stored. It holds until the user changes something other than the remarks. */
-  stored?(item: Item): Verdict | undefined
+  storedVerdict?(item: Item): Verdict | undefined
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
   /** What else must hold, once all required fields are filled. */

@@ -15,20 +15,24 @@ export interface MeasureListTable<Item> {
   read?(row: Item): Measurement
   /** What was measured, in a line or two. */
   lines(row: Item): NonNullable<RowLook['lines']>
-  stored?(row: Item): Verdict | undefined
-  /** A tap on a row only shows it, and a button changes it. */
-  views?: boolean
+  storedVerdict?(row: Item): Verdict | undefined
+  /** A tap on a row only shows it, and its button changes it. Without this, both change it. */
+  tapOnlyShows?: boolean
   /** For a list of two kinds: which a row is, and which the user wants to add. */
   kindOf?(row: Item): CheckType | undefined
   kindToAdd?(): Promise<CheckType | undefined>
   took?(answer: Answer, rows: Item[]): void
   /** Settles when all is there that `lines` needs. The rows wait for it: lines that came later would push them down. */
-  beside?: Promise<unknown>
+  neededByLines?: Promise<unknown>
 }
 
-/** How often a form has saved. The list below the form sees by this that it has to load anew. */
-export const saves = { count: 0 }
+/** How often a form has saved. */
+let saves = 0
+/** For a form that has saved: the list below it loads anew when the user comes back to it. */
+export const renewListBelow = () => void saves++
 
+/** What a list opens a form for. */
+const mode = { add: '0', show: '1', change: '2' } as const
 const orders = [
   { code: '0', label: '按时间' },
   { code: '1', label: '按线路杆塔' },
@@ -38,7 +42,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
   const { url, params } = measurementKinds[table.kind]
   async function goToAdd() {
     const kind = table.kindToAdd ? await table.kindToAdd() : table.kind
-    if (kind) gotoNamed(measurementKinds[kind].add, { type: '0' })
+    if (kind) gotoNamed(measurementKinds[kind].add, { type: mode.add })
   }
   function goToDetailsPage(item: Item, type: Mode) {
     const kind = table.kindOf ? table.kindOf(item) : table.kind
@@ -52,7 +56,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
   }
   function look(row: Item): RowLook {
     const { lineName, towerNo, examinerName, inspectionDate, dangerId } = read(row)
-    const verdict = table.stored?.(row)
+    const verdict = table.storedVerdict?.(row)
     const words = (...parts: unknown[]) => parts.filter(Boolean).join(' ')
     const when = spokenTime(inspectionDate)
     const lines = [...table.lines(row), words(examinerName, when, dangerId && '复检')]
@@ -71,21 +75,22 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
         paging: counted(3),
         took: table.took,
       })
-      await table.beside
+      await table.neededByLines
       return page
     },
     key: keyOf,
     row: look,
-    open: row => goToDetailsPage(row, table.views ? '1' : '2'),
-    actions: row => [{ label: '修改', look: 'aside', run: () => goToDetailsPage(row, '2') }],
+    open: row => goToDetailsPage(row, table.tapOnlyShows ? mode.show : mode.change),
+    actions: row => [{ label: '修改', look: 'aside', run: () => goToDetailsPage(row, mode.change) }],
     buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
   })
 
   // only after a save: whoever has just looked at a record stays where he was in the list
-  let savesSeen = saves.count
+  let savesSeen = saves
   onShown(() => {
-    if (savesSeen !== saves.count) void screen.show('0')
-    savesSeen = saves.count
+    // by time, the new record stands first
+    if (savesSeen !== saves) void screen.show('0')
+    savesSeen = saves
   })
   return screen
 }

@@ -24,7 +24,9 @@ export const server: Source<Tower, ServerSpan> = {
   dict: dictionaries(dictType => ask<DictItem[]>('/olvuLineResistance/getDictByType', { dictType })),
   async lines(voltageGrade) {
     type NewLine = { xlid: string; lineName?: string }
-    const lines = await rows<NewLine>('/olvuLineResistance/chooseLineNew', { status: '3', voltageGrade })
+    const toBeAccepted = '3'
+    const params = { status: toBeAccepted, voltageGrade }
+    const lines = await rows<NewLine>('/olvuLineResistance/chooseLineNew', params)
     return lines.map(({ xlid, lineName }) => ({ lineId: xlid, lineName }))
   },
   towers: lineId => rows<Tower>('/olvuLineResistance/chooseTowerNew', { lineId }),
@@ -73,7 +75,7 @@ export async function unrefused<T>(request: Request) {
   if (!isAccepted(answer)) throw new RequestFailed(request.url, 200)
   return answer.t
 }
-/** What the ledger has on a tower: nothing, for some. */
+/** What the ledger has on a tower: nothing, for some. Two families of requests read it. */
 export async function getTowerData(
   id?: string,
   family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant',

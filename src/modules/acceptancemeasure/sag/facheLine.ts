@@ -32,7 +32,7 @@ async function lengths({ towerId }: SpanEnd) {
   return ofLedger(tower.spanLength, tower.nominalHeight)
 }
 /** Notes which lengths the ledger lacks: the user has typed them, and can correct them. */
-async function ofStored(record: SpanEnd) {
+async function completeStored(record: SpanEnd) {
   const known = await orNothing(lengths(record))
   record.lacks = known?.lacks
 }
@@ -57,7 +57,7 @@ export const addFacheLineCtrl = (params: FormParams<StoredSag>) =>
       method: spanEnd,
       parts: () => [...spanEnd.parts, closing],
       lengths,
-      ofStored,
+      completeStored,
       checks: record => ratingChecks(spanEnd, record),
       url,
       sent: [...spanEnd.ofSpan, ...spanEnd.readings.filter(key => key !== 'temperature')],
@@ -106,7 +106,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       method: solitary,
       parts: () => solitary.parts,
       lengths,
-      ofStored,
+      completeStored,
       checks: record => [
         [!exact(record.temperature), '请输入实测温度！'],
         // lengths that did not come from the ledger cannot be added to a stored record

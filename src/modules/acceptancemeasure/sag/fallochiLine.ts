@@ -20,7 +20,7 @@ async function getTowerData(record: CrossSpan, span: ServerSagSpan): Promise<Cro
   return { ...near, nearTowerSpan: nearSpan({ ...record, ...near }), farTowerSpan: textOf(span.spanLengthSt) }
 }
 /** A stored record keeps its lengths. With another direction it takes that of the span on the other side. */
-async function ofStored(record: CrossSpan) {
+async function completeStored(record: CrossSpan) {
   const spans = await orNothing(sagSpans(record.lineId, record.phase))
   const span = spans?.find(({ startTowerId }) => textOf(startTowerId) === record.towerId)
   if (span) Object.assign(record, await neighbours(record, span))
@@ -35,7 +35,7 @@ export const addFallochiLineCtrl = (params: FormParams<StoredSag>) =>
       parts: () => [...crossSpan.parts, closing],
       fresh: { direction: '1' },
       lengths: getTowerData,
-      ofStored,
+      completeStored,
       checks: record => ratingChecks(crossSpan, record),
       url: crossSpanSave,
       sent: ['direction', 'nearTowerSpan', 'farTowerSpan', ...crossSpan.readings.filter(key => key !== 'temperature')],

@@ -49,20 +49,20 @@ function read<R extends Sag>(row: StoredSag) {
   }
   return record as R
 }
-const stored = ({ testResults }: StoredSag) => ratingByCode(testResults)
+const storedVerdict = ({ testResults }: StoredSag) => ratingByCode(testResults)
 
 export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title' | 'kindOf'>) {
   // a span has a record for each of its wires: only the phase tells them apart
   const phases = shallowRef<Items>()
-  const beside = orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
+  const neededByLines = orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
   const lines = (row: StoredSag) => [
     phases.value?.find(item => textOf(item.value) === textOf(row.phase))?.label,
     ...sagInWords(row.measuredSag, row.designSag, row.deviationRate ?? row.ratioDeviation),
   ]
-  return measureList<StoredSag>({ ...table, read, stored, lines, beside })
+  return measureList<StoredSag>({ ...table, read, storedVerdict, lines, neededByLines })
 }
 
-type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'ofStored'
+type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'completeStored'
 /** All in which the online forms differ. */
 interface SagTable<R extends Sag> extends Pick<FormTable<R, StoredSag>, Own> {
   method: Method<R>
@@ -126,22 +126,23 @@ export function sagForm<R extends Sag>(
         const span = spans.find(candidate => [candidate.towerId, candidate.observationTower].join() === ends)
         return span && ({ towerNo: span.towerNo } as Partial<R>)
       },
-      async ofStored(record) {
+      async completeStored(record) {
         const isRecheck = params.type === '4'
         const isOnlyShown = params.type === '1' || params.type === '3'
+        // it is judged by today's design sag, not by that of the record
         if (isRecheck) delete record.judgedWith
         if (isOnlyShown) return
-        const [sags] = await Promise.all([designSags(record), table.ofStored?.(record)])
+        const [sags] = await Promise.all([designSags(record), table.completeStored?.(record)])
         record.designSags = sags
       },
-      async ofTask(record) {
+      async completeForTask(record) {
         Object.assign(record, { towerId: '', towerNo: '' })
         const grade = await orNothing(gradeOfTask(record))
         if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })
       },
       measured: () => method.readings,
       judge: record => method.compare(record).result,
-      stored,
+      storedVerdict,
       prepare,
       params: (record, verdict) => ({
         ...membersOf(record, ['voltageGrade', 'lineId', 'phase', 'observationTower', ...sent]),

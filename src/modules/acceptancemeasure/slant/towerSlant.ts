@@ -20,14 +20,14 @@ import { measureList } from '../frame/measureList'
 import { getTowerData, orNothing, server } from '../frame/source'
 
 type StoredSlant = Slant & { result?: string }
-const stored = ({ result }: StoredSlant) => verdicts().byCode(result)
+const storedVerdict = ({ result }: StoredSlant) => verdicts().byCode(result)
 
 export const towerSlantListCtrl = () =>
   measureList<StoredSlant>({
     kind: '2',
     title: '杆塔倾斜',
     lines: row => [`总偏移量 ${textOf(row.totalOffset) || '—'} mm`, `倾斜率 ${textOf(row.offsetRate) || '—'}‰`],
-    stored,
+    storedVerdict,
   })
 
 async function addTowerData(slant: Slant) {
@@ -68,11 +68,11 @@ export const addTowerSlantCtrl = (params: FormParams<StoredSlant>) =>
       titles: ['新增杆塔倾斜测量', '杆塔倾斜测量记录', '杆塔倾斜复检'],
       place,
       parts: () => [{ title: '测量数据', fields }, closing],
-      ofStored: addTowerData,
-      ofTask: addTowerData,
+      completeStored: addTowerData,
+      completeForTask: addTowerData,
       measured: () => measured,
       judge: judgeSlant,
-      stored,
+      storedVerdict,
       checks: slantChecks,
       url: slantSave,
       params: (slant, verdict) => ({

@@ -21,7 +21,7 @@ import { orNothing, server, spanFrom, spanOf } from '../frame/source'
 
 /** Its `id` is the span's: one measurement of a span is told from the next by its time, and the ids of its lengths. */
 export type StoredTimeSpan = Span & Omit<Measurement, 'id'> & StoredSubSpans & { result?: string }
-const stored = ({ result }: StoredTimeSpan) => verdicts().byCode(result)
+const storedVerdict = ({ result }: StoredTimeSpan) => verdicts().byCode(result)
 
 const listed = (joined?: string) => (joined ? String(joined).split(',') : undefined)
 function read(row: StoredTimeSpan): SubSpans {
@@ -48,10 +48,10 @@ export const timeSpanListCtrl = () =>
     title: '次档距',
     read,
     lines: row => [listed(row.reals) && `${listed(row.reals)!.map(numbered).join(' · ')} m`],
-    stored,
+    storedVerdict,
   })
 
-async function ofTask(record: SubSpans) {
+async function completeForTask(record: SubSpans) {
   const span = await orNothing(spanFrom(record.lineId, record.towerId))
   if (!span) return Object.assign(record, { towerId: '', towerNo: '' })
   Object.assign(record, ofSpan(span), { subSpans: await orNothing(server.subSpans(span.id)) })
@@ -69,11 +69,11 @@ export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
         const span = await spanOf(record)
         return span && ofSpan(span)
       },
-      ofStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
-      ofTask,
+      completeStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
+      completeForTask,
       measured: realKeys,
       judge: judgeSubSpans,
-      stored,
+      storedVerdict,
       checks: subSpanChecks,
       caveat: lackingDesigns,
       dayLimit: true,

@@ -40,6 +40,7 @@ const source: CrossingSource = {
     const levels = all.filter(({ value }) => value.slice(0, -1).toLowerCase().includes(kywType.toLowerCase()))
     return levels.length ? levels : undefined
   },
+  // where the phone has no rule for such a crossing, the verdict is "未配置规程数据"
   rule: async key => (await clearanceRule(key)) ?? {},
 }
 
@@ -122,6 +123,7 @@ const theodolite: Instrument = {
       angle2_f: record.angle2F,
       angle2_m: record.angle2M,
       jc_distance: calculateDcDistance(record),
+      // no field fills this column, and the upload sends it
       status: '',
       remarks: record.remarks ?? '',
     }),
@@ -166,12 +168,14 @@ function formOf(instrument: Instrument) {
     confirm: () => confirm('温馨提示', '确定提交吗?'),
     rows(record, verdict, time) {
       const result = verdict?.code
+      // no field fills `sfsk`, and the upload sends it
       const crossing = { ...stamps(time), ...columnsOf(record), sfsk: '', cl_type, result }
       const shared = { ...stamps(time), jckyid: crossing.id, surveyuser: context.user.id }
       return [crossings.insert(crossing), instrument.storeReadings(record, shared, result)]
     },
     toList: () => returnTo('offline_jckyList'),
   })
+  // the rule is looked up as soon as voltage and crossed object are known, and anew when they change
   rule.follow(() => form.record)
   return form
 }

@@ -88,8 +88,8 @@ export const offline_addJckyListCtrl = () =>
     remove: row => [crossings.remove({ id: row.id }), readingsTable(row).remove({ jckyid: row.id })],
     url: '/detectionJcky/uploadJckyRecord',
     body: uploadJckyRecod,
-    unwarned: true,
-    toasts: true,
+    skipsDefectWarning: true,
+    toastsRefusal: true,
     kind: '5',
     isListed: (row, listed) => [listed.jckyid, listed.id].includes(row.id),
   })

@@ -35,6 +35,7 @@ interface LocalFormTable<R extends Measurement> {
   toList(): void
 }
 
+// the verdict runs along: it may still be looked up while the question is open
 const confirmResult = (verdict?: Verdict, caveat = '') =>
   confirm('温馨提示', `${caveat}测量结果为`, { running: { figure: () => verdict?.text ?? '', after: '确定提交吗?' } })
 
@@ -57,8 +58,9 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     return JSON.stringify(entries.map(({ values }) => values))
   }
   watch(readings, now => {
+    const isBegun = now !== '[]'
     // with the first reading the time counts as entered by the user, and so is kept in the draft
-    if (now !== '[]') enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
+    if (isBegun) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
   })
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
   const asResumed = draft.resumed && { readings: readings(), place: place(record()) }
@@ -78,7 +80,8 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   const submit = once(async () => {
     await draft.ready()
     if (table.prepare) await table.prepare(record())
-    if (draft.filed || !isComplete(parts(), record(), table.checks)) return
+    const isSaved = draft.filed
+    if (isSaved || !isComplete(parts(), record(), table.checks)) return
     const confirmed = table.confirm?.(verdict()) ?? confirmResult(verdict(), table.caveat?.(record()))
     if (!(await confirmed)) return
     const time = timeOfMeasurement()

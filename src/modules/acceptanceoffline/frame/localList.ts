@@ -23,10 +23,10 @@ interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
 
   url: string
   body(rows: Row[]): object | Promise<object>
-  /** Nobody is warned before the upload that failed records raise defects. */
-  unwarned?: boolean
+  /** Before the upload the user is not warned that failed records raise defects. */
+  skipsDefectWarning?: boolean
   /** A refusal is told by a toast in place of the alert. */
-  toasts?: boolean
+  toastsRefusal?: boolean
   /** When the answer to an upload got lost, its records are looked for in the server's list of this kind. */
   kind: CheckType
   /** Whether a record of that list is the row. Without this they have the same id. */
@@ -50,7 +50,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
   })
 
   function tellTrouble(trouble: Trouble) {
-    if (trouble === 'refused' && table.toasts) showToastTop('上传异常')
+    if (trouble === 'refused' && table.toastsRefusal) showToastTop('上传异常')
     else if (trouble === 'refused') void alert(title, '上传失败，请联系管理员处理！')
     else if (trouble !== 'cancelled') void alert(title, '网络异常，请稍后尝试重新上传')
     return 'stop' as const
@@ -140,7 +140,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
       },
     },
     noneTicked: '请选择需要上传的记录？',
-    question: chosen => !table.unwarned && chosen.some(table.failed) && defectWarning,
+    question: chosen => !table.skipsDefectWarning && chosen.some(table.failed) && defectWarning,
     upload,
   })
   return screen

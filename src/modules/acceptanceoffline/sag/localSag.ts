@@ -46,6 +46,7 @@ const columnsOf = <R extends Sag>(sag: LocalSag<R>): Column<R>[] => [
   ['voltage_grade', 'voltageGrade', 'voltageGrade'],
   ['line_id', 'lineId', 'lineId'],
   ['phase', 'phase', 'phase'],
+  // the towers at which the span begins and ends
   ['observatory_tower', 'observatoryTower', 'towerId'],
   ['observation_tower', 'observationTower', 'observationTower'],
   ...sag.columns,
@@ -150,7 +151,7 @@ export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
     remove: ({ id }) => [sag.table.remove({ id })],
     url: sag.url,
     body: rows => ({ [sag.bodyKey]: rows }),
-    toasts: true,
+    toastsRefusal: true,
     kind: sag.kind,
   })
 

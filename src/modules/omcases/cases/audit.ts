@@ -19,7 +19,7 @@ export const title = '隐患详情'
 interface AuditStep {
   /** Its questions, by their numbers in `dictList`. A step without questions is simply confirmed. */
   asks: (keyof typeof dictList)[]
-  /** Whoever rejects the case need not answer the other questions. */
+  /** A reviewer who rejects the case need not answer the other questions. */
   rejectFrees?: boolean
   /** The text of its button, when not "审核". */
   dealName?: string
@@ -56,6 +56,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   const mark = () => recordMark(record.value)
   const panel = reactive({
     opinion: '',
+    // `gzpz` and `2`: files of how the case is handled, beside those of its report
     photos: riskPhotos({ owner, mark, when: 'now', purpose: 'gzpz', needsPosition: true, keep: true }),
     voices: caseVoices({ owner, fileType: '2' }),
     groups,
@@ -79,6 +80,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   watch(key, () => {
     decided.value = false
     groups.clear()
+    // for "下一条", which leads on from this case
     trail.at(owner())
     void loadLists()
   })
@@ -109,6 +111,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
     panel.photos.clear()
     panel.voices.clear()
     await notice('保存成功！')
+    // takes the case off its list, and offers the next
     await trail.done(record.value)
   }
   /** A case that was sent back is reported again, or was a false alarm. */

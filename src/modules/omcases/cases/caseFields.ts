@@ -42,6 +42,7 @@ export const caseGrade = (record: Case) => gradeNamed(labelOf(record, 'dangerRan
 export const coded = (member: CodedMember, label: string, dict = dicts[member]): Field<CaseForm> => ({
   key: member,
   labelKey: `${member}Name`,
+  // a code without a label is not shown
   knownOnly: true,
   label,
   offers: dict,

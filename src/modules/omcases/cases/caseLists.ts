@@ -19,6 +19,8 @@ const dangerTodoList = '/olvuHiddenDangerYJ/dangerTodoList'
 /** The selector of the cases that wait for the user. */
 const waiting = '7'
 const gotoDetail = ({ id }: Case) => goto('dangerRecordDetails', { id })
+/** The scheme by which defects are graded: 一般, 严重, 危急. */
+const bySeverity = '0'
 const isCase = (row: Pick<Case, 'dangerRecordType'>) => String(row.dangerRecordType) === '1'
 
 /** Loads the rows of a list, and remembers those of the latest load for the "下一条" of their reviews. */
@@ -77,6 +79,7 @@ export function dangerManageCtrl() {
 
   async function getListCount(): Promise<Counts | undefined> {
     const answer = await get<Counts>('/defects/getListCount', { types: waiting, ...asker })
+    // the count comes alone, under a name that nobody knows
     if (ok(answer, '1')) return { [waiting]: Object.values(answer.t ?? {})[0] }
   }
   return listScreen<Case>({
@@ -123,12 +126,13 @@ export function recordDaiBanSJCtrl() {
       void getDaiBanShuLiang()
       return rows('/recordYJ/defectsTodoList', { dangerRecordType: 2, current: context.user.id, type: '0' })
     },
-    row: row => (isCase(row) ? caseRow(row) : { ...caseRow(row), grade: gradeMark(row.dangerRange, '0') }),
+    row: row => (isCase(row) ? caseRow(row) : { ...caseRow(row), grade: gradeMark(row.dangerRange, bySeverity) }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
     renewsOnReturn: true,
     corner: () => ({ label: '任务', run: () => goto('daiBanForXunShiYJ') }),
     back: goHome,
   })
+  // a case or defect that has been reviewed leaves its tab; 7 is the number of this list
   publishRemover(7, ({ id, dangerRecordType: tab = '' }) => {
     screen.list.remove(row => row.id === id)
     const count = Number(screen.counts[tab])

@@ -83,9 +83,12 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
       /** It is closed, and its dossier still has to be completed. */
       dossierOwed: computed(() => {
         const { taskDefinitionKey, guage, dangerRange } = record.value
-        return taskDefinitionKey === 'ybh' && String(guage) !== '100' && String(dangerRange) !== '4'
+        const isClosed = taskDefinitionKey === 'ybh'
+        const needsDossier = String(dangerRange) !== '4' // graded "其他"
+        return isClosed && needsDossier && String(guage) !== '100'
       }),
       mayDispatch: computed(() => holds('pqrwyj')),
+      /** At the step of the liaison, the safety and the power-protection officer fill in the particulars. */
       mayFillIn: computed(() => record.value.taskDefinitionKey === 'jldj' && (holds('aqy') || holds('dby'))),
     }),
     async chooseFileType() {

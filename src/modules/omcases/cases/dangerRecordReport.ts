@@ -67,6 +67,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
 
   const { page, list, getDangerCount } = ownCases()
 
+  /** In the order of the page, where the photos and the description stand between the fields. */
   function checks(): Check[] {
     const { tower, hazard, recordRemarks } = draft.form
     return [
@@ -81,7 +82,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     const { tower, hazard, entity, recordRemarks, recordTowerSection, recordRemarks1 } = draft.form
     return {
       ...newRecord(draft.id, recordRemarks, place()),
-      dangerRecordType: 1,
+      dangerRecordType: 1, // a hazard
       recordTower: tower!.id,
       recordTowerSection: uriText(recordTowerSection),
       recordRemarks1: uriText(recordRemarks1),
@@ -94,11 +95,13 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     wait: '隐患提交中...',
     send: () => sendCase(draft.id, record()),
     lookUp: caseById(() => draft.id),
-    note: () => ({ towerId: draft.form.tower!.id, notice: noticeLists.flatMap(list => list.marks()) }),
-    arrived({ towerId, notice }) {
+    // for `arrived`: by then the form may hold the next case
+    note: () => ({ towerId: draft.form.tower!.id, noticeFiles: noticeLists.flatMap(list => list.marks()) }),
+    arrived({ towerId, noticeFiles }) {
+      // screens that show this tower ask for its problems again
       reported.tell(towerId)
-      // files that the user has added to the notice since belong to the next case, and stay in the form
-      for (const list of noticeLists) list.leave(notice)
+      // the files of this notice leave the form; those that the user has added since belong to the next case
+      for (const list of noticeLists) list.leave(noticeFiles)
     },
   })
   async function next() {

@@ -16,6 +16,7 @@ import { pickAmong } from '@/kit/pick/pickRows'
 import { type NearTower, nearTowers } from './nearTowers'
 import { type Case, get, type Mission } from './requests'
 
+const taskState = { open: '1', done: '2' } as const
 const getTasks = (params: Params) => get<Mission[]>('/olvuHiddenDangerYJ/getTasks', params)
 
 interface Order {
@@ -31,7 +32,7 @@ function missionForm() {
 
   const task = ({ towerId, userId, caseIds }: Order) => ({
     towerId,
-    taskFlag: '1',
+    taskFlag: taskState.open,
     userId,
     dispatchMissionIds: caseIds.join(','),
     taskRemarks: form.taskRemarks,
@@ -52,8 +53,8 @@ function missionForm() {
       /** Among the open tasks, and those already done: the colleague may have been quick. */
       async list(sent) {
         const { userId } = sent
-        const open = listIn(await getTasks({ userId, taskFlag: '1' }))
-        const done = listIn(await getTasks({ userId, taskFlag: '2' }))
+        const open = listIn(await getTasks({ userId, taskFlag: taskState.open }))
+        const done = listIn(await getTasks({ userId, taskFlag: taskState.done }))
         if ('refused' in open) return open
         if ('refused' in done) return done
         return resembling({ rows: [...open.rows, ...done.rows] }, sent, 'dispatchMissionIds', 'taskRemarks')
@@ -99,6 +100,7 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
       Object.assign(state, { tower, chosen: [] })
       await loading(() => getNums(tower.id))
     },
+    /** Chooses a case, or takes the choice back. */
     contactId(id: string) {
       const { chosen } = state
       state.chosen = chosen.includes(id) ? chosen.filter(caseId => caseId !== id) : [...chosen, id]
@@ -108,6 +110,7 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
       const { id: towerId, towerName } = state.tower!
       if (!(await saveTask({ towerId, towerName, userId: item.id, caseIds: state.chosen }))) return
       back()
+      // the position board, on which the colleague was picked, is loaded anew
       await gotoPositon()
     }),
   }

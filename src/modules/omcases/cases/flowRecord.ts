@@ -20,25 +20,31 @@ export function offeredTypes(defectType: unknown, types: DossierType[], files?: 
   const hasOrder = String(defectType) === '3'
   if (!hasOrder) return types
   if (!files) return []
+  // a document that has to be uploaded again does not count as filed
   const filed = files.filter(file => String(file.needReupload) === '0').length
   return types.slice(filed, filed + 1)
 }
 
 interface FlowForm {
+  /** The ids of the dossier types that the record is filed as, in the order of the taps. */
   idList: string[]
   opconten: string
+  /** How the case was handled, a code of `flowTypes`; may be empty. */
   type: string
+  /** Of a safety notice: "1" when the other party has taken it. */
   acceptFlag: string
 }
+
 /** The flow record that is being written on a case. */
 export function flowRecord(recordId: string, offered: () => DossierType[], saved: () => void) {
   const draft = recordDraft({
     name: `caseFlow_${recordId}`,
     fresh: (): FlowForm => ({ idList: [], opconten: '', type: '', acceptFlag: '0' }),
+    // `gzpz` and `2`: files of how the case is handled, beside those of its report
     photos: owner => riskPhotos({ owner, mark: () => [], when: 'now', purpose: 'gzpz' }),
     voices: owner => caseVoices({ owner, fileType: '2' }),
   })
-  /** In the order of the taps; a type that a colleague has filed meanwhile drops out. */
+  /** The chosen types; one that a colleague has filed meanwhile drops out. */
   const chosen = computed(() => draft.form.idList.flatMap(id => offered().filter(type => type.id === id)))
   const state = reactive({
     chooseName: computed(() => chosen.value.map(type => type.name).join(',')),
@@ -60,6 +66,8 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
     async send() {
       const { id, empName } = context.user
       const roles = await getRoleList(id)
+      // while a try is in doubt, its type may no longer be offered: see `checks`
+      const typeIds = chosen.value.length ? chosen.value.map(type => type.id) : draft.form.idList
       const params = {
         id: draft.id,
         recordId,
@@ -67,11 +75,13 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
         opuserName: uriText(empName),
         opconten: uriText(draft.form.opconten),
         role: roles?.[0]?.enname ?? '',
-        flowIds: chosen.value.map(type => type.id).join(',') || draft.form.idList.join(','),
+        flowIds: typeIds.join(','),
+        // the server's name for it
         companyName: draft.form.acceptFlag,
         type: draft.form.type || undefined,
       }
       const what = { method: 'post', url: '/olvuHiddenDangerYJ/saveFlow', params, timeout: 10_000 } as const
+      // without the user's roles, which the server has refused, nothing is sent
       const answer = roles && (await http(what))
       if (ok(answer, '1')) return true
       showToastTop((answer && refusalText(answer)) || '保存失败，请重试!')
@@ -95,6 +105,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
     state,
     offered,
     asksAcceptance: () => isSafetyNotice(state.chooseName),
+    /** Chooses a type, or takes the choice back. */
     contactId(id: string) {
       const { idList } = draft.form
       draft.entered.idList = idList.includes(id) ? idList.filter(typeId => typeId !== id) : [...idList, id]

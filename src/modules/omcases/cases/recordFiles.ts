@@ -63,6 +63,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
     async send() {
       // a note that has not gone up is left out: its words are in the description
       const params = {
+        // the progress that this type of document adds; `flag` is its place in the dossier
         guage: item.graude,
         empName: uriText(context.user.empName),
         current: context.user.id,

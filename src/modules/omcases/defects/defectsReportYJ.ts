@@ -51,13 +51,14 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
   })
   const params = { onFinish: '1', recordUserId: context.user.id }
+  /** The user's own reports, on the second tab: loaded when he opens it. */
   const lists = dangerRows(() => ({ url: '/recordYJ/historyDangerList', params }), { start: false })
   const page = towerReport({
     item: item ?? undefined,
     name: '缺陷上报',
     draft,
     countUrl: '/danger/getDangerCountFortower',
-    near: { dist: 2000 },
+    near: { dist: 2000 }, // metres
     list: lists,
   })
 
@@ -102,9 +103,11 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     wait: '风险提交中...',
     send: () => sendReport('/recordYJ/insertDangerous', record()),
     lookUp: reportById(() => draft.id, '/recordYJ/getDangerDetail'),
+    // for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.id,
     arrived(towerId) {
       detection = undefined
+      // screens that show this tower ask for its problems again
       reported.tell(towerId)
     },
   })

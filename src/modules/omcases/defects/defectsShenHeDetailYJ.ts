@@ -81,9 +81,11 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   guardUnsaved(() => [texts, materials])
 
   function loadDetailDate({ id }: DangerRecord): void {
+    // for "下一条", which leads on from this record
     ways.trail.at(id)
     Object.assign(materials, noMaterials())
   }
+  // the user is asked before a voice note goes
   files.repairVoices.remove = async note => {
     if ((await choose('操作', [{ text: '删除语音' }])) === 0) await files.repairVoices.drop(note)
   }

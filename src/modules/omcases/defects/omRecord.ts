@@ -52,14 +52,22 @@ export const materialFields: Field<Materials>[] = [
   { key: 'materRemarks', label: '备注' },
 ]
 
+interface WaysOptions {
+  title: string
+  /** The request that takes a decision. */
+  save: string
+  /** A decision also lowers the user's to-do counts on the server. */
+  backlog: boolean
+}
 /** The ways from a review to the next record: deciding this one, deleting it, or passing it over. */
-export function waysOn(shown: ShownRecord, options: { title: string; save: string; backlog: boolean }) {
+export function waysOn(shown: ShownRecord, options: WaysOptions) {
   const { state, kind } = shown
   const trail = recordTrail({ ...options, show: shown.fxrecord })
   /** The server no longer has the record: an earlier deletion had succeeded, and its answer got lost. */
   async function isGone({ id }: DangerRecord) {
     const detail = { method: 'get', url: kind.filed!.detailAt, params: { id } } as const
-    const answered = recordIn(await http<DangerRecord | undefined>(detail), null)
+    const statusOfSuccess = null // not known
+    const answered = recordIn(await http<DangerRecord | undefined>(detail), statusOfSuccess)
     return 'rows' in answered && !answered.rows.length
   }
   return {

@@ -22,6 +22,7 @@ const kind: RecordKind = {
   actor: ({ task }) => ({ role: task?.description, deed: '审核' }),
   members: { DANGER_AGREED_DISAGREED: 'throughXQ' },
   tracking: {
+    // each is shown for a second
     lacks: ['请填写跟踪描述...', '请进行跟踪拍照...', 1000],
     fields: ({ remark }) => ({ opconten: uriText(remark), typeName: uriText('巡视跟踪') }),
   },
@@ -41,6 +42,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   guardUnsaved(() => [texts, panel.materials])
 
   function initData(record: DangerRecord): void {
+    // for "下一条", which leads on from this record
     ways.trail.at(record.id)
     Object.assign(panel, emptyPanel())
     assess.begin(record)

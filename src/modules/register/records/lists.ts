@@ -24,6 +24,8 @@ export function historyListCtrl(params: ListRow & { towerId: string; provincialO
   })
 }
 
+const waitingTab = '1'
+const doneTab = '2'
 interface TwoTabs extends Pick<ListTable<RegisterRow>, 'title' | 'open' | 'actions'> {
   labels: [string, string]
   memory: Memory
@@ -35,8 +37,8 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
   takeTab(memory)
   const [waiting, done] = labels
   const items = [
-    { code: '1', label: waiting, due: true },
-    { code: '2', label: done, due: false },
+    { code: waitingTab, label: waiting, due: true },
+    { code: doneTab, label: done, due: false },
   ]
   const screen = listScreen<RegisterRow>({
     ...table,
@@ -76,11 +78,13 @@ export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinc
     ],
   })
   function gotoxqDetail(row: RegisterRow) {
-    context.myDefectType2 = correctable(row) ? '1' : '2'
+    // the tab to come back to
+    context.myDefectType2 = correctable(row) ? waitingTab : doneTab
     gotoDetail(correctable(row) ? params.edit : params.detail, row)
   }
   async function nextDel(id: string): Promise<void> {
-    if ((await deleteRecord('defect', id))?.deleted) await Promise.all([screen.count('1'), screen.show('1')])
+    if ((await deleteRecord('defect', id))?.deleted)
+      await Promise.all([screen.count(waitingTab), screen.show(waitingTab)])
   }
   return screen
 }
@@ -95,7 +99,8 @@ export const shListCtrl = (
     memory: 'shenheType',
     filter: sheheType => ({ sheheType }),
     open(row, tab) {
+      // the tab to come back to
       context.shenheType2 = tab
-      gotoDetail(tab === '2' ? params.detail : params.review, row)
+      gotoDetail(tab === doneTab ? params.detail : params.review, row)
     },
   })

@@ -16,6 +16,7 @@ async function chooseTeams({ workTeams = '', workTeamNames = '' }: RepairForm) {
     label: team => team.name,
     idOf: team => String(team.id),
     chosen: ids.map((id, index) => ({ id, name: names[index] ?? '' })),
+    // the user may confirm without any
     noneChosen: false,
   })
   const joined = (member: 'id' | 'name') => teams?.map(team => team[member]).join(',')

@@ -20,6 +20,7 @@ import { showContent } from '../rows'
 import { repairFields, type RepairForm } from './repairFields'
 import { awaitsRepair, getWorkTask, type RepairingRecord, type WorkTask } from './requests'
 
+/** The screen below is answered `true` when the repair is recorded. */
 export interface RepairParams extends Answers<true> {
   item: WorkTask & { defects: RegisterRow[] }
 }
@@ -37,6 +38,7 @@ function repairPhotos(defect: RegisterRow) {
         when: 'now',
         url: '/bemrDefectRecord/upload',
         accepted: 'unrefused',
+        // `fileType` 2: photos of the repair, beside those of the report (1)
         fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
         listed: () => detailOf({ what: 'defect', server: 'main' }, id),
       }),

@@ -92,6 +92,7 @@ export function correctionCtrl(params: CorrectionParams) {
     await voices.showStored(
       asList(detail.whAudioRecorderList).map(note => {
         const seconds = Number(note.voiceLength) || 0
+        // a note of unknown length (NaN) has a whole bar
         return { id: note.id, preview: addressOf(note), seconds, width: barWidth(seconds || NaN, 'hold') }
       }),
     )
@@ -117,6 +118,7 @@ export function correctionCtrl(params: CorrectionParams) {
     return saved(what, await http({ method: 'post', ...where, params: fields }))
   }
   function toOwnList() {
+    // the tab of his own hazards, or that of the defects "待处理"
     if (isHazard) context.onclickTypeFx = '2'
     else context.myDefectType = '1'
     returnTo(isHazard ? 'dangerReport' : 'defectMyList')
@@ -128,7 +130,7 @@ export function correctionCtrl(params: CorrectionParams) {
     voices,
     loading,
     reviewComment: () => record.reviewComment,
-    /** A defect has to have a photo, unless `type` is "2". A hazard has to get a new one. */
+    /** A defect has to have a photo, unless the user taps "无照片提交" (`type` 2). A hazard has to get a new one. */
     next: once(async (type?: '2') => {
       const hasPhoto = photos.photos.length > 0
       const hasNewPhoto = hasNewPhotoSent || photos.photos.some(photo => !photo.stored)

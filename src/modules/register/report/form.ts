@@ -50,13 +50,13 @@ interface Options {
   form: () => Form
   photos: PhotoListOf
   /** A report also asks for the span, and for the source of a hazard. A correction does not. */
-  report?: boolean
+  isReport?: boolean
   /** The line that the tower has to be of. */
   lineId?: string
 }
 
 /** The form that reports and corrections share: its tower, its fields, and the way it goes out. */
-export function registerForm(register: Register, { form, photos, report = false, lineId }: Options) {
+export function registerForm(register: Register, { form, photos, isReport = false, lineId }: Options) {
   const { what } = register
   const levels = levelsOf[what]
   const isHazard = what === 'hazard'
@@ -74,11 +74,12 @@ export function registerForm(register: Register, { form, photos, report = false,
     return { ...choice, content: description({ ...form(), ...choice }) }
   }
 
-  const towers = towerPickers(register.server, lineId, report)
+  const towers = towerPickers(register.server, { lineId, looksAhead: isReport })
   function selectOne(tower?: RegisterTower) {
     if (tower) enterInto(form(), withDescription({ tower: plainTower(tower) }))
   }
 
+  /** The id that was chosen one level higher; empty for the highest. */
   const parentOf = (index: number) => (index && form()[levels[index - 1].key]) || ''
   const select = once(async (level: LevelRow, index: number): Promise<Partial<Form> | undefined> => {
     const params = { type: level.type, parentId: parentOf(index) }
@@ -122,8 +123,8 @@ export function registerForm(register: Register, { form, photos, report = false,
       type: 'area',
       placeholder: '选好杆塔和分类后自动生成，再补充',
     },
-    { key: 'span', label: '档距', when: () => report },
-    { key: 'hazardSources', label: '隐患来源', type: 'radio', items: sources, when: () => report && isHazard },
+    { key: 'span', label: '档距', when: () => isReport },
+    { key: 'hazardSources', label: '隐患来源', type: 'radio', items: sources, when: () => isReport && isHazard },
   ]
 
   const fields = () => [...levelFields(), ...ownFields()]

@@ -11,13 +11,13 @@ import { at, onCloud, type RegisterTower } from '../requests'
 export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })
 
 /** The two ways to choose a tower: among the company's towers, or those of `lineId`; and among the ten nearest. */
-export function towerPickers(server: Server, lineId?: string, looksAhead = true) {
+export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: string; looksAhead: boolean }) {
   const { companyId } = context.user
   const near = nearTowers({
     label: towerText,
     ask: async at => (await towersNear(at, { companyId }, onCloud(server))).slice(0, 10),
   })
-  // a correction is often made at a desk, where no position can be had
+  // not for a correction: it is often made at a desk, where no position can be had
   if (looksAhead) void near.look()
 
   /** How many towers the server sends on a page, which may be fewer than it was asked for. */

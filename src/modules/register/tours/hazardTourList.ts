@@ -18,6 +18,7 @@ export function hazardTourListCtrl() {
     ],
     {
       resetSearches: true,
+      // other lists with a period begin with the one that was chosen here
       search() {
         const { firstDateStr, endDateStr } = filter.form
         if (firstDateStr && endDateStr) Object.assign(context, { firstDateStr, endDateStr })

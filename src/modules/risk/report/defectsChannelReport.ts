@@ -49,6 +49,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     yhmsList: [] as DictItem[],
   })
   const position = shallowRef<Position>()
+  /** Where the first photo was taken. */
   const placeOfPhoto = reportPlace(draft, () => position.value)
   void getPosition().then(at => (position.value = at))
   const grades = loadOnce(async () => {
@@ -71,7 +72,7 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
       recordLine: item.lineId,
       recordTower: tower!.towerId,
       dangerScale,
-      dangerRecordType: '1',
+      dangerRecordType: '1', // a hazard
     }
   }
   const save = draft.saving({
@@ -82,7 +83,9 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
     // for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.towerId,
     arrived(towerId) {
+      // screens that show this tower ask for its problems again
       reported.tell(towerId)
+      // the server counts a risk (1 and 3) among the to-dos of this tower
       void updateBackLog(1, towerId, 3)
     },
   })

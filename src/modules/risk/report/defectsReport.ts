@@ -33,7 +33,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   const userChooses = simple || !preset
   const fresh = () => ({
     tower: givenTower(item),
-    /** None as long as the user has not chosen; it then counts as a risk. */
+    /** 0 a risk, 1 a hazard, 2 a defect. None as long as the user has not chosen; it then counts as a risk. */
     dangerRecordType: (userChooses ? undefined : preset - 1) as number | undefined,
     label: undefined as DictItem | undefined,
     keys: '',
@@ -47,12 +47,13 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
+  /** On the second tab: loaded when the user opens it. */
   const list = ownReports({ start: false })
   const page = towerReport({
     item,
     draft,
     countUrl: '/danger/getDangerCountFortower',
-    near: { dist: 2000 },
+    near: { dist: 2000 }, // metres
     list,
   })
   const state = reactive({
@@ -113,7 +114,9 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     // for `arrived`: the form may hold the next report by then
     note: () => draft.form.tower!.id,
     arrived(towerId) {
+      // screens that show this tower ask for its problems again
       reported.tell(towerId)
+      // the server counts a risk (1 and 3) among the to-dos of this tower
       void updateBackLog(1, towerId, 3)
     },
   })
@@ -143,6 +146,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     },
     setKeys,
     openText: () => (state.open = !state.open),
+    // the list of the first generation, also in the O&M edition, which has one of its own
     historyDanger: () => page.historyDanger(recordTower => openTowerRisks(recordTower, { om: false })),
     next: once(async () => {
       await draft.ready()

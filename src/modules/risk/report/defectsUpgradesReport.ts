@@ -50,9 +50,11 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
     fresh,
     notForNext: ['dayTaskId'],
+    // `bridge`: the shell's camera, which burns the watermark in
     photos: owner => riskPhotos({ owner, mark, when: 'later', bridge: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
+  /** The user's own reports, on the second tab: loaded when he opens it. */
   const lists = dangerRows(() => ({ url: '/dangerUpgrades/historyDangerList', params: {} }), { start: false })
   const page = towerReport({
     item,
@@ -60,6 +62,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     countUrl: '/dangerUpgrades/getDangerCountFortower',
     list: lists,
   })
+  // the first photo settles the day plan. With another id, the form has gone on to the next report and its photos
   watch(
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {
@@ -129,6 +132,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     lookUp: reportById(() => draft.id),
     // for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.id,
+    // screens that show this tower ask for its problems again
     arrived: reported.tell,
   })
 
@@ -143,6 +147,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     const stop = new AbortController()
     /** Takes the question of `closeLoading_uav` off the screen when the upload ends before it is answered. */
     const ended = new AbortController()
+    /** The user wants to cancel the upload. */
     async function closeLoading_uav() {
       if (await confirm('取消上传', '确定取消上传数据吗？', { signal: ended.signal })) stop.abort()
     }

@@ -6,6 +6,8 @@ import type { DangerList } from '@/domain/danger/dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 
 // The review has two generations: screens of the upgraded one open with a record's id, those of the first with a row.
+// A `dangerRecordType` is 0 for risks, 1 for hazards, 2 for defects. From a list with `tie` a record goes as soon as it
+// has been reviewed, and the review goes on to the next row.
 
 const byId = (type?: string) => (row: DangerRecord) => goto('defectsUpgradesShenHeDetail', { item: row.id, type })
 const byRow = (state: 'shenhe' | 'defectsShenHeDetail', type?: string) => (row: DangerRecord) =>

@@ -4,6 +4,7 @@ import type { ReviewEdition, ReviewList } from '@/domain/danger/reviewList'
 
 const first: ReviewEdition = {
   rows: '/user/todoList',
+  // what waits for the user, all, and what is still open
   tabs: ['7', '6', '4'],
   tab: 'doListType',
   fixed: () => ({ onFinish: '1', yjshType: '2', firstNode: context.firstNode ?? '' }),
@@ -15,6 +16,7 @@ const first: ReviewEdition = {
 }
 const upgraded: ReviewEdition = {
   rows: '/dangerUpgrades/defectsTodoList',
+  // the same
   tabs: ['0', '1', '2'],
   tab: 'type',
   states: dangerRecordType => ['/dangerUpgrades/findDangerStatue', { dangerRecordType }],
@@ -31,6 +33,7 @@ const upgraded: ReviewEdition = {
     },
   ],
   searched: { timeType: '0' },
+  // records can be marked for a batch without a search for their step
   marksFreely: true,
   batch: 'batchShenheUpgrades',
   open: ({ id }, type) => goto('defectsUpgradesShenHeDetail', { item: id, type }),

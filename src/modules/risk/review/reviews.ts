@@ -26,7 +26,9 @@ const upgraded: ReviewKind = {
   save: '/dangerUpgrades/updateDangerRecord',
   members: { RECORD_TYPE_XQ: 'throughXQ' },
   mark: () => [],
+  // a tracking record has a grade and the protective fences
   marksTracking: true,
+  // the reviewer may add and delete photos of the report
   corrects: true,
   longest: { description: 100, tracking: 100 },
   library: 'upgraded',
@@ -51,10 +53,13 @@ const first: ReviewKind = {
     const inBrackets = (text?: string) => (text ? `(${text})` : '')
     return [towerName + inBrackets(sdssStr), (sbbjStr ?? '') + inBrackets(fxlxStr)]
   },
+  // photos of a repair come from the camera, not from the gallery, and reviewers may add some too
   freshOnly: true,
   reviewersAdd: true,
+  // the page says whether the tower carries a second circuit
   twinTower: true,
   longest: { opinion: 100, tracking: 100 },
+  // a decision lowers the user's to-do counts on the server
   backlog: true,
   library: 'first',
   parts: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],

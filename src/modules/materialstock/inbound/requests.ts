@@ -13,6 +13,7 @@ export interface Receipt {
   cgLeaderName?: string
   /** The name of its state. */
   rootName?: string
+  /** Added by the list when it opens the form. */
   ckFlag?: 1
 }
 /** The states of receipts whose materials are not all in store. The server wants them in quotes. */

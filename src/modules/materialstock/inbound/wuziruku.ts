@@ -29,9 +29,10 @@ export interface InboundParams {
 type Form = Gathered & Inbound & { gysName: string; attached: string[] }
 type Booked = Pick<Form, 'rows' | 'attached'>
 
+const handedBack = '03'
 const rkTypes = [
   { value: '01', label: '采购入库' },
-  { value: '03', label: '归还入库' },
+  { value: handedBack, label: '归还入库' },
   { value: '04', label: '检测入库' },
   { value: '05', label: '维修入库' },
   { value: '06', label: '报废入库' },
@@ -65,7 +66,10 @@ export function wuzirukuCtrl(params: InboundParams) {
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
-  /** On no page: when the draft comes back, its `changed` asks the store about each item again. */
+  /**
+   * On no page. The rows are entered with `field: 'rows'`: when the draft comes back, `changed` asks the store about each
+   * item again.
+   */
   const rowsField: Field<Form> = {
     key: 'rows',
     label: '入库物资',
@@ -73,7 +77,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   }
   const draft = recordDraft<Form>({
     name,
-    fresh: () => ({ rows: [], rkType: rkType ?? '03', gysId: '', gysName: '', wuziNum: '', attached: [] }),
+    fresh: () => ({ rows: [], rkType: rkType ?? handedBack, gysId: '', gysName: '', wuziNum: '', attached: [] }),
     fields: () => [rowsField],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),
   })
@@ -101,7 +105,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     { key: 'wuziNum', label: '物资数量', type: 'digit', required: true, unit: '件' },
   ]
 
-  /** Whether the user names the material: unless he scans labelled items, and for a free label that he has scanned. */
+  /** Whether the user chooses the material by its name: where the items have no label yet, or he has scanned a free one. */
   const byName = computed(() => {
     const { way, held } = form()
     return way === 'label' || way === 'plain' || !!held
@@ -114,7 +118,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   const isSubMaterial = ({ materialNum }: InboundRow) => Number(materialNum) > 1
   async function place(rows: InboundRow[], subsRefusal: string) {
     // sub-materials go back into the item that they were taken from
-    if (form().rkType === '03' && rows.some(isSubMaterial)) return alert('提示', subsRefusal)
+    if (form().rkType === handedBack && rows.some(isSubMaterial)) return alert('提示', subsRefusal)
     const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
     if (space) for (const row of rows) Object.assign(row, space, { placed: true })
   }

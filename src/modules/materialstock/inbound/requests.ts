@@ -120,5 +120,5 @@ export interface SubMaterial {
   sMNum?: number | string
   csName?: string
 }
-export const getSubMaterialInfo = async (params: Params, quiet = false) =>
+export const getSubMaterialInfo = async (params: Params, { quiet = false } = {}) =>
   payloadOf(await http<SubMaterial>({ ...storeQuery('/Material/getSubMaterialInfo', params), quiet }))

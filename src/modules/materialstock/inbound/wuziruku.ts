@@ -63,6 +63,7 @@ const attachments = (set: (stored: string[]) => void) => {
 /** Puts items into cargo spaces: bought, handed back, inspected, repaired or scrapped ones. */
 export function wuzirukuCtrl(params: InboundParams) {
   const { rkType, sqdType, rksqInfo: line, sqdId = params.ids } = params
+  /** The items that the applications name. The inbound ends these applications. */
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
@@ -89,7 +90,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   })
   const gather = inboundRows(form, line)
   const addAwaited = () => void loading(() => gather.addNumbered(awaitedLabels))
-  // they are added again when the user throws the draft away: it then has a new id
+  // they are added again when the user throws the draft away, which then has a new id. Where they are booked already,
+  // only `finish` is left
   if (awaitedLabels.length && !booked.resumed) watch(() => draft.id, addAwaited, { immediate: true })
 
   // items come back from an inspection only by their application
@@ -115,10 +117,10 @@ export function wuzirukuCtrl(params: InboundParams) {
   // ---- rows
   const ticked = computed(() => form().rows.filter(row => row.state))
   const selectAll = computed(() => !!ticked.value.length && ticked.value.length === form().rows.length)
-  const isSubMaterial = ({ materialNum }: InboundRow) => Number(materialNum) > 1
+  const holdsSubs = ({ materialNum }: InboundRow) => Number(materialNum) > 1
   async function place(rows: InboundRow[], subsRefusal: string) {
     // sub-materials go back into the item that they were taken from
-    if (form().rkType === handedBack && rows.some(isSubMaterial)) return alert('提示', subsRefusal)
+    if (form().rkType === handedBack && rows.some(holdsSubs)) return alert('提示', subsRefusal)
     const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
     if (space) for (const row of rows) Object.assign(row, space, { placed: true })
   }
@@ -159,7 +161,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     booked.beginNext()
     if (!stays) backs()
   }
-  // the app ended before this was done. Who has come from the menu wants to begin the next inbound, and stays
+  // the app ended between the booking and `finish`. Who comes from the menu wants to begin the next inbound, and stays
   if (booked.resumed) void booked.ready().then(() => finish(!line && !sqdId))
 
   return {

@@ -98,7 +98,7 @@ export function outboundScreen(state: State, way: Way) {
     state,
     scan: once(async () => {
       if (!way.keepsScanned) lock()
-      const label = await scanLabel(lock)
+      const label = await scanLabel(lock) // a code that cannot be read locks the save
       if (!label) return
       await loading(() => way.take(label)).catch(failure => {
         // nobody knows what was scanned: the item that was scanned before must not be issued in its place

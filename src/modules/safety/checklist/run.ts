@@ -55,6 +55,7 @@ export function aqgkReportCtrl(): ChecklistScreen {
     name: 'safetyCompany',
     atTower: true,
     content: jobContent,
+    // joined by commas, whether the user has one department or several
     alsoSent: () => ({ deptId, companyId, deptIds: [deptIds].join(), deptNames: encodeURI([deptNames].join()) }),
     refused: '上报失败请联系管理员！',
   })

@@ -38,7 +38,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   /** What the server wants to know for the list of the record's photos. */
   const reference = () => ({ id: draft.form.id, type, remark: draft.form.remark })
   const photos = photoList({
-    camera: 'options',
+    camera: 'options', // set as for patrols
     gallery: false,
     notSent: '上传图片',
     to: toRecord({

@@ -82,6 +82,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
 
   const here = shallowRef<Position>()
   void getPosition().then(position => (here.value = position))
+  /** Where the first photo was taken; before that, where the phone is. */
   const begunAt = reportPlace(draft, () => here.value)
   /** Where the last photo was taken: the report itself may be finished in the office. */
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value

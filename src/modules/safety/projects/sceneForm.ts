@@ -57,11 +57,12 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     fields: () => fields,
     photos: () => photos.all,
   })
+  /** Where the first photo was taken; before that, where the phone is. */
   const place = reportPlace(draft, () => here.value)
   const address = () => place()?.addr ?? ''
   if (!id) {
     void getPosition().then(position => (here.value = position))
-    // the form follows the phone's address, until the user writes another one
+    // the form follows the address of that place, until the user writes another one
     watch(
       [() => draft.form, address],
       ([form, newAddress], [, earlierAddress]) => {

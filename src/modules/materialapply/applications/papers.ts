@@ -39,7 +39,7 @@ export interface Paper {
   sStatusStr?: string
   /** The last decision; see `results`. */
   sResult?: string
-  /** "02" when the approval has ended. */
+  /** See `approvalFlag`. */
   sFlag?: string
   sflag?: string
   /** What its state is called. */
@@ -49,15 +49,17 @@ export interface Paper {
   materialBfInfoList?: Line[]
 }
 export const numberOf = (paper: Paper) => paper.mcode ?? paper.mCode
+export const decided = { agreed: '01', refused: '02' }
 export const results = [
-  { value: '01', label: '同意' },
-  { value: '02', label: '不同意' },
+  { value: decided.agreed, label: '同意' },
+  { value: decided.refused, label: '不同意' },
 ]
+export const approvalFlag = { running: '01', ended: '02' }
 /** The state of an application, with its tone. Where the server does not name it, the last decision stands for it. */
 function stateOf({ rootName, sResult, sFlag }: Paper) {
   const decision = results.find(result => result.value === sResult)?.label ?? sResult
   // an application whose approval has ended may have been turned down: it is not green
-  return { text: rootName || decision, tone: sFlag === '01' ? ('warn' as const) : undefined }
+  return { text: rootName || decision, tone: sFlag === approvalFlag.running ? ('warn' as const) : undefined }
 }
 /** "绝缘子 等3件"; without items the application's reason, or "李伟的维修申请", where `what` is 维修申请. */
 export function subjectOf(

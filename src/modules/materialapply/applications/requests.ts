@@ -16,6 +16,7 @@ export const scrapPage = (pageNo: number, name: string, size: number) =>
     ...listRequest(name, ofUser(), 5000),
     success: '0',
     none: '1',
+    // the server calls the size of a page `pageNum`
     paging: whileFull(size, { names: ['currentPage', 'pageNum'] }),
   })
 /** The inspections that concern the user: those that he has applied for, and those that he decides. */

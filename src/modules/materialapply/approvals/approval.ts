@@ -10,7 +10,7 @@ import type { Page, Refusal } from '@/kit/list/pagedList'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { contentOf } from '../applications/paperContent'
-import { type Line, type Paper, results } from '../applications/papers'
+import { approvalFlag, decided, type Line, type Paper, results } from '../applications/papers'
 import { saveRequest } from '../applications/requests'
 import { toDecide } from './requests'
 import { chooseSuperior, chooseSuperiors, type Superiors } from './superiors'
@@ -19,7 +19,7 @@ import { chooseSuperior, chooseSuperiors, type Superiors } from './superiors'
 // sends the status that the paper then has.
 
 interface Decision extends Superiors {
-  /** "01" agrees, "02" turns the paper down. */
+  /** See `decided`. */
   result: string
   remark: string
 }
@@ -63,7 +63,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
   const status = statusOf(item)
   const isLast = status === kind.last
   const isNextToLast = status === kind.last - 1
-  const ended = status > kind.last || [item.sFlag, item.sflag].includes('02')
+  const ended = status > kind.last || [item.sFlag, item.sflag].includes(approvalFlag.ended)
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
     {
@@ -71,7 +71,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
       labelKey: 'approverNames',
       label: '上级审批人',
       placeholder: isNextToLast ? '不选则审批到此结束' : '请选择',
-      when: ({ result }) => result === '01' && status < kind.last,
+      when: ({ result }) => result === decided.agreed && status < kind.last,
       choose: kind.oneAbove ? chooseSuperior : chooseSuperiors,
     },
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
@@ -106,21 +106,27 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     if (!signature) return signFirst(signed, kind.signs, kind.alerts)
     if (!result) return alert(kind.alerts ?? '提示', '请填写审批意见！')
     if (!remark.trim() && !kind.remarkOptional) return alert(kind.alerts ?? '提示', '请填写审批备注！')
-    const approvers = result === '01' ? form.approverIds : ''
+    const approvers = result === decided.agreed ? form.approverIds : ''
     // the next to last approver may choose nobody, and so has the last word himself
-    const ends = result === '02' || isLast || (isNextToLast && !approvers)
+    const ends = result === decided.refused || isLast || (isNextToLast && !approvers)
     const json = {
       approver: context.user.id,
       approveRemark: remark,
       approverSignPath: signature.path,
       approverSignName: signature.name,
       ...kind.body(
-        { approvers, result, status: status ? `0${status + 1}` : '', flag: ends ? '02' : '01' },
+        {
+          approvers,
+          result,
+          status: status ? `0${status + 1}` : '',
+          flag: ends ? approvalFlag.ended : approvalFlag.running,
+        },
         content.value.lines,
       ),
     }
     const outcome = await send(json)
     if (!outcome) return
+    // 'leave': a colleague has decided meanwhile, which the user has been told
     if (outcome !== 'leave') toast('保存成功！', 'middle')
     back()
   })

@@ -5,7 +5,7 @@ import { commaList } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { bySender } from '../applications/indexes'
-import { isStorekeeper, type Paper, paperLook } from '../applications/papers'
+import { approvalFlag, isStorekeeper, type Paper, paperLook } from '../applications/papers'
 import { searchIn } from '../applications/searches'
 import { toDecide } from './requests'
 
@@ -64,7 +64,7 @@ export const BfshlbCtrl = (params: Pushed) =>
     search: searchIn<Paper>({
       asTyped: ['rootName', 'applicantName', 'remark'],
       anyCase: ['mCode', 'sResult'],
-      also: (paper, text) => paper.sFlag !== '02' && '审核中'.includes(text),
+      also: (paper, text) => paper.sFlag !== approvalFlag.ended && '审核中'.includes(text),
     }),
     open: openSigned('bfsh'),
     buttons: () => [

@@ -94,19 +94,20 @@ export function WxjlCtrl() {
   return screen
 }
 
+/** Repaired items go back into store: `sqdType` "01" and `rkType` "05" say that they come from a repair. */
 const gotoRk = (wzwxrkList: Repair[]) =>
   goto('wuziruku', { ids: commaList(wzwxrkList.map(repair => repair.id)), sqdType: '01', rkType: '05', wzwxrkList })
 export function WxrkCtrl() {
   const screen = listScreen<Repair>({
     title: '维修入库列表',
     empty: '维修完成的物资会出现在这里',
-    pages: ({ pageNo }) => materialPage(pageNo, listRequest('getWxrkJl', undefined, 5000)),
+    pages: ({ pageNo }) => materialPage(pageNo, { ...listRequest('getWxrkJl'), timeout: 5000 }),
     search: searchIn<Repair>({ asTyped: ['brand', 'materialName'], anyCase: ['mdName', 'bpbjModel', 'remark'] }),
     row: look,
     actions: repair => [{ label: '入库', run: () => gotoRk([repair]) }],
     ticks: {
       key: repair => repair.id,
-      hiddenToo: true,
+      hiddenToo: true, // a search does not untick what it hides
       actions: (chosen): Actions => [
         screen.list.rows.length > 0 && { label: '批量入库', look: 'main', run: () => gotoRk(chosen) },
       ],

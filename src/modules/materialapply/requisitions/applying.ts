@@ -26,6 +26,7 @@ export function applying<R>(
   return async function apply() {
     const outcome = await save()
     if (!outcome) return
+    // 'leave': it was decided meanwhile, which the user has been told
     if (outcome !== 'leave') toast('保存成功！', 'middle')
     back()
   }

@@ -44,7 +44,7 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     about: () => id,
     send: (decision: object) => materialSave(saveLySh(decision)),
     lookUp: stepTaken({
-      from: () => '',
+      from: () => '', // no decision yet
       async now() {
         const list = await allPages(writtenPage, row => row.id === id)
         const record = 'rows' in list ? list.rows.find(row => row.id === id) : undefined

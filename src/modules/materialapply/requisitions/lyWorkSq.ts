@@ -21,6 +21,8 @@ export interface Opening {
   materialLists?: MaterialLine[]
 }
 
+const mostPerLine = 9999
+
 /** A requisition for what a work ticket needs. */
 export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   const fresh = () => ({
@@ -101,7 +103,8 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     }),
     save: once(async () => {
       const { form } = draft
-      if (!(await sameType()) || !passes([...lineChecks(form.lines, 9999), ...gaps(fields, form)], 'alert')) return
+      if (!(await sameType()) || !passes([...lineChecks(form.lines, mostPerLine), ...gaps(fields, form)], 'alert'))
+        return
       if (form.remarksFlow === undefined) await loading(() => ticketChange(form))
       if (form.remarksFlow === undefined) return alert('提示', '未能获取工作内容，请重试！')
       await apply()

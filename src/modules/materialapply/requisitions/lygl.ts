@@ -16,6 +16,9 @@ const kinds = {
   urgent: { title: '应急调度', apply: () => goto('lyUrgentSq') },
 }
 
+/** How the details of a requisition are opened. */
+const [toRead, toDecide] = ['0', '1'] as const
+
 const finds = ({ applicationUnit, ...row }: Listed, text: string) =>
   [row.materialCode, applicationUnit?.name].some(member => member?.toLowerCase().includes(text.toLowerCase())) ||
   [row.applicantName, row.sResultRemark, row.currentStatusStr].some(member => member?.includes(text))
@@ -55,7 +58,9 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
       own && !passed && { label: '修改', run: () => updateT(item) },
       own && !returned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
       passed && { label: '出库详情', run: () => goto('lyCkDetail', { item: item.id }) },
-      !own && !passed && !returned && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: '1' }) },
+      !own &&
+        !passed &&
+        !returned && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: toDecide }) },
     ]
   }
 
@@ -76,7 +81,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
         row.materialCode,
       ],
     }),
-    open: item => goto('lyDetail', { item, type: '0' }),
+    open: item => goto('lyDetail', { item, type: toRead }),
     actions,
     buttons: () => [{ label: '新建申请', icon: 'plus', look: 'main', run: apply }],
   })

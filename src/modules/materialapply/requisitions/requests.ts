@@ -74,6 +74,7 @@ export function writtenPage(pageNo: number) {
     url: '/Material/getlylb',
     params: { applicant: id === '1' ? '' : id, approver: id },
     timeout: 50_000,
+    // the server calls the size of a page `pageNum`
     paging: whileFull(6, { names: ['currentPage', 'pageNum'] }),
   })
 }

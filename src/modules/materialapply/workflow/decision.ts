@@ -8,14 +8,16 @@ import { saving } from '@/kit/draft/saving'
 import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
-/** What a form is opened for: "0" to apply, "1" to look at it, "2" to decide. */
-export type Mode = '0' | '1' | '2'
-/** What its button does: "0" passes the paper, "1" returns it to its applicant, "2" submits it once more. */
-export type Decision = '0' | '1' | '2'
-const decisions = {
-  0: { comment: '通过', question: '确认审核通过？' },
-  1: { comment: '驳回', question: '确认审核退回？' },
-  2: { comment: '', question: '确认重新提交？' },
+/** What a form is opened for. */
+export const modes = { apply: '0', look: '1', decide: '2' } as const
+export type Mode = (typeof modes)[keyof typeof modes]
+/** What its button does: it passes the paper, returns it to its applicant, or submits it once more. */
+export const decisions = { pass: '0', sendBack: '1', resubmit: '2' } as const
+export type Decision = (typeof decisions)[keyof typeof decisions]
+const texts = {
+  [decisions.pass]: { comment: '通过', question: '确认审核通过？' },
+  [decisions.sendBack]: { comment: '驳回', question: '确认审核退回？' },
+  [decisions.resubmit]: { comment: '', question: '确认重新提交？' },
 }
 
 /** How far a paper has come: the steps that it has passed, and the name of the one at which it waits. */
@@ -63,9 +65,9 @@ export function flowDecision({ url, signed, checks, params, shown, now, refusesI
     }),
   })
   return once(async (decision: Decision) => {
-    const { comment, question } = decisions[decision]
+    const { comment, question } = texts[decision]
     if (!(await signed()) || !passes(checks?.() ?? [], 'alert') || !(await confirm('确认', question))) return
-    onlyBy = decision === '2' ? context.user.id : undefined
+    onlyBy = decision === decisions.resubmit ? context.user.id : undefined
     if (!(await send(comment).catch(failure => tellFailed(failure)))) return
     toast('审核成功！', 'middle')
     back()

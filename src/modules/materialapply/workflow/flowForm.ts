@@ -19,7 +19,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decidedMeanwhile } from '../requisitions/applying'
 import { saveBfTwoApp } from './assumed'
-import { type Decision, flowDecision, type Mode } from './decision'
+import { type Decision, flowDecision, type Mode, modes } from './decision'
 
 interface Application {
   mCode?: string
@@ -100,13 +100,13 @@ async function nameUnit(line: Line) {
   if (info.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw
 }
 const scrapFields: Record<Mode, Field<Application>[]> = {
-  0: [
+  [modes.apply]: [
     { key: 'applyTime', label: '申请日期', date: {} },
     { key: 'planReturnTime', label: '计划交回', date: {} },
     { key: 'remark', label: '报废原因', type: 'area' },
   ],
-  1: [],
-  2: [{ key: 'sjldUser', labelKey: 'sjldName', label: '上级审批人', offers: getSjld }],
+  [modes.look]: [],
+  [modes.decide]: [{ key: 'sjldUser', labelKey: 'sjldName', label: '上级审批人', offers: getSjld }],
 }
 
 /** An application for repair or scrap at its step of the workflow. */
@@ -129,7 +129,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     Object.assign(application, paperIn(answer.t))
     Object.assign(shown, { infoList: asList(answer.t?.infoList), histoicFlowList: asList(answer.t?.histoicFlowList) })
     if (signature.path) application.infoFlowImagePath = signature.path
-    if (isScrap && ddType === '0') addWlDate(application)
+    if (isScrap && ddType === modes.apply) addWlDate(application)
     savedText = JSON.stringify(changeable())
     for (const line of shown.infoList) void nameUnit(line)
   })
@@ -176,7 +176,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   })
 
   return {
-    title: rules.name + { 0: '申请', 1: '详情', 2: '审批' }[ddType],
+    title: rules.name + { [modes.apply]: '申请', [modes.look]: '详情', [modes.decide]: '审批' }[ddType],
     state,
     application,
     shown,
@@ -189,6 +189,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     save: once(async () => {
       const outcome = await keep()
       if (!outcome) return
+      // 'leave': it was decided meanwhile, which the user has been told
       if (outcome !== 'leave') toast('保存成功！', 'middle')
       back()
     }),

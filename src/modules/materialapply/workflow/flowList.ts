@@ -11,7 +11,7 @@ import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { subjectOf } from '../applications/papers'
 import { delayOf } from '../requisitions/requests'
 import { currentStatus } from './assumed'
-import type { Mode } from './decision'
+import { type Mode, modes } from './decision'
 import { applicationSearch, requisitionSearch } from './searches'
 
 declare module '@/core/context' {
@@ -46,7 +46,7 @@ const kinds = {
     search: requisitionSearch,
     withdrawal: { url: '/MaterialTwo/backTaskApp', question: '确定撤回该申请单?' },
     deletion: { url: '/MaterialTwo/deleteByActApp', question: '确认删除该申请吗?' },
-    apply: () => goto('lysqTwoForm', { type: '0' }),
+    apply: () => goto('lysqTwoForm', { type: modes.apply }),
     inbound: undefined,
   },
   wx: {
@@ -98,7 +98,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   const isRequisition = kind === 'ly'
   /** The signature of the first decision. It also serves the others that are taken from this list. */
   const signature = { path: '' }
-  if (!isRequisition) markMessage(messageId)
+  markMessage(messageId)
 
   function gotoDetail({ id: item }: FlowRow, mode: Mode) {
     if (kind === 'ly') goto('lysqTwoForm', { item, type: mode })
@@ -107,15 +107,15 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function withdraw({ id }: FlowRow) {
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
-    // no code is known to mean success
+    // no status is known to mean success: a refusal has words, and another status than "0"
     const refusal = (answer.status ?? '') !== '' && !ok(answer, '0') && refusalText(answer)
     void alert('提示', refusal || '撤回成功！')
-    return true
+    return true // also after a refusal: the list is loaded again
   }
   async function removeItem({ id }: FlowRow) {
     if (!(await confirm('提示', deletion.question, { ok: '删除' }))) return
-    const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', tellBy: 'bottom' } as const
-    return sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...told })
+    const words = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', tellBy: 'bottom' } as const
+    return sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...words })
   }
   function actions(row: FlowRow, tab: string): Actions {
     const isKnown = Object.values(currentStatus).includes(row.currentStatus ?? '')
@@ -130,9 +130,9 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
         run: () => removeItem(row),
         after: 'reload',
       },
-      isOwnAnd(currentStatus.returned) && { label: '重新提交', look: 'minor', run: () => gotoDetail(row, '0') },
+      isOwnAnd(currentStatus.returned) && { label: '重新提交', look: 'minor', run: () => gotoDetail(row, modes.apply) },
       isRequisition && isOwnAnd(currentStatus.passed) && { label: '延期申请', run: () => getDelayApply(row) },
-      tab === toDecide && { label: '去审批', look: 'main', run: () => gotoDetail(row, '2') },
+      tab === toDecide && { label: '去审批', look: 'main', run: () => gotoDetail(row, modes.decide) },
     ]
   }
 
@@ -163,7 +163,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
         row.materialCode ?? row.mCode,
       ],
     }),
-    open: (row, tab) => gotoDetail(row, tab === toDecide ? '2' : '1'),
+    open: (row, tab) => gotoDetail(row, tab === toDecide ? modes.decide : modes.look),
     actions,
     buttons: () => [
       context.user.roleEname === 'ckadmin' && inbound,

@@ -25,6 +25,8 @@ type Text = 'shResult' | 'expertOpinion' | 'damageHandle' | 'leaderOpinion'
 interface Step {
   /** The record's `pFlag` while it waits for this step. */
   code: string
+  /** The damaged item is scanned at this step. */
+  scans?: true
   texts: [key: Text, label: string][]
   /** The field for the person who takes the next step. */
   next?: [key: 'officeLeader' | 'leader', label: string]
@@ -33,6 +35,7 @@ interface Step {
 const steps: Step[] = [
   {
     code: '01',
+    scans: true,
     texts: [['shResult', '物资损毁原因']],
     next: ['officeLeader', '部门负责人'],
     signature: 'applicantSignPath',
@@ -57,8 +60,8 @@ async function pickLeader(title: string) {
 }
 
 /** Whether a step has all that it needs. If not, the user is told what it lacks. */
-function isFilled({ code, texts, next }: Step, form: Damage) {
-  if (code === '01' && !form.mCId) {
+function isFilled({ scans, texts, next }: Step, form: Damage) {
+  if (scans && !form.mCId) {
     void alert('请选择物资!', '请扫描物资二维码!')
     return false
   }
@@ -70,8 +73,8 @@ function isFilled({ code, texts, next }: Step, form: Damage) {
   return !missing.length
 }
 /** What a step sends beside the record's id. */
-const paramsOf = ({ code, texts, next }: Step, form: Damage): Params => ({
-  ...(code === '01' && { mCId: form.mCId }),
+const paramsOf = ({ scans, texts, next }: Step, form: Damage): Params => ({
+  ...(scans && { mCId: form.mCId }),
   ...Object.fromEntries(texts.map(([key]) => [key, form[key]])),
   ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
 })
@@ -143,7 +146,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
         signature: pictureOf(form[step.signature]),
       })),
     ),
-    scans: computed(() => !readonly && form.pFlag === '01'),
+    scans: computed(() => !readonly && !!current.value?.scans),
     scan: once(async () => {
       const materialInfo = await scanItem()
       if (materialInfo) Object.assign(form, { materialInfo, mCId: materialInfo.mcrId })

@@ -40,7 +40,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
 
   const suppliers = shallowRef<DictItem[]>()
   async function getGysList() {
-    const answer = await http<{ id: string; name: string }[]>(post('/Material/getGysList', undefined, 10_000))
+    const answer = await http<{ id: string; name: string }[]>({ ...post('/Material/getGysList'), timeout: 10_000 })
     if (ok(answer, '1')) void alert('提示', systemError)
     const listed = payloadOf(answer)
     return (suppliers.value = listed && asList(listed).map(({ id, name }) => ({ value: id, label: name })))
@@ -98,6 +98,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     about: () => form.materialInfo?.id,
     async send() {
       if (item.id && !(await renew(form, { load, fields, step: 'pFlag' }))) return false
+      // this server wants the type without a charset
       return materialSave({ ...post('/Material/saveDhys'), json: recordToSend(), contentType: 'application/json' })
     },
     lookUp: item.id

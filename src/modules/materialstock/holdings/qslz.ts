@@ -30,7 +30,7 @@ export function qslzCtrl(twoCodeId: string) {
   const take = saving({
     send: () => materialSave(transferRequest(theirs(), context.user.id, twoCodeId)),
     lookUp: stepTaken({
-      from: () => false,
+      from: () => false, // the colleague's holding had not ended
       async now() {
         const listed = await listedHoldings(ofLabel())
         if ('refused' in listed) return undefined

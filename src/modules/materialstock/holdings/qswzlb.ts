@@ -109,6 +109,7 @@ export function qswzlbCtrl() {
         { code: 'toSign', label: '待签收' },
       ],
     },
+    // the server calls the size of a page `pageNum`
     pages: ({ pageNo, tab }) =>
       tab === 'held'
         ? heldPage(pageNo, {}, whileFull(20, { names: ['currentPage', 'pageNum'] }))

@@ -40,8 +40,10 @@ function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: stri
 }
 /** Why the use of a scanned material cannot be registered. Nothing when it can. */
 export function useRefusal(material: HeldMaterial) {
-  if (material.useFlag === '01') return flowState(material).moved === 'in' ? '该物资已入库' : undefined
-  return String(material.haveSub) === '1' ? undefined : '该物资暂不可用'
+  const isInUse = material.useFlag === '01'
+  if (isInUse) return flowState(material).moved === 'in' ? '该物资已入库' : undefined
+  const isQuantity = String(material.haveSub) === '1'
+  return isQuantity ? undefined : '该物资暂不可用'
 }
 
 const blank = () => ({

@@ -70,7 +70,7 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     else row.zyList = payloadOf(answer)
   }
   async function addLabelled(item: InboundItem, label: Label) {
-    await getMaterialInfoQS(item.mcrId)
+    await getMaterialInfoQS(item.mcrId) // the store wants to be asked this first; the answer does not matter
     const place = await placeOf(item)
     if (!place) return toast('没有该物资的入库信息', 'bottom')
     const ownLabel = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }

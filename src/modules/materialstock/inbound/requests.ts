@@ -13,6 +13,7 @@ export interface Receipt {
   cgLeaderName?: string
   /** The name of its state. */
   rootName?: string
+  /** Added by the list when it opens the form. */
   ckFlag?: 1
 }
 /** The states of receipts whose materials are not all in store. The server wants them in quotes. */
@@ -119,5 +120,5 @@ export interface SubMaterial {
   sMNum?: number | string
   csName?: string
 }
-export const getSubMaterialInfo = async (params: Params, quiet = false) =>
+export const getSubMaterialInfo = async (params: Params, { quiet = false } = {}) =>
   payloadOf(await http<SubMaterial>({ ...storeQuery('/Material/getSubMaterialInfo', params), quiet }))

@@ -115,11 +115,9 @@ export function rkSqCtrl(item?: Receipt) {
     }),
     save: once(async () => {
       if (!state.ready || !passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')) return
-      const outcome = await send().catch(failure => {
-        tellFailed(failure)
-        throw failure
-      })
+      const outcome = await send().catch(failure => tellFailed(failure))
       if (!outcome) return
+      // 'leave': the receipt was reviewed meanwhile, which the user has been told
       if (outcome !== 'leave') toast('保存成功！', 'middle')
       back()
     }),

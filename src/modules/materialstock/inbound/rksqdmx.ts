@@ -22,7 +22,7 @@ export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
         timeout: pageNo === 1 ? 5000 : 15_000,
         success: '0',
         none: '1',
-        paging: counted(5, { first: 0 }),
+        paging: counted(5, { first: 0 }), // the first page is number 0 here
       }),
     row: line => ({
       title: line.materialName,

@@ -39,7 +39,7 @@ export function subRkCtrl(line: ReceiptLine) {
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */
   async function scan(parameter: string, refusal: string) {
     const lock = () => void (form.saveCheck = true)
-    const label = await scanLabel(lock)
+    const label = await scanLabel(lock) // a code that cannot be read locks the save
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [parameter]: label.id })).catch(failure => {
       // unlocked, the sub-materials would be booked into the item that was scanned before
@@ -89,8 +89,8 @@ export function subRkCtrl(line: ReceiptLine) {
       const isIn = await topUp(params)
       form.saveCheck = true
       if (!isIn) return
-      // nothing depends on this answer: the sub-materials are in store
-      await busy(bookingText, 15_000, () => getSubMaterialInfo(params, true)).catch(() => {})
+      // the store expects this question after each save. Nothing depends on the answer: the sub-materials are in store
+      await busy(bookingText, 15_000, () => getSubMaterialInfo(params, { quiet: true })).catch(() => {})
       await alert('入库成功', `当前库存数为:${Number(stock) + Number(sMNum)}`)
       returnTo('rksqdmx', { item: { id: line.rId } })
     }),

@@ -29,9 +29,10 @@ export interface InboundParams {
 type Form = Gathered & Inbound & { gysName: string; attached: string[] }
 type Booked = Pick<Form, 'rows' | 'attached'>
 
+const handedBack = '03'
 const rkTypes = [
   { value: '01', label: '采购入库' },
-  { value: '03', label: '归还入库' },
+  { value: handedBack, label: '归还入库' },
   { value: '04', label: '检测入库' },
   { value: '05', label: '维修入库' },
   { value: '06', label: '报废入库' },
@@ -62,10 +63,14 @@ const attachments = (set: (stored: string[]) => void) => {
 /** Puts items into cargo spaces: bought, handed back, inspected, repaired or scrapped ones. */
 export function wuzirukuCtrl(params: InboundParams) {
   const { rkType, sqdType, rksqInfo: line, sqdId = params.ids } = params
+  /** The items that the applications name. The inbound ends these applications. */
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
-  /** On no page: when the draft comes back, its `changed` asks the store about each item again. */
+  /**
+   * On no page. The rows are entered with `field: 'rows'`: when the draft comes back, `changed` asks the store about each
+   * item again.
+   */
   const rowsField: Field<Form> = {
     key: 'rows',
     label: '入库物资',
@@ -73,7 +78,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   }
   const draft = recordDraft<Form>({
     name,
-    fresh: () => ({ rows: [], rkType: rkType ?? '03', gysId: '', gysName: '', wuziNum: '', attached: [] }),
+    fresh: () => ({ rows: [], rkType: rkType ?? handedBack, gysId: '', gysName: '', wuziNum: '', attached: [] }),
     fields: () => [rowsField],
     photos: () => attachments(attached => void enterInto(draft.form, { attached })),
   })
@@ -85,7 +90,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   })
   const gather = inboundRows(form, line)
   const addAwaited = () => void loading(() => gather.addNumbered(awaitedLabels))
-  // they are added again when the user throws the draft away: it then has a new id
+  // they are added again when the user throws the draft away, which then has a new id. Where they are booked already,
+  // only `finish` is left
   if (awaitedLabels.length && !booked.resumed) watch(() => draft.id, addAwaited, { immediate: true })
 
   // items come back from an inspection only by their application
@@ -101,7 +107,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     { key: 'wuziNum', label: '物资数量', type: 'digit', required: true, unit: '件' },
   ]
 
-  /** Whether the user names the material: unless he scans labelled items, and for a free label that he has scanned. */
+  /** Whether the user chooses the material by its name: where the items have no label yet, or he has scanned a free one. */
   const byName = computed(() => {
     const { way, held } = form()
     return way === 'label' || way === 'plain' || !!held
@@ -111,10 +117,10 @@ export function wuzirukuCtrl(params: InboundParams) {
   // ---- rows
   const ticked = computed(() => form().rows.filter(row => row.state))
   const selectAll = computed(() => !!ticked.value.length && ticked.value.length === form().rows.length)
-  const isSubMaterial = ({ materialNum }: InboundRow) => Number(materialNum) > 1
+  const holdsSubs = ({ materialNum }: InboundRow) => Number(materialNum) > 1
   async function place(rows: InboundRow[], subsRefusal: string) {
     // sub-materials go back into the item that they were taken from
-    if (form().rkType === '03' && rows.some(isSubMaterial)) return alert('提示', subsRefusal)
+    if (form().rkType === handedBack && rows.some(holdsSubs)) return alert('提示', subsRefusal)
     const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
     if (space) for (const row of rows) Object.assign(row, space, { placed: true })
   }
@@ -155,7 +161,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     booked.beginNext()
     if (!stays) backs()
   }
-  // the app ended before this was done. Who has come from the menu wants to begin the next inbound, and stays
+  // the app ended between the booking and `finish`. Who comes from the menu wants to begin the next inbound, and stays
   if (booked.resumed) void booked.ready().then(() => finish(!line && !sqdId))
 
   return {

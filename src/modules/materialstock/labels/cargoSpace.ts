@@ -157,7 +157,7 @@ export function cargoSpaceCtrl() {
     const space = place.spaceId ? { id: place.spaceId } : newSpace()
     if (!space || !(await give(state.qrCode, space))) return
     if (await confirm('保存成功', '是否继续添加?')) switchTo('cargoSpace')
-    else backTo(0)
+    else backTo(0) // the home
   })
 
   return { state, place, placeFields, saveCheck, readonly, saoma, save }

@@ -112,7 +112,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
         }),
       ({ id }: MaterialRecord, _oldId: string, newId: string) => ({ id, newId }),
     ),
-    answer: record => record,
+    answer: record => record, // where an earlier try had arrived, this is the relabelled item too
   })
   const replace = once(async () => {
     const old = item!

@@ -16,7 +16,7 @@ import { getCargoSpaceInfo } from '@/domain/material/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
 import { applicationLines } from './assumed'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
-import { ckRecord, type OpenedLine, type StockRow } from './requests'
+import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'
 
 // the three ways to issue what one line of an application asks for: by item, by cargo space, by sub-materials
 
@@ -94,7 +94,10 @@ export function materialCkCtrl({ item: line }: Opened) {
       // whatever becomes of this save, the user has to scan again before the next
       state.saveCheck = true
       const { mcrId: mCId, materialDw: dw } = state.record!
-      return (await userAgrees()) && issueRequest('saveCkRecord', line, { mCId, ckType: '01', dw, ...state.entries })
+      return (
+        (await userAgrees()) &&
+        issueRequest('saveCkRecord', line, { mCId, ckType: ckTypes.items, dw, ...state.entries })
+      )
     },
   })
 }
@@ -131,7 +134,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
       if (Number(ckNum) > Number(line.pNum)) return void alert('物资数量过大', '物资数量应小于需求数量')
       if (Number(ckNum) > inSpace) return void alert('物资数量过大', '物资数量应小于库存数量')
       const taken = { csId: state.space!.id, 'bMaterialInfo.id': line.materialId, ckNum, dw: state.record?.materialDw }
-      return (await userAgrees()) && issueRequest('saveCkRecordByCargo', line, { ckType: '01', ...taken })
+      return (await userAgrees()) && issueRequest('saveCkRecordByCargo', line, { ckType: ckTypes.items, ...taken })
     },
   })
 }
@@ -145,7 +148,7 @@ export function subCkCtrl({ item: line }: Opened) {
     ...forLine(line),
     title: '子物资出库',
     scans: '扫描物资',
-    keepsPassed: true,
+    keepsScanned: true,
     refusal: '请确认数据',
     async take(label) {
       if (!(await materialOf(label, line.materialId))) return
@@ -164,7 +167,10 @@ export function subCkCtrl({ item: line }: Opened) {
       if (inStock <= 0) return void alert('提示', '库存为0！')
       const sMNum = inStock < Number(line.pNum) ? inStock : line.pNum
       const text = `当前库存：${subKcNum ?? ''}\n出库数量：${sMNum}`
-      return (await userAgrees(text)) && issueRequest('saveSubMaterialRk', line, { mCId, ckType: '11', sMNum })
+      return (
+        (await userAgrees(text)) &&
+        issueRequest('saveSubMaterialRk', line, { mCId, ckType: ckTypes.subMaterials, sMNum })
+      )
     },
   })
 }

@@ -46,7 +46,7 @@ interface Way {
   need?: number | string
   fields?: Field<Entries>[]
   /** The scanned item can still be saved when the user begins another scan and gives it up. */
-  keepsPassed?: boolean
+  keepsScanned?: boolean
   /** Looks up what was scanned. Sets `saveCheck` to false when it may leave the store. */
   take(label: Label): Promise<unknown>
   /** Checks the entries, and asks the user. Returns the request when he has agreed. */
@@ -87,8 +87,8 @@ export function outboundScreen(state: State, way: Way) {
     async send(request: Request) {
       const answer = await http(request)
       if (payloadOf(answer)) return true
-      const told = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
-      if (way.leavesRefused) void told.then(way.leave)
+      const closed = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
+      if (way.leavesRefused) void closed.then(way.leave)
     },
     lookUp: way.lookUp ?? byId(issuedItem, itemNow),
   })
@@ -97,8 +97,8 @@ export function outboundScreen(state: State, way: Way) {
     way,
     state,
     scan: once(async () => {
-      if (!way.keepsPassed) lock()
-      const label = await scanLabel(lock)
+      if (!way.keepsScanned) lock()
+      const label = await scanLabel(lock) // a code that cannot be read locks the save
       if (!label) return
       await loading(() => way.take(label)).catch(failure => {
         // nobody knows what was scanned: the item that was scanned before must not be issued in its place

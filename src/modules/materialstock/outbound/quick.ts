@@ -8,7 +8,7 @@ import { byId } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
-import { ckRecord, type QuickRecord } from './requests'
+import { ckRecord, ckTypes, type QuickRecord } from './requests'
 
 /** "绝缘子 : 5", a line for each material. */
 function totalsOf(rows: QuickRecord[]) {
@@ -98,7 +98,9 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
       const emphasis = takesAll ? `子物资数量:${materialNum}\n当前子物资将全部出库！` : undefined
       if (!(await confirm('出库确认', lines.filter(Boolean).join('\n'), { emphasis }))) return
       state.saveCheck = true
-      const issued = bySubs ? { ckType: '11', ckNum: takesAll ? materialNum : entered } : { ckType: '01', ckNum: 1 }
+      const issued = bySubs
+        ? { ckType: ckTypes.subMaterials, ckNum: takesAll ? materialNum : entered }
+        : { ckType: ckTypes.items, ckNum: 1 }
       return ckRecord('saveQuickCkRecord', { mCId, current: context.user.id, ...issued })
     },
   })

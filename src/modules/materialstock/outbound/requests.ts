@@ -37,6 +37,8 @@ export interface QuickRecord {
   sMNum?: number | string
 }
 
+/** How something is issued: as whole items, or by sub-materials. */
+export const ckTypes = { items: '01', subMaterials: '11' }
 /** A request for outbound records. The server spells "Meterial". */
 export const ckRecord = (name: string, params: Params, method: 'get' | 'post' = 'post') => ({
   method,

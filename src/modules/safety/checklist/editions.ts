@@ -47,6 +47,7 @@ export const recordsPage = ({ records: { url, params } }: Edition, pageNo: numbe
     url,
     params: { ...params, remark: encodeURI(text) },
     success: '1',
+    // the server calls the size of a page `pageNum`
     paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
   })
 /** For a record whose answer got lost: the user's records of that day whose ids are not among those from `before`. */

@@ -11,7 +11,10 @@ import { gaps, membersOf } from '@/kit/form/fields'
 import { beginNextIfArrived } from '../arrived'
 import { type Edition, idsBefore, madeSince } from './editions'
 import { type Header, headerFields } from './headerFields'
-import { getChecklist, type Node, nodesOf, type SafetyRecord, saveHeader } from './requests'
+import { getChecklist, type Node, nodesOf, recordStatus, type SafetyRecord, saveHeader } from './requests'
+
+/** What the server has in `lastNode` where no node is due. */
+const noNode = '0'
 
 export interface HeaderOptions {
   edition: Edition
@@ -20,20 +23,20 @@ export interface HeaderOptions {
   /** The job type, where the user does not choose it. */
   type?: string
   /** The record has to name a tower, and is sent with the phone's position. */
-  placed?: boolean
+  atTower?: boolean
   /** The field for `remark`; `initial` is the text that it begins with. */
   content: { label: string; initial?: () => string; missing: string }
   /** The address that the header is sent to, where it is not that of the edition. */
   url?: string
   /** Further parameters of that request. */
-  more?: () => Params
+  alsoSent?: () => Params
   /** Goes on to the nodes of a record that is on the server. False when `nodes` has no node with the id `from`. */
   fillNodes: (recordId: string, nodes: Node[], from: string) => unknown
 }
 
 /** The first step of a new record: what is supervised, and where. The nodes of its checklist follow. */
 export function headerStep(options: HeaderOptions) {
-  const { edition, type: givenType, placed, content, fillNodes } = options
+  const { edition, type: givenType, atTower, content, fillNodes } = options
   const { family } = edition
   const here = whetherShown()
   const draft = recordDraft<Header>({
@@ -72,7 +75,7 @@ export function headerStep(options: HeaderOptions) {
   async function goesOnWithUnfinished(nodes: Node[]) {
     // he has opened another screen meanwhile: he is asked when he taps "下一步"
     if (!here()) return false
-    const { id, lastNode = '0' } = unfinished ?? {}
+    const { id, lastNode = noNode } = unfinished ?? {}
     unfinished = undefined
     if (!id || !nodes.some(node => node.id === lastNode)) return false
     const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
@@ -83,18 +86,18 @@ export function headerStep(options: HeaderOptions) {
   // ---- the form
 
   const near = nearTowers()
-  const positionSearch = placed ? near.look().catch(() => {}) : undefined
+  const positionSearch = atTower ? near.look().catch(() => {}) : undefined
   const fields = headerFields({
     typeChosen: givenType
       ? undefined
       : async jobType => tellEmpty(await busy('加载中！', 60_000, () => loadNodes(jobType))),
-    near: placed ? near : undefined,
+    near: atTower ? near : undefined,
     remark: { label: content.label, missing: content.missing },
   })
 
   // ---- saving
 
-  let firstNode = '0'
+  let firstNode = noNode
   /** The ids of the records that were there before this one; nothing where they could not be had. */
   let before: string[] | undefined
   const askBefore = idsBefore(edition)
@@ -110,9 +113,9 @@ export function headerStep(options: HeaderOptions) {
         userId: context.user.id,
         groupid: context.user.office?.id,
         lastNode: firstNode,
-        status: '1',
-        ...(placed && { jdGps: near.at?.lontitude ?? '0', wdGps: near.at?.latitude ?? '0' }),
-        ...options.more?.(),
+        status: recordStatus.open,
+        ...(atTower && { jdGps: near.at?.lontitude ?? '0', wdGps: near.at?.latitude ?? '0' }),
+        ...options.alsoSent?.(),
       })
       if (ok(answer, '1') && answer.t) return { id: answer.t, lastNode: firstNode }
       void notice('保存失败，请联系管理员！')
@@ -130,7 +133,7 @@ export function headerStep(options: HeaderOptions) {
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)
     if (await goesOnWithUnfinished(nodes)) return
-    firstNode = nodes[0].id || '0'
+    firstNode = nodes[0].id || noNode
     before = await askBefore()
     const record = await save()
     // `true` is for saves without `answer`, and does not occur here

@@ -76,6 +76,7 @@ export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): Lis
   const open = ({ id }: SafetyRecord) => goto('aqgkDetails2', { item: id, scene })
   return listScreen({
     title: '监督列表',
+    // a user without any of the roles sees none, and is told so
     pages: async ({ pageNo }) => (projectScope('userId') ? recordsPage(edition, pageNo) : []),
     row,
     open,

@@ -8,7 +8,7 @@ import { enterInto } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { saveNode } from '../assumed'
 import { partPhotos } from '../partPhotos'
-import { type Family, getDetails, getUnfinished, isOpen, type Item, type Node, nodesOf } from './requests'
+import { type Family, getDetails, getUnfinished, isOpen, type Item, type Node, nodesOf, recordStatus } from './requests'
 
 /** The judgement of each point, by the point's id: `{ 'p-1': '1', 'p-1 label': '合格' }`. */
 type Judgements = Record<string, string>
@@ -106,7 +106,7 @@ export function nodeStep({ family, refused, done }: Options) {
         userId: context.user.id,
         nodeId,
         lastNode: next?.id ?? nodeId,
-        status: next ? '1' : '2',
+        status: next ? recordStatus.open : recordStatus.done,
         kpis: encodeURI(JSON.stringify(findings())),
       })
       if (ok(answer, '1')) return true

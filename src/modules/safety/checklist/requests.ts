@@ -18,9 +18,11 @@ export interface Node {
   name: string
   kpis?: Item[]
 }
+/** The status of a record: open as long as nodes, or photos, are missing. */
+export const recordStatus = { open: '1', done: '2' }
 export interface SafetyRecord {
   id: string
-  /** "1" as long as nodes are left to be filled. */
+  /** See `recordStatus`. */
   status: string
   /** The job type. */
   type?: string
@@ -35,7 +37,7 @@ export interface SafetyRecord {
   lastNode?: string
   relas?: Node[]
 }
-export const isOpen = ({ status }: Pick<SafetyRecord, 'status'>) => String(status) === '1'
+export const isOpen = ({ status }: Pick<SafetyRecord, 'status'>) => String(status) === recordStatus.open
 
 /** The addresses for a record. Those of the company have their own; those of a job type and of a scene share theirs. */
 export interface Family {

@@ -53,9 +53,10 @@ export function aqgkReportCtrl(): ChecklistScreen {
   return newRecord(ofCompany(), {
     title: '新增监督',
     name: 'safetyCompany',
-    placed: true,
+    atTower: true,
     content: jobContent,
-    more: () => ({ deptId, companyId, deptIds: [deptIds].join(), deptNames: encodeURI([deptNames].join()) }),
+    // joined by commas, whether the user has one department or several
+    alsoSent: () => ({ deptId, companyId, deptIds: [deptIds].join(), deptNames: encodeURI([deptNames].join()) }),
     refused: '上报失败请联系管理员！',
   })
 }
@@ -66,7 +67,7 @@ export const xunshiSbNewCtrl = ({ type = '1' }: { type?: string }): ChecklistScr
     title: type === '1' ? '巡视作业添加' : '检修作业添加',
     name: `safetyType_${type}`,
     type,
-    placed: true,
+    atTower: true,
     content: jobContent,
   })
 
@@ -82,7 +83,7 @@ export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): Checklist
       missing: '请填写监督内容！',
     },
     url: '/olvuJobRec/saveRecord3',
-    more: () => ({ dutyId, scanId }),
+    alsoSent: () => ({ dutyId, scanId }),
     measures: controlMeasures,
   })
 }

@@ -16,7 +16,7 @@ import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
 import { goOnWithNext } from '../arrived'
 import { idsBefore, madeSince, ofType } from '../checklist/editions'
-import { getDetails, isOpen, jobFamily } from '../checklist/requests'
+import { getDetails, isOpen, jobFamily, recordStatus } from '../checklist/requests'
 import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosRequest, savePhotoRecord } from './requests'
 
 interface Form {
@@ -30,7 +30,7 @@ const tell = (text: string) => void alert('安全管控', text)
 
 /** A record that is made by photographing one thing after the other: a new one, or the stored `record`. */
 function photoRecord(type: string, record?: PhotoRecord) {
-  const open = !record || String(record.status) === '1'
+  const open = !record || isOpen(record)
   const draft = recordDraft<Form>({
     name: `safetyPhotos_${record?.id ?? type}`,
     fresh: () => ({ id: record?.id ?? '', remark: record?.remark ?? '' }),
@@ -38,13 +38,13 @@ function photoRecord(type: string, record?: PhotoRecord) {
   /** What the server wants to know for the list of the record's photos. */
   const reference = () => ({ id: draft.form.id, type, remark: draft.form.remark })
   const photos = photoList({
-    camera: 'options',
+    camera: 'options', // set as for patrols
     gallery: false,
     notSent: '上传图片',
     to: toRecord({
       url: '/image/upload',
       when: 'now',
-      accepted: 'unrefused',
+      accepted: 'unrefused', // no status is known to mean success
       owner: () => draft.form.id,
       fields: ({ group }) => ({ type: 'aqgk', job_id: draft.form.id, fileType: group }),
       listed: () => photosRequest(reference()),
@@ -91,7 +91,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const begin = saving(
     {
       name: '记录',
-      send: () => post({ status: '1', remark: encodeURI(draft.form.remark) }, begunAt),
+      send: () => post({ status: recordStatus.open, remark: encodeURI(draft.form.remark) }, begunAt),
       lookUp: byId(
         async ({ remark, before }, day) => {
           const made = resembling(await madeSince(ofType(type), day, before), { remark }, 'remark')
@@ -145,7 +145,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const stillWaiting = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
     if (stillWaiting) return void alert('上传图片', whyWaiting(id))
     const at = await locate()
-    const isSaved = await busy('保存中...', 60_000, () => post({ id, status: '2', remark }, at))
+    const isSaved = await busy('保存中...', 60_000, () => post({ id, status: recordStatus.done, remark }, at))
     if (!isSaved) return
     draft.beginNext()
     toList()

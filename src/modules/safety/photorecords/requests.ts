@@ -14,7 +14,7 @@ export interface PhotoRecord {
   /** "1" a patrol, "2" maintenance. */
   type: string
   remark: string
-  /** "1" as long as photos are missing. */
+  /** See `recordStatus`. */
   status: string
 }
 export interface RecordPhoto {

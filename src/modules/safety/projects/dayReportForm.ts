@@ -55,6 +55,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     coordinateProblem: loaded.coordinateProblem ?? '',
   })
   const draft = recordDraft<Form>({
+    // a stored report is loaded first: `open` then opens its draft
     name: id ? undefined : name,
     fresh: asStored,
     notForNext: ['begun'],
@@ -81,6 +82,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
 
   const here = shallowRef<Position>()
   void getPosition().then(position => (here.value = position))
+  /** Where the first photo was taken; before that, where the phone is. */
   const begunAt = reportPlace(draft, () => here.value)
   /** Where the last photo was taken: the report itself may be finished in the office. */
   const endedAt = () => photos.all.photos.findLast(photo => !photo.stored)?.at ?? here.value
@@ -103,6 +105,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   function isValid() {
     const text = String(draft.form.percent).trim()
     const percent = Number(text)
+    // the work never goes back
     const isPossible = percent >= Number(loaded.scenePercent ?? 0) && percent <= 100
     return passes(
       [
@@ -148,6 +151,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
           sent => findByPhotos('findDayReportPage', sent),
           () => ({ scanId: scene.id, startFiles: photos.paths('jc') }),
         ),
+    // a new report that had arrived without an answer, and that the user has changed since
     change: ({ id: storedId }: Listed) => sendRecord('saveDayReport', { ...record(), id: storedId }),
   })
   /** Each day has its own report: one that was begun on an earlier day is submitted for that day, or thrown away. */
@@ -187,8 +191,8 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       remove: once(async () => {
         if (!(await confirm('温馨提示', '确认删除该上报吗？'))) return
         const url = `/olvuJobRec/deletedayReportById?id=${encodeURIComponent(id)}`
-        const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', tellBy: 'toast' } as const
-        if (!(await sendAndTell({ method: 'post', url, success: '1', ...told }))) return
+        const words = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', tellBy: 'toast' } as const
+        if (!(await sendAndTell({ method: 'post', url, success: '1', ...words }))) return
         await draft.discard()
         back()
       }),

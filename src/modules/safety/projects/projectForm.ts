@@ -77,6 +77,7 @@ export function projectForm(id?: string) {
       key: 'lineId',
       labelKey: 'lineName',
       label: '停电设备',
+      // the chosen line also gives the project its name, which the user may change
       offers: async () => (await lines())?.map(line => ({ ...line, also: { projectName: line.label } })),
       ...required('请选择停电设备！'),
     },

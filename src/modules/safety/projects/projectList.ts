@@ -13,6 +13,7 @@ const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {
   const scope = projectScope(name ? 'sceneUserId' : 'dayReportUserId')
   if (!scope) return []
   const params = name ? { ...scope, projectName: encodeURI(name) } : { ...scope, companyId: ownCompany() }
+  // a search comes in one piece
   return serverPage(pageNo, { method: 'post', url, params, success: null, paging: name ? undefined : counted(6) })
 }
 /** Goes on with the project's own scene. Without it the server would answer with what all scenes have. */

@@ -28,6 +28,7 @@ import { sceneFields, type SceneValues } from './sceneFields'
 
 const plain = ['userId', 'status', 'deptId', 'dutyId', 'percent', 'jobType', 'deviceId'] as const
 const places = ['lngGps', 'latGps', 'lngBaidu', 'latBaidu', 'latGb', 'lngGb'] as const
+/** What the user types; see `sentMembers`. */
 const texts = ['address', 'startRemarks', 'endRemarks', 'jobRemarks'] as const
 const blank = () =>
   ({
@@ -50,16 +51,18 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     full: ['温馨提示', '最多拍五张'],
   })
   const draft = recordDraft<SceneValues>({
+    // a stored scene is loaded first: `open` then opens its draft
     name: id ? undefined : name,
     fresh: () => ({ ...blank(), ...stored }),
     fields: () => fields,
     photos: () => photos.all,
   })
+  /** Where the first photo was taken; before that, where the phone is. */
   const place = reportPlace(draft, () => here.value)
   const address = () => place()?.addr ?? ''
   if (!id) {
     void getPosition().then(position => (here.value = position))
-    // the form follows the phone's address, until the user writes another one
+    // the form follows the address of that place, until the user writes another one
     watch(
       [() => draft.form, address],
       ([form, newAddress], [, earlierAddress]) => {
@@ -111,6 +114,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
   function record() {
     const { form } = draft
     const at = place()
+    // without `lngGb` and `latGb`: the server wants these two back with a stored scene only
     const newPlace = { lngGps: at?.lontitude, latGps: at?.latitude, lngBaidu: at?.baidujd, latBaidu: at?.baiduwd }
     return {
       ...sentMembers(form, plain, texts),
@@ -131,6 +135,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
       return sendRecord('saveScene', record())
     },
     lookUp: id ? repeatable : byId(sent => findByPhotos('findScenePage', sent), distinctMembers),
+    // a new scene that had arrived without an answer, and that the user has changed since
     change: ({ id: storedId, sceneDate }: Listed) =>
       sendRecord('saveScene', { ...record(), id: storedId, sceneDateStr: sceneDate }),
   })
@@ -157,6 +162,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     goToXiezhu: () => goto('videoChat'),
     ...(id && {
       remove: once(async () => {
+        // the company's own words: here 工程 means the scene, and its project stays
         if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         if (!(await deleteOne('deleteSceneById', { id }))) return
         await draft.discard()

@@ -180,7 +180,7 @@ test('who has been logged out learns it when he tries again', async () => {
   const { ctrl, page } = await open()
   expect(page.trouble).toBe('考勤信息加载失败')
   expect(question()).toBeUndefined()
-  await ctrl.attendance_refresh(true)
+  await ctrl.attendance_refresh({ forced: true })
   expect(question()!.title).toBe('登录已失效')
 })
 

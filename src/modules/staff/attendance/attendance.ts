@@ -58,7 +58,7 @@ export function attendanceCtrl() {
   let latest = 0
   const findPosition = recentPosition()
   /** `forced` also begins while the answers of an earlier refresh are still on their way. */
-  async function attendance_refresh(forced = false) {
+  async function attendance_refresh({ forced = false } = {}) {
     if (clocking || (refreshing && !forced)) return
     const refresh = ++latest
     refreshing = true
@@ -94,7 +94,7 @@ export function attendanceCtrl() {
   }
   void attendance_refresh()
   every(refreshTime * 1000, () => attendance_refresh())
-  onResumed(() => attendance_refresh(true))
+  onResumed(() => attendance_refresh({ forced: true }))
 
   let lockedUntil = 0
   /** The remark of a clock-in that did not get through: the next try begins with it. */
@@ -119,7 +119,7 @@ export function attendanceCtrl() {
     } finally {
       clocking = false
       // also when no answer came: the day's record then shows whether the clock-in has arrived
-      if (isSent) void attendance_refresh(true)
+      if (isSent) void attendance_refresh({ forced: true })
     }
   }
   function myConfirmPopup(title: string, time: string, value?: string) {
@@ -178,7 +178,7 @@ export function attendanceCtrl() {
       Object.assign(allContent, { dakaDateStr: day }, blankDay(day))
       unsentRemark = {}
       tick()
-      await attendance_refresh(true)
+      await attendance_refresh({ forced: true })
     },
   }
 }

@@ -10,7 +10,8 @@ export function recentPosition() {
   let last: { position: Position; at: number } | undefined
   return async () => {
     const timeout = new Promise<undefined>(resolve => setTimeout(resolve, longestWait, undefined))
-    const position = await Promise.race([getPosition(true).catch(() => undefined), timeout])
+    const quiet = true // the page itself says when there is no position
+    const position = await Promise.race([getPosition(quiet).catch(() => undefined), timeout])
     if (position) last = { position, at: performance.now() }
     return last && performance.now() - last.at < holdsFor ? last.position : undefined
   }

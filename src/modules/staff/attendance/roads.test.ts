@@ -4,7 +4,7 @@ import { attendanceCtrl } from './attendance'
 const clockIn: Road<ReturnType<typeof attendanceCtrl>> = {
   name: 'the user clocks in',
   open: attendanceCtrl,
-  fill: ({ allContent, attendance_refresh }) => allContent.showShanbanFlag || attendance_refresh(true),
+  fill: ({ allContent, attendance_refresh }) => allContent.showShanbanFlag || attendance_refresh({ forced: true }),
   save: async ({ allContent, dakaAction }) => allContent.showShanbanFlag && dakaAction(1),
   isDone: ({ allContent }) => !!allContent.dakaRecord.upTime,
   record: 'POST /kaoqin/dakaSubmit',

@@ -33,11 +33,11 @@ export async function fileMenu(file: FileRecord, more: MenuEntry[] = []) {
   await entry?.run()
 }
 
-const told = { wait: '请稍候...', success: '0', tellBy: 'bottom' } as const
+const common = { wait: '请稍候...', success: '0', tellBy: 'bottom' } as const
 function shoucangFile({ id }: FileRecord, add: boolean) {
   const params = { collectionUser: context.user.id, dataId: id, collectionState: add ? 1 : 0 }
   const words = add ? { done: '收藏成功', refused: '收藏失败' } : { done: '已取消收藏', refused: '取消收藏失败' }
-  return sendAndTell({ ...post('/dataCenter/shoucangFile', params), ...told, ...words })
+  return sendAndTell({ ...post('/dataCenter/shoucangFile', params), ...common, ...words })
 }
 
 /** The button of each row that makes its file a favourite, or takes that back; see `Area.mark`. */

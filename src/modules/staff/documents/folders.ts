@@ -124,6 +124,7 @@ export function foldersCtrl(params: AreaParams) {
       about: fileAndFolder,
       send: (path: string) => sendDocument(path, at.folder),
       lookUp: byId(
+        // without the earlier ids nobody can tell, and the user is asked
         async ({ dataName, before }: { dataName?: string; before?: string[] }) =>
           before ? carrying(addedTo(await filesInFolder(area, at.folder), before), { dataName }) : { refused: '' },
         (path: string) => ({ dataName: path.split('/').pop(), before: idsBefore(path) }),

@@ -31,7 +31,7 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
       const destination = toRecord<Photo>({
         url: '/Image/upload',
         mime: 'image/jpeg',
-        accepted: 'unrefused',
+        accepted: 'unrefused', // no status is known to mean success
         owner: () => id,
         when: 'now',
         fields: photo => ({ type: 'exam_paper', id, index: slotNumber(photo) }),

@@ -15,6 +15,7 @@ export function ExamdetailCtrl(examType: ExamType) {
   async function updateUser() {
     const { id } = context.user
     appVersion.value = await phone.appVersion()
+    // nobody waits for this answer: it may come late
     const answer = await examHttp<User>(
       'get',
       'updateUser',

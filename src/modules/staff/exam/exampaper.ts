@@ -61,7 +61,7 @@ export function ExampaperCtrl(item: PaperItem) {
     return list
   }
 
-  async function sendAnswers(quiet = false) {
+  async function sendAnswers({ quiet = false } = {}) {
     try {
       const refusal = await answers.send(quiet)
       paper.waiting = false
@@ -83,7 +83,7 @@ export function ExampaperCtrl(item: PaperItem) {
       if (refusal && refusal !== toldRefusal) void alert(title, refusal)
       toldRefusal = refusal
     }
-    void sendAnswers(true).then(tellOnce, () => {})
+    void sendAnswers({ quiet: true }).then(tellOnce, () => {})
   }
   every(20_000, () => {
     if (paper.over) void handInDue()

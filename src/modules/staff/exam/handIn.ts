@@ -105,7 +105,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
         const answer = await examHttp<FinishedExam[]>('get', 'getExamScore', { id: context.user.id })
         return carrying(ok(answer, '1') ? { rows: asList(answer.t) } : { refused: '' }, { id: examId() })
       }),
-      answer: exam => exam,
+      answer: exam => exam, // where an earlier try had arrived, this is the result too
     },
     kept,
   )

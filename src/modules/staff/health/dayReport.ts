@@ -101,10 +101,12 @@ export function dayReportCtrl(item?: string) {
     send: () => post(targetId),
     // the day may have had a report before: only one with the same values is the one that was sent
     lookUp: byId(
+      // null: no status is known to mean success
       async sent => resembling(recordIn(await reportOfDay(), null), sent, ...keys),
       () => membersOf(record, keys),
     ),
     answer: () => '上报成功！',
+    // the report had arrived without an answer, and the user has changed it since
     change: ({ id = '' }: DayHealth) => post(id),
   })
 

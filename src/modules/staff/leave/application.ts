@@ -30,8 +30,11 @@ export interface Leave {
   infoFlowImagePath?: string
   infoFlowRemark?: string
 }
-/** A row of the list, with which its form is opened. "0": the form only shows it. */
-export type OpenedLeave = Leave & { isReadOnly: '0' | '1' }
+/** For `isReadOnly`: whether the form only shows the application, or the user takes his step in it. */
+export const opened = { toRead: '0', toHandle: '1' } as const
+export type OpenedFor = (typeof opened)[keyof typeof opened]
+/** A row of the list, with which its form is opened. */
+export type OpenedLeave = Leave & { isReadOnly: OpenedFor }
 export interface LeaveForm {
   olvuApply?: Leave
   histoicFlowList?: Step[]
@@ -40,8 +43,10 @@ export interface LeaveForm {
   fileList?: string[]
 }
 
+const withdrawn = '04'
+export const rejected = '05'
 /** Back with the applicant: withdrawn, or rejected. */
-export const cameBack = ({ applyState = '' }: Leave) => ['04', '05'].includes(applyState)
+export const cameBack = ({ applyState = '' }: Leave) => [withdrawn, rejected].includes(applyState)
 /** Not submitted yet. An application that is under way may lack its state too, but it can be taken back. */
 export const isBegun = ({ applyState, taskDefKeyBackFlag }: Leave) => !applyState && !taskDefKeyBackFlag
 

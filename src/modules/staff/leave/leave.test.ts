@@ -179,9 +179,9 @@ test('an application that was begun goes on after a restart, with its words, unt
 
 test('the words of an application that the user has deleted from the list are not in the next one', async () => {
   signIn()
-  const { apply, added } = await openForm()
+  const { apply, addedPictures } = await openForm()
   apply.applyReason = '搬家'
-  await added.put(localFile('a.jpg'))
+  await addedPictures.put(localFile('a.jpg'))
   const { ctrl } = openScreen(() => rsApplyListCtrl())
   await settled()
   await tapButton(ctrl.actions(ctrl.rows.find(({ id }) => id === apply.id)!), '删除')

@@ -9,10 +9,11 @@ const roads: Road<ReturnType<typeof rsApplyFormCtrl>>[] = [
     name: 'somebody applies for leave, with a picture',
     from: 'rsApplyList',
     open: () => rsApplyFormCtrl(''),
-    async fill({ state, apply, more, added }) {
+    async fill({ state, apply, details, addedPictures }) {
       if (!state.ready) await state.again()
       Object.assign(apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
-      if (!added.photos.length && !more.fileList?.length) await added.put(shot(), { source: 'camera' })
+      if (!addedPictures.photos.length && !details.fileList?.length)
+        await addedPictures.put(shot(), { source: 'camera' })
     },
     save: ({ submitApply }) => submitApply(),
     meets() {

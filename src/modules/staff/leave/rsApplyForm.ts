@@ -17,7 +17,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { photoList } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
-import { cameBack, isPicture, type Leave, type LeaveForm, olvuApplyApp, type OpenedLeave } from './application'
+import { cameBack, isPicture, type Leave, type LeaveForm, olvuApplyApp, opened, type OpenedLeave } from './application'
 import { attachments, higherApprovers, loadForm } from './assumed'
 import { dropBegun, forgetBegun, isKeptHere, keepWords, keptWords, loadNew } from './begunLeave'
 import { daysOf, leaveFields } from './leaveFields'
@@ -35,13 +35,12 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   /**
    * What the server sends beside the application: its history and files, and the types and approvers to choose from.
    */
-  const more = reactive<Omit<LeaveForm, 'olvuApply'>>({})
+  const details = reactive<Omit<LeaveForm, 'olvuApply'>>({})
 
   // ---- what the user may do
 
   const isHandled = () => String(apply.receiveStatus ?? row.receiveStatus) === '2'
-  /** The list opens an application with "0" to show it only. */
-  const viewOnly = computed(() => row.isReadOnly === '0' || isHandled())
+  const viewOnly = computed(() => row.isReadOnly === opened.toRead || isHandled())
   // `whetherModifiedForm` is empty where the step lets nothing be changed, and true where it also saves new dates
   const locked = () => viewOnly.value || (apply.whetherModifiedForm ?? '') === ''
   const savesDates = () => String(apply.whetherModifiedForm) === 'true'
@@ -50,8 +49,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
 
   // ---- what the user enters: it lies on the phone until he has taken his step
 
-  const fields = leaveFields(() => more.applyTypeList, locked)
-  const added = photoList({
+  const fields = leaveFields(() => details.applyTypeList, locked)
+  const addedPictures = photoList({
     to: attachments(() => apply),
     camera: { quality: 80, targetWidth: 1200, targetHeight: 1600 },
   })
@@ -61,9 +60,9 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
       dropBegun()
-      await added.discard()
+      await addedPictures.discard()
       for (const member of applicantMembers) apply[member] = ''
-      more.fileList = []
+      details.fileList = []
       draft.resumed = false
       await state.again()
     },
@@ -86,14 +85,15 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     }
     const { olvuApply, ...others } = answer.t ?? {}
     Object.assign(apply, olvuApply)
-    Object.assign(more, others)
+    Object.assign(details, others)
+    // an application that is not submitted yet: its words lie on the phone alone
     if (isKeptHere(apply)) {
       const typed = keptWords()
       Object.assign(apply, typed)
-      draft.resumed = !item && (Object.values(typed).some(Boolean) || !!more.fileList?.length)
+      draft.resumed = !item && (Object.values(typed).some(Boolean) || !!details.fileList?.length)
     }
     openOpinion()
-    if (apply.id && !locked()) void added.restore()
+    if (apply.id && !locked()) void addedPictures.restore() // those that have not gone up yet
   })
   watch(
     () => membersOf(apply, applicantMembers),
@@ -106,7 +106,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
 
   // ---- taking the step
 
-  const chooseApprovers = approverPicker({ given: () => more.userList, tellBy: 'toast' })
+  const chooseApprovers = approverPicker({ given: () => details.userList, tellBy: 'toast' })
   /** The ids of those who decide next. */
   let userIds = ''
   /** True once somebody has been chosen. */
@@ -138,13 +138,13 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     // the step has been taken when the history on the server is longer than the one that this form has loaded
     lookUp: stepTaken({
       sent: stepParams,
-      from: () => stepsOf(more).length,
+      from: () => stepsOf(details).length,
       async now() {
         const answer = apply.id ? await loadForm(apply) : undefined
         const form = ok(answer, '0') ? answer?.t : undefined
         if (!form) return undefined
         const steps = stepsOf(form)
-        const firstNew = steps[stepsOf(more).length]
+        const firstNew = steps[stepsOf(details).length]
         return { record: form, at: steps.length, by: firstNew?.assigneeName }
       },
       leave: close,
@@ -152,12 +152,12 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   })
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {
-    if (!(await added.sendMissing()) || !(await sendStep(approvers, decision))) return
+    if (!(await addedPictures.sendMissing()) || !(await sendStep(approvers, decision))) return
     forgetBegun(apply.id)
     toast('保存成功！', 'middle')
     close()
   }
-  /** Nothing of the step stays on the phone. */
+  /** Leaves the form. Nothing of the step stays on the phone. */
   function close() {
     opinion.beginNext()
     back()
@@ -172,17 +172,17 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     draft,
     opinion,
     apply,
-    more,
+    details,
     fields,
-    added,
+    addedPictures,
     viewOnly,
     isApplying,
     /** The dates can be typed, but this step does not save them: the user is told so. */
     datesStay: () => !locked() && !savesDates(),
     mayAttach: () => !locked() && !!apply.id,
-    pictures: computed(() => asList(more.fileList).filter(isPicture)),
+    pictures: computed(() => asList(details.fileList).filter(isPicture)),
     files: computed(() =>
-      asList(more.fileList)
+      asList(details.fileList)
         .filter(path => !isPicture(path))
         .map(path => ({ path, name: path.split('/').pop()! })),
     ),

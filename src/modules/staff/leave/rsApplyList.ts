@@ -10,7 +10,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { cameBack, isBegun, type Leave, olvuApplyApp } from './application'
+import { cameBack, isBegun, type Leave, olvuApplyApp, opened, type OpenedFor, rejected } from './application'
 import { forgetBegun } from './begunLeave'
 
 declare module '@/core/context' {
@@ -72,14 +72,14 @@ export function rsApplyListCtrl() {
     }
     return { ...action, run }
   }
-  const gotoDetail = (row: Leave, isReadOnly: '0' | '1') => goto('rsApplyForm', { item: { ...row, isReadOnly } })
+  const gotoDetail = (row: Leave, isReadOnly: OpenedFor) => goto('rsApplyForm', { item: { ...row, isReadOnly } })
   function actions(row: Leave, tab: string): Actions {
     const { id, taskDefKeyBackFlag } = row
-    if (tab === tabs.toDecide) return [{ label: '去审批', look: 'main', run: () => gotoDetail(row, '1') }]
+    if (tab === tabs.toDecide) return [{ label: '去审批', look: 'main', run: () => gotoDetail(row, opened.toHandle) }]
     if (tab !== tabs.own) return []
     if (!withApplicant(row)) return [!!taskDefKeyBackFlag && settling('撤回', 'backTask', { id, taskDefKeyBackFlag })]
     return [
-      { label: isBegun(row) ? '继续填写' : '重新提交', look: 'minor', run: () => gotoDetail(row, '1') },
+      { label: isBegun(row) ? '继续填写' : '重新提交', look: 'minor', run: () => gotoDetail(row, opened.toHandle) },
       { ...settling('删除', 'deleteApply', { id }), look: 'danger' },
     ]
   }
@@ -113,12 +113,12 @@ export function rsApplyListCtrl() {
         .filter(Boolean)
         .join(' · '),
       right: isBegun(row) ? '未提交' : nameOf(menu.applyStateList, row.applyState),
-      tone: row.applyState === '05' ? 'bad' : undefined,
+      tone: row.applyState === rejected ? 'bad' : undefined,
       lines: [daysOf(row), row.applyReason],
     }),
     open(row, tab) {
       const isUsersTurn = tab === tabs.toDecide || (tab === tabs.own && withApplicant(row))
-      gotoDetail(row, isUsersTurn ? '1' : '0')
+      gotoDetail(row, isUsersTurn ? opened.toHandle : opened.toRead)
     },
     actions,
     buttons: () => [{ label: '新建申请', look: 'main', run: () => goto('rsApplyForm', { item: '' }) }],

@@ -22,6 +22,7 @@ async function accepted(step: ReturnType<typeof face.register>) {
  */
 export function faceCtrl() {
   const { user } = context
+  // the names under which the face kit keeps the user and his group
   const [person, company] = [`QAV_${user.loginName}`, user.company?.name ?? '']
   /** True when the user has a registered face, which a new one replaces. */
   const again = !!user.photo

@@ -9,7 +9,7 @@ export function faceGroupCtrl({ item: person }: { item: string }) {
 
   async function creatGroup() {
     if (!form.groupName) return showToastTop('请填写组名')
-    context.isDaohang = true
+    context.isDaohang = true // the face kit's own screen comes in front
     const answer = await face.createGroup(person, form.groupName)
     if (answer.status === 'ok') Object.assign(form, { result: `${answer.groupId}(${person})`, groupId: answer.groupId })
   }

@@ -14,8 +14,11 @@ export async function logInAs(account: RecentUser) {
   const password = await prompt('切换账号', `请输入${account.empName}的密码`, { secret: true })
   if (!password) return
   const { vpnPassword } = await installation()
-  const connect = ({ loginName, vpnAddress = '' }: Pick<RecentUser, 'loginName' | 'vpnAddress'>) =>
-    connectVpn(loginName, vpnPassword, 0, vpnAddress, true)
+  function connect({ loginName, vpnAddress = '' }: Pick<RecentUser, 'loginName' | 'vpnAddress'>) {
+    const fromLogin = 0
+    const isLastAddress = true
+    return connectVpn(loginName, vpnPassword, fromLogin, vpnAddress, isLastAddress)
+  }
   const before = { ...context.user }
 
   await busy('加载中...', 60_000, async () => {

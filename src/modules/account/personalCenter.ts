@@ -51,6 +51,7 @@ export function personalCenterCtrl() {
     return flight.downloadPhotos(on).catch(() => {})
   }
 
+  /** Two quick taps count as one: each would have the flight app ask for an account. */
   let wasJustTapped = false
   async function switchAccount() {
     if (wasJustTapped) return

@@ -34,7 +34,7 @@ const portrait = {
   targetWidth: 300,
   targetHeight: 300,
   quality: 80,
-  shuiying: '0',
+  shuiying: '0', // no watermark
   allowEdit: true,
   saveToPhotoAlbum: true,
   correctOrientation: true,

@@ -33,6 +33,7 @@ async function mayLeave() {
   const counted = openTracks()
     .then(({ length }) => length)
     .catch(() => 0)
+  // several can only be left over from a fault: they hold nobody back
   const isRecording = (await Promise.race([counted, noneAfterASecond])) === 1
   if (isRecording) await alert('温馨提示', '有轨迹正在采集，请先停止?')
   return !isRecording

@@ -32,8 +32,9 @@ export const natureOfWork = 'UAV_WORK_NATURE'
 /** The decisions on month plans and their changes in the city, as the province has them. */
 export const planPassed = '1'
 export const planReturned = '2'
-/** Only "02", which returns a city order, is known. */
+/** The decisions on a city order: only the second is known. */
 export const orderPassed = '01'
+export const orderReturned = '02'
 export const permitModes = [
   { value: '1', label: '电话许可' },
   { value: '2', label: '当面许可' },

@@ -1,3 +1,8 @@
+/** How far a day plan has come. */
+export const planStatus = { unconfirmed: '0', confirmed: '1', unapproved: '10' } as const
+/** The `major` of a flight at fixed points (定点飞行), whatever kind of patrol it belongs to. */
+export const pointFlight = '3'
+
 /** A tower as the main server offers it for a flight by hand. */
 export interface OfferedTower {
   id: string

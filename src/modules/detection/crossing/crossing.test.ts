@@ -78,7 +78,9 @@ describe('an entry', () => {
     ['110kV', false, '请选择电压等级！'],
     ['35kV', true, '请选择电压等级！'],
   ])('over a power line of %s, new: %s, first lacks %s', (kywLevelName, isNew, text) => {
-    expect(firstFailure(crossingChecks({ kywTypeName: '电力线路', kywLevelName }, isNew))).toBe(text)
+    expect(firstFailure(crossingChecks({ kywTypeName: '电力线路', kywLevelName }, { powerLineFirst: isNew }))).toBe(
+      text,
+    )
   })
 
   test('keeps its tower when another is refused, and loses its level with its type', async () => {

@@ -13,13 +13,22 @@ import { crossingDict, type CrossingForm, towersOfLine } from './requests'
 type CrossingField = Field<CrossingForm>
 const required = { required: true, placeholder: '请选择(必填)' }
 
-/** The fields for grade, line and tower, and for the tower's second circuit. A stored crossing stays on its line. */
-export const place = (stored: boolean, tower: Partial<CrossingField>): CrossingField[] => [
+/**
+ * The fields for grade, line and tower, and for the tower's second circuit. A stored crossing stays on its line. After
+ * each choice the next one opens by itself.
+ */
+export const place = (crossing: 'new' | 'stored', tower: Partial<CrossingField>): CrossingField[] => [
   ...placeFields<CrossingForm>({
     source: { lines: detectionPlaces.lines, towers: towersOfLine },
     follows: true,
-    grade: { key: 'voltageGrade', labelKey: 'voltageGradeName', label: '电压等级', ...required, readonly: stored },
-    line: { key: 'lineId', labelKey: 'lineName', label: '线路名称', ...required, readonly: stored },
+    grade: {
+      key: 'voltageGrade',
+      labelKey: 'voltageGradeName',
+      label: '电压等级',
+      ...required,
+      readonly: crossing === 'stored',
+    },
+    line: { key: 'lineId', labelKey: 'lineName', label: '线路名称', ...required, readonly: crossing === 'stored' },
     tower: { key: 'towerId', labelKey: 'towerNo', label: '运行杆号', ...required, ...tower },
   }),
   ...circuitFields,
@@ -98,7 +107,7 @@ export const lacks = (record: CrossingForm, key: Member<CrossingForm>, text: str
   text,
 ]
 /** With `powerLineFirst` the tower of a crossed power line is asked for before all else. */
-export function crossingChecks(record: CrossingForm, powerLineFirst = false): Check[] {
+export function crossingChecks(record: CrossingForm, { powerLineFirst = false } = {}): Check[] {
   const powerLine = needsTheirTower(record) ? [lacks(record, 'kywGth', powerLineRule)] : []
   return [
     ...(powerLineFirst ? powerLine : []),

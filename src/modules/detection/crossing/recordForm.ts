@@ -104,7 +104,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     title: '交跨检测添加',
     draft: `addJckyTaiZhangRecodeNew_${id || jkItem?.towerId || ''}`,
     load,
-    parts: partsAt(fields.place(false, { empties: circuitMembers, changed: record => checkTower(record) }), [
+    parts: partsAt(fields.place('new', { empties: circuitMembers, changed: record => checkTower(record) }), [
       ...leader,
       'canyurenIds',
     ]),
@@ -135,6 +135,6 @@ export const modifyJckyTaiZhangRecodeCtrl = ({ item }: { item: string; type?: '1
       return { ...fields.ownStation(), id: item, ...asForm(record) }
     },
     // those who took part cannot be chosen in this form: another station must not empty them
-    parts: partsAt(fields.place(true, {}), leader),
+    parts: partsAt(fields.place('stored', {}), leader),
     leave: back,
   })

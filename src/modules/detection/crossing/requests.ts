@@ -4,7 +4,7 @@ import type { Measurement } from '@/domain/crossings/records'
 import { lineTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf } from '@/kit/form/fields'
-import type { Detection, SaveAnswer } from '../frame/formTable'
+import { type Detection, type SaveAnswer, wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 
 /** An entry or a clearance record as its form holds it: `deptId` and `deptName` come from the server's `office`. */
@@ -40,7 +40,7 @@ export const circuitParams = (record: CrossingForm) => ({
 /** A saved record is offered to the problem library when the server has judged the crossing, and failed it. */
 export const failed = {
   xmCode: 'JKJC',
-  when: (_: unknown, { flag, params1 }: SaveAnswer) => String(flag) === '0' && String(params1) !== '1',
+  when: (_: unknown, { flag, params1 }: SaveAnswer) => String(flag) === '0' && !wantsNoProblem(params1),
 } as const
 
 /** What a crossing is known by, as there may be several at one tower. */

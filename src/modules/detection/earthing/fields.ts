@@ -46,6 +46,7 @@ export const design: Field<Earthing> = {
   unit: 'Ω',
   placeholder: '不填按不合格处理',
 }
+/** `only`: it is set by the buttons, and cannot be typed. */
 export const jjxs: Field<Earthing> = { key: 'jjxs', label: '季节系数', step: { by: 0.1, ...coefficients, only: true } }
 export const instrument: Field<Earthing> = {
   key: 'instrument',

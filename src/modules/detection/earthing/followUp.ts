@@ -101,8 +101,10 @@ function followUp(step: FollowUp, item: Earthing) {
           ...measured(record),
           id: record.id,
           type: step,
+          // "2" passed, "1" to be retrofitted again
           states: judge(record).gaugeflag === '0' ? '2' : '1',
           stantanceStates: retrofit ? record.stantanceStates : null,
+          // its meaning is the server's: both steps send "0"
           import2: '0',
           officeId: context.user.deptId,
           userId: context.user.id,

@@ -15,6 +15,7 @@ import { type Earthing, family, type Step } from './requests'
 
 type Row = Earthing & { id: string }
 
+const noticeMs = 1100
 const results = Object.entries(verdicts).map(([value, verdict]) => ({ value, label: verdict!.text }))
 function measuredIn(row: Row) {
   const measured = allPoints.filter(point => row[`gauged${point}2`])
@@ -37,8 +38,8 @@ const earthingList = (type: Step) =>
     filter: listFilter(
       [
         ...lineConditions({}),
-        towerCondition('towerNo', 1100),
-        ...teamConditions('userId', 1100),
+        towerCondition('towerNo', noticeMs),
+        ...teamConditions('userId', noticeMs),
         sameTowerCondition('isSameTower'),
         { key: 'gaugeflag', label: '检测结果', items: results },
         { key: 'examineTimeStart', label: '开始日期', date: {}, optional: true },

@@ -50,7 +50,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     }
     loaded = answer
     draft.open(draftName)
-    if (!table.readonly) void failures?.settleEarlier()
+    if (!table.readonly) void failures?.askAboutEarlier()
   })
   keepReadingTime({
     fields,
@@ -86,7 +86,10 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   const { saveRecord, subjectOf, load } = recordSaving(table, { fields, draft, isStored: () => !!loaded.id })
   /** A failed record that this form has saved. The form stays open until its user has said what becomes of it. */
   let failedRecord: R | undefined
-  const settle = (saved: R) => failures!.settle(saved, !!loaded.id, () => table.leave(saved))
+  function settle(saved: R) {
+    const isCorrected = !!loaded.id
+    return failures!.settle(saved, isCorrected, () => table.leave(saved))
+  }
   /** Whether the user has gone on to another tower since, in the form of the failed record. */
   const isAboutAnother = (saved: R) => !loaded.id && String(subjectOf(saved)) !== String(subjectOf(record()))
   /**

@@ -66,7 +66,7 @@ export function failedRecords<R extends Detection>(xmCode: KindCode, photoKeys: 
     settle,
     forget,
     /** Asks about those whose form, or the whole client, was closed before their user had answered. */
-    async settleEarlier() {
+    async askAboutEarlier() {
       for (const { record, corrected } of storedList(key)) {
         if (!inFront()) return
         await alert('提示', `${nameOfTower(record)}上次检测不合格，请选择如何处理`)

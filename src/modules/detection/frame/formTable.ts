@@ -67,11 +67,13 @@ export interface Verdict {
   tone?: 'good' | 'warn' | 'bad'
 }
 
-/** `t` is the record's id. One of the others is "1" when the server wants no problem made of the record. */
+/** `t` is the record's id. One of the others, by the kind of detection, is for `wantsNoProblem`. */
 export interface SaveAnswer extends Answer<string> {
   params?: string
   params1?: string
 }
+/** Whether the server wants no problem made of a failed record. */
+export const wantsNoProblem = (code?: string) => String(code) === '1'
 export interface Save<R> {
   /** A record that has an `id` is to be changed, not made again. */
   request(record: R): Request

@@ -49,6 +49,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, { fields,
     if (!isSaved(answer, save.success)) return void tellRefusal(answer)
     // not before: when this request fails, the user may go on to another tower, whose record has no ids yet
     Object.assign(record(), ids)
+    // an empty answer is a success too, but returned as it is it would count as a refusal
     return answer || ({} as SaveAnswer)
   }
   const { listed, subject = ['towerId'], ids = ['id'] } = save

@@ -49,6 +49,7 @@ export interface SpotKind {
   form: 'addInfrared' | 'addXRry'
   /** The member that names its people, in a record and in a search. */
   people: 'detectUserId' | 'userId'
+  /** The dictionary of its conclusions. */
   conclusions: string
   /** What is entered after side and phase. */
   findings: readonly Field<Spot>[]
@@ -122,6 +123,7 @@ export const infrared: SpotKind = {
     ...membersOf(calculateWX(record), ['tempDiff', 'relativeTempDiff']),
     ...membersOf(record, ['remarks'], twiceEncoded),
   }),
+  // "1" is the one conclusion that passes
   failed: record => String(record.conclusion) !== '1',
 }
 

@@ -10,7 +10,7 @@ import { stationItems } from '@/domain/pick/staff'
 import { change, membersOf } from '@/kit/form/fields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
-import type { Part } from '../frame/formTable'
+import { type Part, wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
 import { storedRecord } from '../frame/storedRecord'
@@ -138,7 +138,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       datedByServer: true,
       ids: ['id', 'detectDateStr'],
     },
-    failed: { xmCode: kind.code, when: (record, { params }) => String(params) !== '1' && kind.failed(record) },
+    failed: { xmCode: kind.code, when: (record, { params }) => !wantsNoProblem(params) && kind.failed(record) },
     leave: () => returnTo(kind.list),
   })
 }

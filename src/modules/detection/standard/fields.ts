@@ -34,6 +34,7 @@ interface Place {
 export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
   placeFields<StandardRecord>({
     source,
+    // once a line is chosen, the choice of its tower opens by itself
     follows: 'tower',
     grade: required(coded('voltageGrade', '电压等级', 'VOLTAGE_GRADE')),
     line: required({ key: 'lineId', labelKey: 'lineName', label: '线路名称', ...line }),

@@ -47,7 +47,7 @@ function stretch() {
   const beginning = place({ source, line, tower: { label: '起始杆塔' } })
   // grade and line are the same for both: only the third field is needed
   const [, , end] = place({ source, tower: { key: 'endTowerId', labelKey: 'endTowerNo', label: '终止杆塔' } })
-  // the name that another choice would empty is that of the first tower
+  // another choice would empty `towerName`, which is the name of the first tower
   return [...beginning, { ...end, empties: [] }]
 }
 
@@ -72,6 +72,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
   DTJC: {
     parts: () => [
       { title: basics, fields: [...climbingCircuit.fields, detectDate, manager, ifhg] },
+      // the last code of each is that by which its preset remarks are asked for
       ...checkItems({ question: '是否异常', dict: 'OLVU_ISNORMAL', remarkType: remarkTypes.climbing }, [
         ['jdzz', '接地装置', '04'],
         ['gt', '杆塔', '01'],
@@ -113,7 +114,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     ...passOrFail,
     conditions: [towerNo, passed],
     orderBy: namedOrders,
-    line: record => joined(record.phaseStr, record.jyzNum && `第${record.jyzNum}串`),
+    rowText: record => joined(record.phaseStr, record.jyzNum && `第${record.jyzNum}串`),
   },
   YHMDJC: {
     parts: record => [
@@ -168,7 +169,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     goesBack: true,
     conditions: [towerNo],
     orderBy: namedOrders,
-    line({ details = [] }) {
+    rowText({ details = [] }) {
       const types = new Set(details.map(({ jyzType }) => jyzType))
       return joined(...types, densitiesOf(details))
     },
@@ -213,7 +214,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       { key: 'yxjy', label: '运行建议', dict: 'RUN_SUGGESTION' },
     ],
     orderBy: namedOrders,
-    line: record => joined(record.xbStr, record.jcwz, record.resultStr),
+    rowText: record => joined(record.xbStr, record.jcwz, record.resultStr),
   },
   ZXJC: {
     formName: '走线检查',

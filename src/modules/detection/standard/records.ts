@@ -86,8 +86,8 @@ export interface StandardKind {
   conditions: Condition[]
   /** The values of `orderBy`: newest first, and by line and tower. */
   orderBy: readonly [newest: string, lineTower: string]
-  /** One more line of a row. */
-  line?(record: StandardRecord): string | undefined
+  /** What a row of the list says beside tower, date and verdict. */
+  rowText?(record: StandardRecord): string | undefined
 }
 
 export function verdictOf({ result, failed }: StandardKind, record: StandardRecord): Verdict | undefined {

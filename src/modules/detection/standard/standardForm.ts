@@ -6,6 +6,7 @@ import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detecti
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { change, gaps } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
+import { wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
 import { stationOf } from './fields'
@@ -16,6 +17,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   const kind = standardForms[code]
   const { name, family } = standardKinds[code]
   const { show, id, ...prefill }: TowerPrefill & { show: Entry['show']; id?: string } = entry
+  const [isNew, isOnlyShown, isCorrection] = [show === '0', show === '1', show === '2']
   const parts = kind.parts((): StandardRecord => form.record)
   const fields = parts.flatMap(part => part.fields)
   const toList = () => returnTo(`olvuDetection${family}List`)
@@ -27,17 +29,17 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       if (inFront()) void confirm('提示信息', answer.flag ?? '').then(toList)
       return
     }
-    if (show === '1') return answer.t ?? undefined
+    if (isOnlyShown) return answer.t ?? undefined
 
     // without the stored record, its correction would be saved as a new one
-    if (show === '2' && !answer.t) return
+    if (isCorrection && !answer.t) return
     const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }
-    if (show === '0') {
+    if (isNew) {
       record.detectDate ||= getNowDate()
       if (code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
       else record.officeId = stationOf(record)
     }
-    if (prefill.towerId) await kind.towerChosen?.(record).catch(unlessTold)
+    if (prefill.towerId) await kind.towerChosen?.(record).catch(rethrowUnlessTold)
     return record
   }
   function listed({ lineName = '', towerNo = '', detectDate = '' }: StandardRecord) {
@@ -55,13 +57,10 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   const form = detectionForm<StandardRecord>({
     title: (kind.formName ?? name) + { 0: '添加', 1: '详情', 2: '修改' }[show],
     draft: `olvuDetection${family}Form_${id ?? prefill.towerId ?? ''}`,
-    readonly: show === '1',
+    readonly: isOnlyShown,
     load: loadData,
     parts,
-    nearby:
-      show === '0' && !kind.withoutNearby
-        ? { take: (near, record) => change(tower, record, placeOf(near)) }
-        : undefined,
+    nearby: isNew && !kind.withoutNearby ? { take: (near, record) => change(tower, record, placeOf(near)) } : undefined,
     verdict: record => verdictOf(kind, record),
     checks: record => gaps(fields, record),
     tellBy: 'alert',
@@ -75,14 +74,13 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     },
     failed: {
       xmCode: code,
-      // "1": the server wants no problem made of it
-      when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record),
+      when: (record, { params }) => !wantsNoProblem(params) && !!kind.failed?.(record),
     },
     leave: kind.goesBack ? back : toList,
   })
   return form
 }
 /** For a look-up without which the form can be filled. The user has been told that the request failed. */
-function unlessTold(failure: unknown) {
+function rethrowUnlessTold(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
 }

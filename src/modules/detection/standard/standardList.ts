@@ -19,6 +19,7 @@ const conditionsOf = ({ conditions }: StandardKind): Condition[] => [
   { key: 'lineName', label: '线路名称', encode: 'uri' },
   ...conditions,
   { key: 'officeId', label: '运检站', offers: stationItems },
+  // sticky: a date that is emptied by hand stays in force until the reset
   { key: 'beginDetectDate', label: '开始日期', date: {}, sticky: true },
   { key: 'endDetectDate', label: '结束日期', date: {}, sticky: true },
   { key: 'isNew', label: '记录范围', items: [{ value: '1', label: '最新记录' }], cleared: '1' },
@@ -83,7 +84,10 @@ export function standardListCtrl({ code }: { code: StandardCode }) {
       title: nameOfTower(row) + (row.endTowerNo ? `~${row.endTowerNo}` : ''),
       right: verdictOf(kind, row)?.text,
       tone: verdictOf(kind, row)?.tone,
-      lines: [kind.line?.(row), [spokenTime(row.detectDate?.slice(0, 10)), row.managerName || row.userName].join(' ')],
+      lines: [
+        kind.rowText?.(row),
+        [spokenTime(row.detectDate?.slice(0, 10)), row.managerName || row.userName].join(' '),
+      ],
     }),
     open: ({ id }) => enterStandard(family, { id, show: '1' }),
     actions: ({ id }) => [isSbzr.value && { label: '修改', run: () => enterStandard(family, { id, show: '2' }) }],

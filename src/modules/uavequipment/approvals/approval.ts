@@ -11,14 +11,14 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
 import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
-import { costSources, hardFaults, soon } from '../common/choices'
+import { costSources, hardFaults, waitBriefly } from '../common/choices'
 import { groupByType, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
 import { recordOf, rowsOf } from '../common/service'
 import { signAndSave, signingWait, storeSigned } from '../common/signing'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import type { StepRow } from './assumed'
-import { type ApprovalType, kinds } from './kinds'
+import { type ApprovalType, kinds, types } from './kinds'
 
 export interface ApprovalParams {
   approvalType?: ApprovalType
@@ -33,22 +33,25 @@ export interface ApprovalParams {
   scrapType?: string
 }
 const titleOf = (type: ApprovalType, repairType?: string) =>
-  type === 3 ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
+  type === types.repair ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
 const lost = '2'
 
 /** An application before its approver: what it says, what he adds to it, and his decision, which he signs. */
 export function approvalCtrl(params: ApprovalParams) {
-  const type = params.approvalType ?? 4
+  const type = params.approvalType ?? types.scrap
   const id = params.applyId || params.repairId || params.scrapId || params.item || ''
-  /** Types 1 and 2 ask for devices or consumables. The others are cases: a repair, a scrapping, a loss. */
-  const isRequisition = type <= 2
+  /** Whether it asks for devices or consumables. The others are cases: a repair, a scrapping, a loss. */
+  const isRequisition = type === types.device || type === types.consumable
 
   const requisition = shallowRef<Requisition>()
   const repair = shallowRef<RepairApplication>()
   const scrap = shallowRef<ScrapApplication>()
   const application = () => requisition.value ?? repair.value ?? scrap.value
   /** What is lost is decided on the same screen as what is scrapped. */
-  const decidedAs = () => (type === 4 && String(params.scrapType ?? scrap.value?.scrapType) === lost ? 5 : type)
+  function decidedAs() {
+    const isLoss = type === types.scrap && String(params.scrapType ?? scrap.value?.scrapType) === lost
+    return isLoss ? types.loss : type
+  }
   const repairType = computed(() => params.repairType ?? repair.value?.repairType)
   /** The models of a requisition, with the numbers that are granted. */
   const groups = reactive<TypeGroup[]>([])
@@ -69,12 +72,12 @@ export function approvalCtrl(params: ApprovalParams) {
   }
   async function loadApplication() {
     if (isRequisition) {
-      requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
+      requisition.value = await requisitionOf(type === types.device ? 'device' : 'consumable', id)
       groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
-    } else if (type === 3) {
+    } else if (type === types.repair) {
       const [record] = await Promise.all([
         recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
-        soon(hardFaults),
+        waitBriefly(hardFaults),
       ])
       repair.value = record
     } else {
@@ -132,7 +135,7 @@ export function approvalCtrl(params: ApprovalParams) {
       saveType,
       modelList: application()?.modelList,
       approvalType: String(decidedAs()),
-      ...(type === 3 && { repairtype: repairType.value }),
+      ...(type === types.repair && { repairtype: repairType.value }),
     }
   }
   const decision = () => (requisition.value ? requisitionDecision(requisition.value) : caseDecision())
@@ -143,6 +146,7 @@ export function approvalCtrl(params: ApprovalParams) {
     // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
+      // each step adds a row to the list of steps
       from: () => taken?.length,
       async now() {
         const now = await stepsTaken()

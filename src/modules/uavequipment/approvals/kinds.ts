@@ -1,7 +1,7 @@
-/**
- * What is approved, by the `orderFlag` of a row, which is also the `approvalType` of a request. `steps` is the screen,
- * and `history` the request, that lists the steps taken.
- */
+/** What is approved: the `orderFlag` of a row, which is also the `approvalType` of a request. */
+export const types = { device: 1, consumable: 2, repair: 3, scrap: 4, loss: 5 } as const
+
+/** By type. `steps` is the screen, and `history` the request, that lists the steps taken. */
 export const kinds = {
   1: {
     label: '设备领用',

@@ -7,7 +7,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import { listOf, recordOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { StepRow } from './assumed'
-import { type ApprovalType, approvalTypes, kinds } from './kinds'
+import { type ApprovalType, approvalTypes, kinds, types } from './kinds'
 
 /** An application that waits for the user. What the service does not say of it is left out. */
 interface Entry {
@@ -33,14 +33,14 @@ const typeOf = ({ orderFlag }: Entry) => approvalTypes.find(type => String(type)
 function open(entry: Entry, type = typeOf(entry)) {
   const { id, repairType } = entry
   if (!type) showToastTop('无法识别该申请的类型')
-  if (type === 1) goto('approvalDetail', { applyId: id })
-  if (type === 2) goto('hcApprovalDetail', { applyId: id })
-  if (type === 3) goto('wxRepairApproval', { repairId: id, repairType })
-  if (type === 4) goto('bfApprovalDetail', { scrapId: id, scrapType: '1' })
-  if (type === 5) goto('bfApprovalDetail', { scrapId: id, scrapType: '2' })
+  if (type === types.device) goto('approvalDetail', { applyId: id })
+  if (type === types.consumable) goto('hcApprovalDetail', { applyId: id })
+  if (type === types.repair) goto('wxRepairApproval', { repairId: id, repairType })
+  if (type === types.scrap) goto('bfApprovalDetail', { scrapId: id, scrapType: '1' })
+  if (type === types.loss) goto('bfApprovalDetail', { scrapId: id, scrapType: '2' })
 }
 const kindText = (entry: Entry, type = typeOf(entry)) =>
-  type === 3 ? { 1: '维修', 2: '保养' }[String(entry.repairType)] : type && kinds[type].label
+  type === types.repair ? { 1: '维修', 2: '保养' }[String(entry.repairType)] : type && kinds[type].label
 const look =
   (type?: ApprovalType, approver?: string) =>
   (entry: Entry): RowLook => ({
@@ -65,6 +65,7 @@ export const approvalManageCtrl = () =>
       due: true,
       holds: entry => typeOf(entry) === type,
     })),
+    // without a tab all types come, though the request names the first
     load: ({ orderStatus }) =>
       orderStatus
         ? listOf('getApprovalOrder', { ...me(), approvalType: orderStatus })
@@ -83,16 +84,17 @@ export const approvalPageCtrl = () =>
 
 /** The applications of one kind that wait for the user, with a menu entry of their own. */
 const pending = {
-  repair: { title: '维保审批', operation: 'getRepairApproval', type: (): ApprovalType => 3, params: {} },
-  scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind(4), params: { applyType: '1' } },
-  loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind(5), params: { applyType: '2' } },
+  repair: { title: '维保审批', operation: 'getRepairApproval', type: (): ApprovalType => types.repair, params: {} },
+  scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind(types.scrap), params: { applyType: '1' } },
+  loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind(types.loss), params: { applyType: '2' } },
 } as const
 interface PendingParams {
   of: keyof typeof pending
 }
 /** A row without a `scrapType` is of the kind that its list is for. */
 function scrapKind(usual: 4 | 5) {
-  return ({ scrapType }: Entry): ApprovalType => (({ 1: 4, 2: 5 }) as const)[String(scrapType)] ?? usual
+  const byScrapType: Record<string, ApprovalType | undefined> = { 1: types.scrap, 2: types.loss }
+  return ({ scrapType }: Entry): ApprovalType => byScrapType[String(scrapType)] ?? usual
 }
 export function pendingCtrl({ of }: PendingParams) {
   const { title, operation, type, params } = pending[of]

@@ -40,6 +40,7 @@ export function materialInsuranceCtrl(serialNo: string) {
   const form = reactive({ ...blank })
   const documents = equipmentDocuments()
   guardUnsaved(() => [form, documents.photos.length])
+  // a save without an answer is remembered under this name: nobody can look it up, and the user is asked
   const store = storing({ keptAs: `insurance_${serialNo}` })
   const save = once(async () => {
     if (!(await documents.sendMissing())) return

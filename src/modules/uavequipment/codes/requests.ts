@@ -33,7 +33,9 @@ const notFree: Record<string, [title: string, text: string] | undefined> = {
 export async function boundTo(id: string): Promise<Rows<CodeRecord>> {
   const { status, t } = await askStore<CodeRecord>('getUavTwoDcode', { id }, { quiet: true })
   if (String(status) === '0') return { rows: [] }
-  return t && ['01', '02'].includes(String(status)) ? { rows: [t] } : { refused: '' }
+  const isBound = ['01', '02'].includes(String(status))
+  // any other answer leaves it open: the user is asked
+  return t && isBound ? { rows: [t] } : { refused: '' }
 }
 
 /** Asks what a code stands for. Its status is "0" when it is free; else the user is told. */

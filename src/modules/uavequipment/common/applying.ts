@@ -71,7 +71,7 @@ function applyNumber(isNew: boolean) {
   return {
     number,
     /** Sees to a number for this try. False when there is none, which the user has been told. */
-    async take() {
+    async takeNumber() {
       if (isUsed || !number.value) await waiting(() => ask())
       isUsed = true
       if (!number.value) void alert('提示', '未能获取申请单号，请重试！')
@@ -103,7 +103,7 @@ interface Applying {
  * a submission has arrived, but its answer got lost, and the user now taps "保存": it is found, and not stored twice.
  */
 export function applying({ draft, id, applications, files = () => [], ...how }: Applying) {
-  const { number, take } = applyNumber(!id)
+  const { number, takeNumber } = applyNumber(!id)
   /** Empty when the application is only kept for later. */
   let signUrl = ''
   /**
@@ -139,7 +139,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
   return {
     number,
     /** False when the application gets no number, which the user has been told. */
-    take: async () => !!id || take(),
+    takeNumber: async () => !!id || takeNumber(),
     /** Keeps the application for later, without a signature. */
     keep() {
       signUrl = ''

@@ -26,6 +26,7 @@ export function equipmentPhotos(operation: 'saveCkFile' | 'saveYJFile' | 'upload
       mime: 'image/png',
       fields: () => ({ userId: context.user.id }),
       path,
+      // the record takes the paths from the list
       set: () => {},
     }),
     caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
@@ -43,6 +44,7 @@ export function equipmentDocuments() {
       mime: 'image/jpeg',
       fields: () => ({ userId: context.user.id, type: 'fileupload' }),
       path,
+      // the record takes the paths from the list
       set: () => {},
     }),
     caption: (at): string => lastPart(documents.photos[at].path ?? ''),

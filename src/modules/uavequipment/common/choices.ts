@@ -28,6 +28,7 @@ const lasting = <T>(rowsIn: (payload?: T) => readonly ServerChoice[] | undefined
   dictionaries(async operation => {
     const key = `choices_${context.serverUrl}_${operation}` as const
     const known = storedList(key)
+    // where the phone knows some choices, the service gets five seconds only
     const quick = { ...equipmentRequest(operation, {}), timeout: 5000 }
     const answer = known.length ? await http<T | undefined>(quick).catch(() => undefined) : await post<T>(operation)
     if (!answer || !ok(answer, '0')) return known
@@ -44,7 +45,7 @@ function keep(key: `choices_${string}`, items: DictItem[]) {
   }
 }
 /** Waits two seconds at most: on a page that shows all choices, late ones push down what the user is about to tap. */
-export const soon = (dict: Dictionary) =>
+export const waitBriefly = (dict: Dictionary) =>
   Promise.race([dict().catch(() => {}), new Promise(resolve => setTimeout(resolve, 2000))])
 
 /** For a field of `type: 'ticks'`, which stores the values in the list's order, joined by commas. */

@@ -14,7 +14,7 @@ import { equipmentDocuments, equipmentPhotos, pathsOf } from './attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from './groups'
 import { choosePlace, type Place } from './place'
 import { refreshDevices } from './refresh'
-import { checkCodeByMaterial, scanCycle } from './scanning'
+import { checkCodeByMaterial, deviceStatus, scanCycle } from './scanning'
 import { post } from './service'
 import { signAndSave } from './signing'
 
@@ -46,8 +46,7 @@ interface DamageKind {
   name: string
   title: string
   fields: readonly Field<Damage>[]
-  /** The weather must be given. */
-  weather: boolean
+  needsWeather: boolean
   /** The devices are photographed too, apart from the accident. */
   pictured?: boolean
   /** The screen that lists the user's applications of this kind. */
@@ -85,13 +84,13 @@ type DamageFiles = ReturnType<typeof damageFiles>
  * keeps it, with its photos and documents, until it has been saved. The accident is one part of it.
  */
 export function damageForm(kind: DamageKind) {
-  const { name, title, fields, weather, pictured, list, scanned = () => ({}) } = kind
+  const { name, title, fields, needsWeather, pictured, list, scanned = () => ({}) } = kind
   const draft = recordDraft({ name, fresh: blank, fields: () => [...fields, ...place, devices] })
   const files = damageFiles()
-  const lists = Object.values(files)
+  const fileLists = Object.values(files)
   /** A draft for each list of files, as each goes up to an address of its own. */
-  const parts = Object.entries(files).map(([part, list]) =>
-    recordDraft({ name: `${name}_${part}`, fresh: () => ({}), photos: () => list }),
+  const parts = Object.entries(files).map(([part, photos]) =>
+    recordDraft({ name: `${name}_${part}`, fresh: () => ({}), photos: () => photos }),
   )
   const drafts = [draft, ...parts]
 
@@ -105,13 +104,12 @@ export function damageForm(kind: DamageKind) {
       modelList: draft.form.modelList,
       ...kind.record(draft.form, files, { applyNo, type }),
     }),
-    files: () => lists.flatMap(list => list.marks()),
-    leave: sentFiles => lists.forEach(list => list.leave(sentFiles)),
+    files: () => fileLists.flatMap(photos => photos.marks()),
+    leave: sentFiles => fileLists.forEach(photos => photos.leave(sentFiles)),
   })
   const putDevices = (modelList: ModelRow[]) => enterInto(draft.form, { modelList }, { field: 'modelList' })
   const scan = scanCycle(
-    // "0" a device in the store, "3" one that has left it
-    id => checkCodeByMaterial(id, ['0', '3']),
+    id => checkCodeByMaterial(id, [deviceStatus.inStore, deviceStatus.outside]),
     async tdCode => {
       const { modelList } = draft.form
       const answer = await post<ModelRow[]>('getYjUavMaterialCk', {
@@ -127,7 +125,7 @@ export function damageForm(kind: DamageKind) {
     draft,
     files,
     pictured,
-    weather,
+    needsWeather,
     application,
     /** For the note that what was entered on an earlier visit is back: in the form, or in a list of files. */
     begun: reactive({
@@ -150,7 +148,7 @@ export function damageForm(kind: DamageKind) {
     ),
     fields: [...fields, ...place],
     accidentFields: accidentFields.map(field =>
-      field.key === 'weatherCondition' ? { ...field, required: weather } : field,
+      field.key === 'weatherCondition' ? { ...field, required: needsWeather } : field,
     ),
     scan: () => (scanned(draft.form) ? scan() : undefined),
     putDevices,
@@ -159,13 +157,13 @@ export function damageForm(kind: DamageKind) {
       putDevices(filledRows(draft.form.modelList))
     },
     /** Settles when all that an earlier visit has left is shown. */
-    opened: () => Promise.all(drafts.map(part => part.ready())),
+    whenShown: () => Promise.all(drafts.map(part => part.ready())),
     /** True when all files are on the server, and the application has a number. Else the user has been told why not. */
-    async ready() {
-      for (const list of lists) {
-        if (!(await list.sendMissing())) return false
+    async prepare() {
+      for (const photos of fileLists) {
+        if (!(await photos.sendMissing())) return false
       }
-      return application.take()
+      return application.takeNumber()
     },
     /**
      * Has the application signed and saved. Where an earlier try has only kept it, and submitting it fails now, it is
@@ -177,7 +175,7 @@ export function damageForm(kind: DamageKind) {
       return isSaved
     },
     /** Ends the form of an application that has been saved: nothing of it stays on the phone. */
-    done(text: string, place?: Toast['place']) {
+    finish(text: string, place?: Toast['place']) {
       parts.forEach(part => part.recordFiled())
       toast(text, place)
       returnAnew(list)

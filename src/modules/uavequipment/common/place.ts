@@ -93,7 +93,7 @@ export function gdMapCtrl({ answer }: Answers<Place>) {
   const me = map.layer('me')
   me.tappable = false
 
-  // a second after the map was moved, the towers around its middle are loaded
+  // a second after the map was moved, the towers around its middle are loaded; on a wide view none are
   let loadedAt: Point | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(waiting))

@@ -4,15 +4,17 @@ import { useShown } from '@/core/screens'
 import { refuseLabel, scanLabel } from '@/domain/material/labels'
 import { askStore, waiting } from './service'
 
+/** Where the device of a scanned code is, as `checkCodeByMaterial` answers it. */
+export const deviceStatus = { inStore: '0', outside: '3' } as const
 const refusals: Record<string, string | undefined> = {
   '1': '二维码无效',
   '2': '二维码绑定的是货位',
-  '3': '设备不在库',
+  [deviceStatus.outside]: '设备不在库',
   '4': '二维码未被绑定',
   '-1': '二维码无效',
 }
 /** Whether a scanned code is that of a device in store, or in one of the other states that are `accepted`. */
-export async function checkCodeByMaterial(id: string, accepted: readonly string[] = ['0']) {
+export async function checkCodeByMaterial(id: string, accepted: readonly string[] = [deviceStatus.inStore]) {
   const status = String((await askStore('checkCodeByMaterial', { id })).status)
   if (accepted.includes(status)) return true
   if (refusals[status]) refuseLabel(refusals[status])
@@ -34,7 +36,9 @@ export async function checkCodeForMaterial(id: string) {
   }
   const status = String(answer.status)
   if (storeInRefusals[status]) void alert('提示', storeInRefusals[status])
-  return status === '0' || status === '4'
+  const isDeviceOutside = status === '0'
+  const isLocation = status === '4'
+  return isDeviceOutside || isLocation
 }
 
 /**

@@ -22,6 +22,7 @@ interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' 
   find?: (variableName: string) => Promise<R[]>
 }
 const askKeyword = () => void alert('提示', '请输入关键字！')
+/** Searches when the user says so, not while he types, and only with a text. */
 const keywordSearch = { placeholder: '请输入关键字', onEnter: true, needed: true }
 
 /** A list of applications or orders with a tab for each stage. */

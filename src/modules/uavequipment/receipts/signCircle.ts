@@ -35,6 +35,7 @@ export function signCircleCtrl() {
   /** The orders of both tabs, which one request brings. */
   let orders: Listed[] | undefined
   const load = () => listOf<Listed>('getCkOrder', mine())
+  // an order may have been signed on the screen that was open meanwhile
   onShown(() => (orders = undefined))
   const screen = listScreen<Listed>({
     title: '签收流转',

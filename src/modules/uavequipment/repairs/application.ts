@@ -21,7 +21,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
   const damage = damageForm({
     name: `addRepairApply_${repairType}`,
     title: titles[repairType] ?? '维保申请',
-    weather: repair,
+    needsWeather: repair,
     pictured: true,
     list: 'repairApply',
     applications: ownRepairs,
@@ -57,26 +57,26 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
     },
     submitKept: (id, signUrl) => submitKept(submission(id), signUrl),
   })
-  const done = () => damage.done('保存成功！', 'middle')
+  const finish = () => damage.finish('保存成功！', 'middle')
   return {
     ...damage,
     /** Has the application signed, and hands it to its approver. */
     save: once(async () => {
-      await damage.opened()
+      await damage.whenShown()
       const { hwFault, accident, modelList } = damage.draft.form
       const checks = [
         [!hwFault, '请先选择故障现象!'],
         [repair && !accident.weatherCondition, '请先选择天气!'],
         [!modelList.length, '请先扫描设备!'],
       ] as const
-      if (!passes(checks, 'alert') || !(await damage.ready())) return
-      if (await damage.sign('uavMaterialSign')) done()
+      if (!passes(checks, 'alert') || !(await damage.prepare())) return
+      if (await damage.sign('uavMaterialSign')) finish()
     }),
     /** Keeps the application for later, without a signature. */
     zhSave: once(async () => {
-      await damage.opened()
+      await damage.whenShown()
       const checks = [[!damage.draft.form.modelList.length, '请先选择设备!']] as const
-      if (passes(checks, 'alert') && (await damage.ready()) && (await damage.application.keep())) done()
+      if (passes(checks, 'alert') && (await damage.prepare()) && (await damage.application.keep())) finish()
     }),
   }
 }

@@ -10,12 +10,14 @@ export const repairModes = [
 /** The way that an insurance pays for: the form then asks for the insurance. */
 export const insured = '4'
 
+/** How far the repair of a device has come. */
+export const repairStatuses = { underway: '03', repaired: '04', scrapped: '05' } as const
 /** One device of an application, as the repair records list it. */
 export interface RepairRecord {
   repairId: string
   materialId: string
   status?: string
-  /** "03" under repair, "04" repaired, "05" scrapped. */
+  /** One of `repairStatuses`. */
   repairStatus?: string
   repairNo?: string
   repairType?: string

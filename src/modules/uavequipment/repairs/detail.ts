@@ -6,7 +6,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { submitting } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
-import { hardFaults, soon } from '../common/choices'
+import { hardFaults, waitBriefly } from '../common/choices'
 import type { RepairApplication } from '../common/papers'
 import { act, recordOf, sendRecord, waiting } from '../common/service'
 import { keepSignData } from '../common/signData'
@@ -26,7 +26,10 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
   const record = shallowRef<RepairApplication>({})
   const base = attachmentBase()
   const state = loadOnce(async () => {
-    const [loaded] = await Promise.all([recordOf<RepairApplication>('getRepairDetail', { id }), soon(hardFaults)])
+    const [loaded] = await Promise.all([
+      recordOf<RepairApplication>('getRepairDetail', { id }),
+      waitBriefly(hardFaults),
+    ])
     if (loaded) record.value = loaded
     return !!loaded
   })

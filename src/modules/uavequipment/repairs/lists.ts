@@ -22,7 +22,9 @@ export const ownRepairs = async () => withNumbers(await rowsOf<Listed>('getRepai
 /** The steps that the applicant can take at this status. */
 export const mayOf = ({ status }: RepairApplication) => ({
   submit: isWithApplicant({ status }),
+  // kept for later, submitted, or returned
   cancel: ['0', '1', '3'].includes(String(status)),
+  // the stage "待接收"
   receive: ['5', '6'].includes(String(status)),
 })
 export const deleteApply = (id?: string) =>
@@ -73,6 +75,7 @@ export function repairApplyCtrl() {
   return statusList<Listed>({
     title: '维保管理',
     tabs: repairStages,
+    // the service wants `applyType` with a tab only
     load: params => myRepairs({ ...(params.orderStatus && { applyType: '1' }), ...params }),
     row: look,
     open,

@@ -5,15 +5,24 @@ import { carrying, stepTaken } from '@/kit/draft/lookUps'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { listOf, rowsOf, storing } from '../common/service'
 import { keywordList, statusList, type StatusTab } from '../common/statusList'
-import type { RepairRecord } from './assumed'
+import { type RepairRecord, repairStatuses } from './assumed'
 
-const stage = (status: string, fits: (repairStatus: string) => boolean) => (row: RepairRecord) =>
-  String(row.status) === status && fits(String(row.repairStatus))
-const tabs: (StatusTab<RepairRecord> & { holds: (row: RepairRecord) => boolean })[] = [
-  { code: '4', label: '待登记', due: true, holds: stage('4', repaired => repaired !== '04' && repaired !== '05') },
-  { code: '5', label: '已修复', holds: stage('5', repaired => repaired === '04') },
-  { code: '9', label: '已报废', holds: stage('9', repaired => repaired === '05') },
-]
+const { repaired, scrapped } = repairStatuses
+const isRepaired = ({ repairStatus }: Partial<RepairRecord>) => String(repairStatus) === repaired
+const isScrapped = ({ repairStatus }: Partial<RepairRecord>) => String(repairStatus) === scrapped
+const isConcluded = (row: Partial<RepairRecord>) => isRepaired(row) || isScrapped(row)
+
+/** A tab's code is also the `status` of its rows. */
+const stage = (code: string, label: string, fits: (row: RepairRecord) => boolean) => ({
+  code,
+  label,
+  holds: (row: RepairRecord) => String(row.status) === code && fits(row),
+})
+const tabs = [
+  { ...stage('4', '待登记', row => !isConcluded(row)), due: true },
+  stage('5', '已修复', isRepaired),
+  stage('9', '已报废', isScrapped),
+] satisfies StatusTab<RepairRecord>[]
 const tabOf = (row: RepairRecord) => tabs.find(tab => tab.holds(row))
 
 /** What is known of a device and of the application that it is repaired for. */
@@ -50,12 +59,11 @@ const open = (row: RepairRecord) => (settled(row) ? toast(`该设备${tabOf(row)
 const correct = (row: RepairRecord) =>
   tabOf(row)?.code === '5' && ({ label: '重新登记', look: 'aside', run: () => register(row) } as const)
 
-const isConcluded = ({ repairStatus }: Partial<RepairRecord>) => ['04', '05'].includes(String(repairStatus))
 /**
- * For a registration or a scrapping whose answer got lost: the device is not under repair any more. The service does
- * not say which keeper has registered it.
+ * The look-up for a registration or a scrapping whose answer got lost: if it has arrived, the device is not under repair
+ * any more. The service does not say which keeper has registered it.
  */
-export const concluding = (device: () => Partial<RepairRecord>, leave: () => unknown) =>
+export const repairLookUp = (device: () => Partial<RepairRecord>, leave: () => unknown) =>
   stepTaken({
     from: () => isConcluded(device()),
     async now() {
@@ -69,16 +77,17 @@ export const concluding = (device: () => Partial<RepairRecord>, leave: () => unk
 
 /** The devices that are or have been under repair, for the keeper. */
 export function wxRecordsCtrl() {
-  let scrapped: Partial<RepairRecord> = {}
+  /** The device that is to be scrapped. */
+  let chosen: Partial<RepairRecord> = {}
   /** A colleague has registered the device meanwhile, which the user has been told: the list is loaded again. */
   let isOver = false
   function giveUp() {
     isOver = true
   }
-  const save = storing({ about: (_operation, body) => body, lookUp: concluding(() => scrapped, giveUp) })
+  const save = storing({ about: (_operation, body) => body, lookUp: repairLookUp(() => chosen, giveUp) })
   async function bfRepair(row: RepairRecord) {
     const { repairId, materialId } = row
-    scrapped = row
+    chosen = row
     isOver = false
     const isSaved = await save('saveBfRepair', { json: { repairId, materialId } })
     if (isSaved) toast('保存成功！', 'middle')

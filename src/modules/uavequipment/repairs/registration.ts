@@ -13,8 +13,8 @@ import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
 import { listOf, askStore, storing, waiting } from '../common/service'
-import { insured, repairModes, type RepairRecord } from './assumed'
-import { concluding } from './records'
+import { insured, repairModes, type RepairRecord, repairStatuses } from './assumed'
+import { repairLookUp } from './records'
 
 /** An insurance of the device. One without a label is shown by its number. */
 type Insurance = ServerChoice & { insuranceNo?: string }
@@ -76,7 +76,7 @@ function registration(
   const save = storing({
     // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],
-    lookUp: concluding(
+    lookUp: repairLookUp(
       () => device.value!,
       () => returnTo(list),
     ),
@@ -94,7 +94,9 @@ function registration(
     /** Saves these members, in the service's order. */
     async save(members: readonly string[]) {
       const { repairId, materialId } = device.value!
-      const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath: '' }
+      // the form takes no picture, but the service wants the member
+      const picPath = ''
+      const record: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath }
       if (!isInsured(form)) Object.assign(record, { insureId: '', caseNo: '' })
       const json = Object.fromEntries(members.map(key => [key, record[key]]))
       if (!(await save('saveRepairDj', { json }))) return
@@ -116,8 +118,8 @@ const chosenMembers =
   )
 /** Registers the repair of a device that was chosen among the records. */
 export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
-  /** A device that is still under repair ("03") is registered with its costs. */
-  const needsCosts = (): boolean => String(screen.device.value?.repairStatus) === '03'
+  /** A device that is still under repair is registered with its costs. */
+  const needsCosts = (): boolean => String(screen.device.value?.repairStatus) === repairStatuses.underway
   const {
     take,
     save,
@@ -144,6 +146,7 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
     title: ref('维修登记'),
     state,
     fields,
+    // the page draws both forms: only the other one scans
     scan: undefined,
     saveDj: once(async () => {
       if (passes(gaps(fields, screen.form), 'alert')) await save(chosenMembers)
@@ -186,12 +189,14 @@ export function smDjRepairCtrl() {
     if (isBegun && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
     const { applyDeptName, applicantName, hwFault, repairType } = repair ?? {}
     take({ ...scanned, applyDeptName, applicantName, hwFault, repairType })
+    // what the form now begins with is not the user's
     saved()
     formAsBegun = JSON.stringify(form)
   })
   return {
     ...screen,
     title: computed(() => ({ 1: '维修登记', 2: '保养登记' })[String(device.value?.repairType)] ?? '扫码登记'),
+    // nothing is loaded here: the scan brings the device
     state: undefined,
     fields: [
       ...fields,

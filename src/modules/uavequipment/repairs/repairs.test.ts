@@ -169,7 +169,7 @@ test.each([
   if (answered) answer('POST /uavMaterialApp/choseMaterial', answered)
 
   const again = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  await again.opened()
+  await again.whenShown()
   expect(again.draft.form.modelList[0].materialList).toEqual([{ ...device, serialNo }])
 })
 

@@ -37,6 +37,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     record,
     groups,
     maySubmit: () => isWithApplicant(record.value),
+    // kept for later, submitted, or returned
     mayCancel: () => ['0', '1', '3'].includes(status()),
     commitApply: once(async () => {
       if (!(await signAndSave('uavMaterialSign', drawing => submit(submission(id(), groups), drawing)))) return

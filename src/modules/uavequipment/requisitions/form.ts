@@ -112,7 +112,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   async function isReady(more: Check[] = []) {
     await draft.ready()
     const checks = modelChecks(draft.form.groups, '请先选择设备!', '请输入申请的设备数量!')
-    return passes([...checks, ...more], 'alert') && application.take()
+    return passes([...checks, ...more], 'alert') && application.takeNumber()
   }
   return {
     title: `${kinds[kind].name}${applyId ? '提交' : '申请'}`,

@@ -14,7 +14,8 @@ const names = {
   consumable: { detail: 'hcApplyDetail', change: 'hcApplyAgain', remove: 'deleteHcApply', withdraw: 'cancleHcApply' },
 } as const
 
-// both return true also after a refusal: the list is then loaded again, and shows what the service has
+// Both return true also after a refusal: the list is then loaded again, and shows what the service has. Only a
+// withdrawal has a known success code.
 const remove = (row: Listed) =>
   byKind(row, kind => act(names[kind].remove, { params: { id: row.id } }).then(() => true))
 const withdraw = (row: Listed) =>
@@ -27,21 +28,22 @@ const look = (row: Listed): RowLook => ({
 })
 const open = (row: Listed) => byKind(row, kind => goto(names[kind].detail, { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {
-  const draft = isWithApplicant(row)
+  const mayChange = isWithApplicant(row)
+  const isSubmitted = String(row.status) === '1'
   return [
-    draft && {
+    mayChange && {
       label: '删除',
       look: 'danger',
       run: () => remove(row),
       after: 'reload',
     },
-    String(row.status) === '1' && {
+    isSubmitted && {
       label: '撤回',
       confirm: ['请确认', question],
       run: () => withdraw(row),
       after: 'reload',
     },
-    draft && {
+    mayChange && {
       label: '修改提交',
       look: 'main',
       run: () => byKind(row, kind => goto(names[kind].change, { applyId: row.id })),

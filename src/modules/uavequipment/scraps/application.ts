@@ -20,7 +20,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
   const damage = damageForm({
     name: `bfAddApply_${scrapType}`,
     title: `${name}申请`,
-    weather: true,
+    needsWeather: true,
     list,
     applications: () => ownScraps(kind),
     operation: 'bfSignSave',
@@ -53,14 +53,14 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
     }),
     /** Has the application signed, and saves it. */
     save: once(async () => {
-      await damage.opened()
+      await damage.whenShown()
       const { modelList, accident } = damage.draft.form
       const checks = [
         [!modelList.length, '请先选择设备!'],
         [!accident.weatherCondition, '请先选择天气!'],
       ] as const
-      if (!passes(checks, 'alert') || !(await damage.ready())) return
-      if (await damage.sign('bfSign')) damage.done('保存成功!', 'bottom')
+      if (!passes(checks, 'alert') || !(await damage.prepare())) return
+      if (await damage.sign('bfSign')) damage.finish('保存成功!', 'bottom')
     }),
   }
 }

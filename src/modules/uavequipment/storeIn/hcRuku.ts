@@ -28,6 +28,7 @@ export function hcRukuCtrl() {
         (await warehouses()).map(({ id, warehouseName, name }) => ({ value: id, label: warehouseName ?? name ?? id })),
     },
   ]
+  // a save without an answer is remembered under this name: nobody can look it up, and the user is asked
   const store = storing({ keptAs: 'hcRuku' })
   return {
     form,

@@ -128,9 +128,11 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     const { status } = await askStore('checkCodeForMaterial', { id: tdCode }, { quiet: true })
     // "0" a device outside the store, "5" one in store
     if (String(status) === '0') return { rows: [] }
+    // any other answer leaves it open: the user is asked
     return String(status) === '5' ? { rows: [tdCode] } : { refused: '' }
   }
   const store = storing({
+    // a save without an answer is remembered under this name
     keptAs: `receiving_${of}`,
     about: () => placed().map(({ id }) => id),
     lookUp: byId(storedDevice, () => placed()[0]?.tdCode),

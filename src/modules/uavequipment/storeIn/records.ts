@@ -19,6 +19,7 @@ const kinds = {
 export const rkManageCtrl = () =>
   listScreen<StoreInRow>({
     title: '入库管理',
+    // the request has no body, but has to name the type of one
     pages: () => listOf<StoreInRow>('getRkMaterial', undefined, 'application/json'),
     row: row => ({
       title: row.warehouseName || '入库单',

@@ -35,9 +35,11 @@ export function hcChukuCtrl(applyId: string) {
    * answer has lowered the stock, and the check would refuse it.
    */
   async function issue(operation: string, body: Body) {
-    const stock = await sendRecord('checkHcNum', body)
-    if (!ok(stock, '1')) return store(operation, body)
-    void alert('提示', `${(stock as { params?: string }).params ?? ''}:此型号下备品备件库存不足`)
+    const answer = await sendRecord('checkHcNum', body)
+    const isShort = ok(answer, '1')
+    if (!isShort) return store(operation, body)
+    const { params: model = '' } = answer as { params?: string }
+    void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false
   }
   const { photos, files, save } = issuing('saveCkFile', {

@@ -22,6 +22,7 @@ export function issuing(
   const leave = () => returnTo('deviceOut')
   const save = storing({
     send,
+    // nobody can look up what was issued in an emergency: a save without an answer is remembered under this name
     keptAs: granted ? undefined : photoOperation,
     // an issued requisition has another status; the service does not say who has issued it
     lookUp:

@@ -98,6 +98,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     if (!mayDecide.value || !passes(checks, 'notice')) return
     const answer = await decide()
     if (!answer) return
+    // `true`: an earlier try had arrived, and its answer got lost
     toast((answer !== true && answer.flag) || '审核成功', 'bottom')
     returnTo(audit.list)
   })
@@ -108,9 +109,11 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   })
 
   const progress = computed(() => {
-    if (audit.order) return orderProgress({ status: '01', ...detail.value }, true)
+    const isOwnTurn = true
+    // an order that came without its status waits for its review
+    if (audit.order) return orderProgress({ status: '01', ...detail.value }, isOwnTurn)
     const submitted = { name: '提交', who: detail.value.changeUserName || detail.value.createName }
-    return { steps: stepsAt([submitted, { name: '审核' }], 1, true) }
+    return { steps: stepsAt([submitted, { name: '审核' }], 1, isOwnTurn) }
   })
   const pictures = computed(() => {
     const { files, xsglPlanDayConfirm } = detail.value

@@ -1,7 +1,7 @@
 import type { DictItem } from '@/core/helpers'
 import { type Answer, http, jxHttp, ok, type Params } from '@/core/http'
 import { componentText } from '@/domain/danger/dangerRecord'
-import { airspaceRefusals, orderPassed } from '../assumed'
+import { airspaceRefusals, orderPassed, orderReturned } from '../assumed'
 import { decidePlans, decisionsOn, monthPlans, planChanges, type PlanReview } from '../hub/planReviews'
 import type { ToDo } from '../hub/requests'
 import type { Paper } from './paper'
@@ -34,9 +34,12 @@ export interface Audit {
   send(decision: Decision): Promise<Answer>
 }
 
-const passOrReturn = (passed: string, returned: string) => [
-  { value: passed, label: '通过' },
-  { value: returned, label: '退回' },
+/** A decision, to the cloud and on an airspace of the city. */
+const passed = '1'
+const returned = '2'
+const passOrReturn = (passing = passed, returning = returned) => [
+  { value: passing, label: '通过' },
+  { value: returning, label: '退回' },
 ]
 /** The paper in an answer, when it has the status of `success`. */
 const paperIn = ({ t, ...answer }: Answer<Paper>, success: string) => (ok(answer, success) && t) || undefined
@@ -67,8 +70,8 @@ const cloud = (title: string, names: CloudNames, params: (decision: Decision) =>
     const url = `${cloudUrl}/${names.detail}`
     return paperIn(await jxHttp<Paper>({ method: 'get', url, params: { [names.id]: planId } }), '0')
   },
-  choices: () => passOrReturn('1', '2'),
-  returns: choice => choice === '2',
+  choices: () => passOrReturn(),
+  returns: choice => choice === returned,
   send: decision =>
     jxHttp({
       method: 'post',
@@ -87,8 +90,8 @@ export const audits = {
       const url = '/mouthPlanReview/findAppUavPlanReviewDetail'
       return paperIn(await http<Paper>({ method: 'get', url, params: { dayTaskId } }), '1')
     },
-    choices: () => passOrReturn('1', '2'),
-    returns: choice => choice !== '1',
+    choices: () => passOrReturn(),
+    returns: choice => choice !== passed,
     send: ({ entry: { id, status }, choice, auditOpinion }) =>
       cityPost('tjUavPlanReview', { id, reviewFlag: choice, auditOpinion, status }),
   },
@@ -96,8 +99,8 @@ export const audits = {
     title: '工作任务单审核',
     list: 'dshwjlistDangerRecord',
     order: true,
-    choices: () => passOrReturn(orderPassed, '02'),
-    returns: choice => choice === '02',
+    choices: () => passOrReturn(orderPassed, orderReturned),
+    returns: choice => choice === orderReturned,
     send: ({ entry: { id, status }, choice, auditOpinion }) =>
       cityPost('tjUavPlanWorkTicketReview', { id, reviewResults: choice, auditOpinion, status }),
   },
@@ -110,17 +113,17 @@ export const audits = {
       { detail: 'getDayDetail', id: 'dayTaskId', decide: 'dayPlanReviewSubmit' },
       ({ detail, choice, auditOpinion, user }) => ({
         id: detail.id,
-        reviewFlag: choice === '1' ? 1 : 2,
+        reviewFlag: choice === passed ? 1 : 2,
         auditOpinion,
         status: detail.status,
         // the refusals "2" to "4" are the reasons 1 to 3; an airspace that is passed has the reason 4
-        airspaceRefuseReason: choice === '1' ? 4 : Number(choice) - 1,
+        airspaceRefuseReason: choice === passed ? 4 : Number(choice) - 1,
         createBy: user,
       }),
     ),
     airspace: true,
-    choices: () => [{ value: '1', label: '通过' }, ...airspaceRefusals],
-    returns: choice => choice !== '1',
+    choices: () => [{ value: passed, label: '通过' }, ...airspaceRefusals],
+    returns: choice => choice !== passed,
   },
   year: cloud(
     '年计划审核',
@@ -161,7 +164,7 @@ export const audits = {
       ({ detail, choice, auditOpinion, permitMode, user }) => ({
         planTaskId: detail.id,
         ...(awaitsPermit(detail)
-          ? { reviewResults: '1', permitMode }
+          ? { reviewResults: passed, permitMode }
           : { reviewResults: choice, reviewFlag: choice, auditOpinion }),
         createBy: user,
       }),
@@ -169,7 +172,7 @@ export const audits = {
     order: true,
     permits: awaitsPermit,
     // a permit can only be given: the request has no refusal
-    choices: order => (awaitsPermit(order) ? [{ value: '1', label: '许可' }] : passOrReturn('1', '2')),
+    choices: order => (awaitsPermit(order) ? [{ value: passed, label: '许可' }] : passOrReturn()),
   },
   yearChange: cloud(
     '年计划变更审核',

@@ -56,7 +56,8 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   ])
   const steps = computed(() => {
     const done = records.value.map(({ czlx, userName }) => ({ name: czlx ?? '审核', who: userName }))
-    return stepsAt([...done, { name: '审核' }], done.length, true)
+    const isOwnTurn = true
+    return stepsAt([...done, { name: '审核' }], done.length, isOwnTurn)
   })
 
   let chosen: SysUser[] = []
@@ -67,7 +68,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       label: user => user.name,
       idOf: user => user.id,
       chosen,
-      noneChosen: false,
+      noneChosen: false, // all may be unticked
     })
     if (!users) return
     chosen = users
@@ -122,6 +123,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     lookUp: stepTaken({
       from: () => records.value.length,
       async now() {
+        // without the records as they were before, nothing can be compared
         const now = getwjspjllist.ready && (await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id }))
         if (!Array.isArray(now)) return undefined
         return { record: now, at: now.length, by: tookNext(records.value, now, ({ userName }) => userName) }

@@ -31,7 +31,8 @@ export function batchReview(
     if (inDoubt && !(await loading(renewed))) return
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
-    const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
+    const send = () => decidePlans(batch, rows, decision, { quiet: true })
+    const answer = await busy('加载中...', Infinity, send).catch(() => {})
     if (answer === undefined) {
       toast('请求失败！', 'bottom')
       // the decision may have arrived all the same: plans that are not listed any more are not sent again

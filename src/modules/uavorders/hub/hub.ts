@@ -106,7 +106,7 @@ export function hubCtrl({ edition }: HubParams) {
   }
   beforeLeaving(() => {
     context.shTypeIndex = allCategories
-    return true
+    return true // the screen may be left
   })
 
   return {

@@ -49,5 +49,5 @@ export const decisionsOn = (review: PlanReview, row?: Pick<ToDo, 'status'>) =>
         { value: planReturned, label: '退回' },
       ]
 
-export const decidePlans = (review: PlanReview, rows: ToDo[], decision: string, quiet = false) =>
+export const decidePlans = (review: PlanReview, rows: ToDo[], decision: string, { quiet = false } = {}) =>
   http({ method: 'post', url: review.url, json: review.body(rows, decision), quiet })

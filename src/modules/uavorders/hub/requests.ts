@@ -43,5 +43,6 @@ export const provinceToDos = () =>
 export async function getOrderAlarm() {
   const params = { userId: context.user.id }
   const answer = await http<AlarmOrder[]>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmShenpiList', params })
+  // this request says "0" when it brings no orders
   return ok(answer, '0') ? [] : asList(answer.t)
 }

@@ -30,8 +30,8 @@ const paramsOf = (form: OrderForm) => ({
   securityPolicy: form.securityPolicy,
   otherSecurity: form.otherSecurity,
   ticketMembersNum: form.ticketMembers.split(',').length,
-  workArrangementId: '1',
-  status: '01',
+  workArrangementId: '1', // the only value that is known
+  status: '01', // waits for its review
 })
 
 /** The members by which an order whose answer got lost is found in the lists. */
@@ -90,6 +90,7 @@ export function gzrwdAddCtrl(params: OfEdition) {
     )
     if (!passes(checks, say) || !(await confirm('温馨提示', '确定提交吗?'))) return
     if (!(await save())) return
+    // the next order begins with an empty form
     draft.beginNext()
     returnTo(list)
   })

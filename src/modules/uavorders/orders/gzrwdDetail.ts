@@ -14,6 +14,7 @@ export interface DetailParams extends OfEdition {
 
 /** The records of the steps: submission, reviews, permit, end. */
 type Block = 'tjjl' | 'shjl' | 'xkjl' | 'zjjl'
+/** The records that are shown at each status of an order; `statusNames` has the codes in words. */
 const cityBlocks: Record<string, Block[]> = {
   '02': ['shjl'],
   '03': ['shjl'],
@@ -64,7 +65,9 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     if (type) goto('provinceChangeWorkTask', { item, changeType: type.changeType })
   }
 
-  const mayEnd = status === '04'
+  const isPermitted = status === '04'
+  const isReturned = status === '02'
+  const hasEnded = status === '05'
   return {
     loading,
     reviews,
@@ -72,11 +75,11 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     gzrwdshjl,
     order,
     progress: computed(() =>
-      orderProgress({ ...order.value, status }, mayEnd && order.value?.workLeader === context.user.id),
+      orderProgress({ ...order.value, status }, isPermitted && order.value?.workLeader === context.user.id),
     ),
     blocks: (cloud ? cloudBlocks : cityBlocks)[status] ?? [],
-    mayEnd,
-    mayChange: cloud && status !== '02' && status !== '05',
+    mayEnd: isPermitted,
+    mayChange: cloud && !isReturned && !hasEnded,
     gotozj,
     gotochangeWorkTask,
   }

@@ -33,7 +33,7 @@ export interface Order extends Partial<OrderForm>, AssumedOrderMembers {
   id: string
   status?: string | number
   ticketMembersNum?: string | number
-  /** 1 while the one change that a provincial order may have is still open. */
+  /** A provincial order may be changed once: 1 until it has been. */
   changeFlag?: string | number
   monthPlanId?: string
   actualStartTime?: string
@@ -68,7 +68,7 @@ export const statusNames: Record<string, string> = {
 }
 const stepOf: Record<string, number> = { '01': 1, '02': 0, '03': 2, '04': 3, '05': 4, '06': 3 }
 const notes: Record<string, string> = { '02': '审核未通过', '06': '变更中，等待审核' }
-/** What `PaperSteps.vue` takes. */
+/** What `PaperSteps.vue` takes; `mine`: the next step is the user's own. */
 export function orderProgress(order: Partial<Order>, mine: boolean) {
   const status = String(order.status)
   const steps = [
@@ -77,7 +77,9 @@ export function orderProgress(order: Partial<Order>, mine: boolean) {
     { name: '许可', who: order.permitUserName },
     { name: '终结', who: order.workLeaderName },
   ]
-  return { steps: stepsAt(steps, stepOf[status] ?? -1, mine), note: notes[status] }
+  // where the status is unknown, no step is marked
+  const step = stepOf[status] ?? -1
+  return { steps: stepsAt(steps, step, mine), note: notes[status] }
 }
 
 export const planned = ({ planStartDate, planEndDate }: Partial<Order>) =>

@@ -29,7 +29,7 @@ export const emptyOrder = (): OrderForm => ({
 })
 
 type OrderField = Field<OrderForm>
-const chosen = (key: keyof OrderForm, label: string, how: Partial<OrderField>): OrderField => ({
+const choiceField = (key: keyof OrderForm, label: string, how: Partial<OrderField>): OrderField => ({
   key,
   label,
   required: true,
@@ -47,10 +47,11 @@ function several<R extends { id: string }>(
   async function choose(form: OrderForm) {
     const names = form[labelKey].split(',')
     const earlier = form[key] ? form[key].split(',').map((id, at) => rowOf(id, names[at])) : []
+    // `noneChosen: false`: all may be unticked
     const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, noneChosen: false })
     return rows && { [key]: rows.map(row => row.id).join(','), [labelKey]: rows.map(picker.label).join(',') }
   }
-  return chosen(key, picker.title, { labelKey, choose })
+  return choiceField(key, picker.title, { labelKey, choose })
 }
 
 /** The dictionary's name is assumed: where the server has none of that name, the nature is typed. */
@@ -68,22 +69,22 @@ async function chooseNature(server: OrderRequests, { location }: OrderForm) {
 export function orderSections(server: OrderRequests) {
   const people = { pages: server.loadEmps, label: ({ empName }: Person) => empName, placeholder: '请输入姓名' }
   const basics = [
-    chosen('ticketStation', '运维单位', {
+    choiceField('ticketStation', '运维单位', {
       labelKey: 'ticketStationName',
       title: '公司名称',
       offers: async () => (await server.companies())?.map(({ id, name }) => ({ value: id, label: name })),
       empties: ['ticketTeam', 'ticketTeamName', 'lineId', 'lineName'],
     }),
-    chosen('planStartDate', '开始时间', { date: {} }),
-    chosen('planEndDate', '结束时间', { date: {} }),
-    chosen('workLeader', '工作负责人', {
+    choiceField('planStartDate', '开始时间', { date: {} }),
+    choiceField('planEndDate', '结束时间', { date: {} }),
+    choiceField('workLeader', '工作负责人', {
       labelKey: 'workLeaderName',
       async choose() {
         const leader = await pickOne({ title: '工作负责人', ...people })
         return leader && { workLeader: leader.id, workLeaderName: leader.empName }
       },
     }),
-    chosen('ticketTeam', '工作班组', {
+    choiceField('ticketTeam', '工作班组', {
       labelKey: 'ticketTeamName',
       title: '选择班组',
       async offers({ ticketStation }) {
@@ -92,7 +93,7 @@ export function orderSections(server: OrderRequests) {
         return teams?.length ? teams.map(({ gsid, gsmc }) => ({ value: gsid, label: gsmc })) : say('没有发现工作班组！')
       },
     }),
-    chosen('location', '作业性质', { labelKey: 'locationName', choose: form => chooseNature(server, form) }),
+    choiceField('location', '作业性质', { labelKey: 'locationName', choose: form => chooseNature(server, form) }),
   ]
   const crew = [
     several(['ticketMembers', 'ticketMembersName'], (id, empName) => ({ id, empName }), {
@@ -104,7 +105,7 @@ export function orderSections(server: OrderRequests) {
       pages: server.loadwrjxhs,
       label: model => model.name,
     }),
-    chosen('lineId', '工作范围', {
+    choiceField('lineId', '工作范围', {
       labelKey: 'lineName',
       title: '选择工作范围',
       async offers({ ticketStation }) {

@@ -41,7 +41,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       label: tower => tower.towerName,
       idOf: tower => tower.towerId,
       chosen: towers,
-      noneChosen: false,
+      noneChosen: false, // all may be unticked
     })
     if (!ticked) return
     towers = ticked

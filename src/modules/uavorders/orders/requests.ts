@@ -24,18 +24,18 @@ export interface MonthTower {
 
 /** Each request has a path on the main server and one on the cloud. */
 export function orderRequests(edition: OfEdition) {
-  const at = (onMain: string, other: string) =>
-    onCloud(edition) ? ({ server: 'cloud', url: other } as const) : { url: onMain }
-  async function rows<R>(onMain: string, other: string, params: Params) {
-    const { t } = await http<R[]>({ method: 'get', ...at(onMain, other), params })
+  const at = (mainPath: string, cloudPath: string) =>
+    onCloud(edition) ? ({ server: 'cloud', url: cloudPath } as const) : { url: mainPath }
+  async function rows<R>(mainPath: string, cloudPath: string, params: Params) {
+    const { t } = await http<R[]>({ method: 'get', ...at(mainPath, cloudPath), params })
     return Array.isArray(t) ? t : undefined
   }
   return {
-    list: (appcxty: string, pageNo: number) =>
+    list: (status: string, pageNo: number) =>
       serverPage<Order>(pageNo, {
         method: 'get',
         ...at(`${main}/findgzrwdList`, cloudList),
-        params: { appcxty },
+        params: { appcxty: status },
         success: null,
         paging: whileFull(10, { names: ['currentPage'] }),
       }),

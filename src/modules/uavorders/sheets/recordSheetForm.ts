@@ -9,7 +9,7 @@ import type { Field } from '@/kit/form/fields'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
-import { post as postTo } from '../tickets/requests'
+import { post } from '../tickets/requests'
 import { signOwn } from '../tickets/ticketSign'
 import { getRecordCode, sentTexts, type Sheet, type SheetRow } from './requests'
 import { jobOfSheet, sheetSections } from './sheetFields'
@@ -26,6 +26,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     to: toMember({
       url: '/uav/image/upload',
       fields: () => ({ type: 'common', fileType: '1', dirFile: 'recordsheet' }),
+      // the save takes the paths from the list
       set: () => {},
     }),
     notSent: '上传图片',
@@ -57,9 +58,9 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
 
   /** Sends the sheet; `stored` is the record that it replaces, where an earlier try has arrived. */
-  async function post(stored?: SheetRow) {
+  async function sendSheet(stored?: SheetRow) {
     const sheet = draft.form
-    const answer = await postTo('/uav/saveRecordSheet', {
+    const answer = await post('/uav/saveRecordSheet', {
       ...Object.fromEntries(sentTexts.map(key => [key, sheet[key]])),
       recordCode: recordCode.value,
       ...(stored && { id: stored.id }),
@@ -78,10 +79,11 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     // the path is only given so that `saving` sees another signature as a change: it is no entry of the draft
     async send(_signPath: string) {
       const isRenewed = !item || (await renew(draft.form, { load: () => storedSheet(item.id), fields }))
-      return isRenewed && post()
+      return isRenewed && sendSheet()
     },
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
-    change: (stored: SheetRow) => post(stored),
+    // an earlier try has arrived, and the form was changed since: it is written over that sheet
+    change: (stored: SheetRow) => sendSheet(stored),
   })
   const sumbit = once(async () => {
     await draft.ready()

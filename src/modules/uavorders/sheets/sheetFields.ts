@@ -47,7 +47,7 @@ export const jobOfSheet: Field<Sheet> = {
 /** The parts of the form; `recordCode` returns the sheet's number. */
 export function sheetSections(recordCode: () => string) {
   const job: Field<Sheet>[] = [
-    { key: 'id', label: '记录单编号', computed: recordCode, placeholder: '暂无编号' },
+    { key: 'recordCode', label: '记录单编号', computed: recordCode, placeholder: '暂无编号' },
     { key: 'jobCode', label: '任务单', choose: chooseJob },
     {
       key: 'lineName',

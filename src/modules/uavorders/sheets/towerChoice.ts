@@ -15,6 +15,7 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
   onScopeDispose(() => (open = false))
   const search = reactive({ lineName: '', towerNo: '' })
   const line = shallowRef<JobLine>()
+  // the first page also tells the facts of the job
   const lines = pagedList(pageNo => jobLinesPage(pageNo, jobCode, search.lineName), { renewed: takeJob })
   const towers = pagedList(pageNo => towersPage(pageNo, line.value!, search.towerNo), { start: false })
   whenTyped(() => search.lineName, lines.restart)

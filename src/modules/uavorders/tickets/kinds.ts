@@ -63,7 +63,7 @@ export interface Kind {
   /** The fields of the two blocks, and those that every node has. All of them go out with each decision. */
   fields: Record<'permit' | 'end' | 'notes', Key[]>
   sections: Section[]
-  /** In the order of the workflow. */
+  /** In the order of the workflow, under the server's names for them. */
   nodes: Record<string, Node>
   /** The page at a node that is none of these. */
   otherwise: Omit<Node, 'name'>

@@ -69,6 +69,7 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
   onShown(() => void screen.restart())
   return screen
 }
+/** The user's work tickets (1) and work orders (2). */
 export const ticketListCtrl = () =>
   wholeList('待我审核', '/uav/ticketList', row => (Number(row.workType) === 2 ? 2 : 1))
 export const jobTicketListCtrl = () => wholeList('任务单列表', '/uav/jobTicketList', () => 3)

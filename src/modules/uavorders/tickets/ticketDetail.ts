@@ -84,7 +84,8 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
       name,
       who: place < nodeIndex.value ? decisionAt(key)?.userName : undefined,
     }))
-    return stepsAt(nodes, nodeIndex.value, true)
+    const isOwnTurn = true
+    return stepsAt(nodes, nodeIndex.value, isOwnTurn)
   })
   function factsOf({ nodes, shows = [] }: Section) {
     const decisions = nodes.flatMap(key => decisionAt(key) ?? [])

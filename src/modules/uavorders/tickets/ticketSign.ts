@@ -30,22 +30,22 @@ async function store(dataUrl: string) {
   void alert('保存签名失败！', '')
   if (currentScreen() === 'ticketSign') back()
 }
-const empty = () => alert('提示', '签名不可为空！')
+const tellEmpty = () => alert('提示', '签名不可为空！')
 const sign = async (caption: string, cleared?: () => void) =>
-  (await ask('ticketSign', { caption, empty, store, cleared }))?.split(',')
+  (await ask('ticketSign', { caption, empty: tellEmpty, store, cleared }))?.split(',')
 
 /** Has the user sign; clearing the pad also takes back what he had signed before. */
-export async function signOwn(signatures: Omit<Signatures, 'crew'>, paper: string) {
+export async function signOwn(signatures: Omit<Signatures, 'crew'>, paperName: string) {
   const hold = ([signPath = '', signName = '']: string[]) => void Object.assign(signatures, { signPath, signName })
-  const signed = await sign(`${paper}：请${context.user.empName}签名`, () => hold([]))
+  const signed = await sign(`${paperName}：请${context.user.empName}签名`, () => hold([]))
   if (!signed) return
   hold(signed)
   toast('签名成功！')
 }
 /** Has one more of the crew sign, on the same phone. Clearing the pad takes back the user's own signature too. */
-export async function signCrew(signatures: Signatures, paper: string) {
+export async function signCrew(signatures: Signatures, paperName: string) {
   const { crew } = signatures
-  const signed = await sign(`${paper}：请第${crew.length + 1}位成员签名`, () => {
+  const signed = await sign(`${paperName}：请第${crew.length + 1}位成员签名`, () => {
     if (signatures.signPath) toast('您的签名已清除，请重新签名')
     Object.assign(signatures, { signPath: '', signName: '' })
   })

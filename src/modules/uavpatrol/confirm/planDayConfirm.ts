@@ -13,6 +13,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { type PlanList, statusNow } from '../plans/planList'
+import { planStatus } from '../requests'
 import { photosFirst, photosInside, type Send, type Uploaded } from './sending'
 import { airspace, blankSite, effect, flyDevice, otherProblems, type Site, skyFields } from './siteFields'
 
@@ -41,7 +42,7 @@ function sitePhotos() {
     to: onPhone(),
     slots,
     gallery: false,
-    keep: true,
+    keep: true, // on the phone: `leave` deletes them when the confirmation has arrived
     mark: slot => ({ flagTopLeftText: slot }),
     mayAdd: slot => passes([[!!photos.inSlot(slot), `${slot}已经拍摄完成!`]], 'notice'),
   })
@@ -51,9 +52,6 @@ function sitePhotos() {
 /** The plans whose confirmation is being sent: that goes on when the form is left, and must not begin a second time. */
 const underway = new Set<string>()
 onLogout(() => underway.clear())
-
-/** The status of a plan that waits for its confirmation. */
-const unconfirmed = '0'
 
 export type ConfirmParams = OfPlan & { list: PlanList }
 /** Before a plan is flown, its pilot says on site how weather and airspace are, and shows it in three photos. */
@@ -66,6 +64,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       site: blankSite(),
       uploaded: { confirmId: '', files: [] } as Uploaded,
     }),
+    // what the pilot saw on another day says nothing of this one
     today: ['site', 'uploaded'],
     notForNext: ['uploaded'],
     photos: sitePhotos,
@@ -99,7 +98,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     for (const file of sentFiles) await deleteFileByPath(file)
   }
   const confirm = draft.saving({
-    wait: '',
+    wait: '', // `send` covers the screen itself
     async send(files: string[]) {
       const photos = draft.photos.photos.filter(({ file }) => files.includes(file))
       const answer = await send({ plan, site: siteParams(), photos, uploaded: draft.form.uploaded })
@@ -108,7 +107,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     },
     // a plan leaves this status also when it is handed over to be flown offline, and nobody says by whom
     lookUp: stepTaken({
-      from: () => unconfirmed,
+      from: () => planStatus.unconfirmed,
       async now() {
         const status = await loading(() => statusNow(list, { item: plan, type }))
         return status === undefined ? undefined : { record: plan, at: status }

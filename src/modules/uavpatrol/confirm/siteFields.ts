@@ -38,6 +38,7 @@ export const skyFields = (choice: 'one' | 'several') =>
     async choose(site) {
       const chosen = site[field.key].split(';').filter(Boolean)
       const list = { title: field.label, rows: names, label: (name: string) => name, chosen }
+      // with `noneChosen: false` all may be unticked
       const text =
         choice === 'one'
           ? await pickOne(list)
@@ -92,7 +93,7 @@ export const flyDevice = (plan: FlightPlan): Field<Site> => ({
       label: code,
       idOf: code,
       chosen: site.flyDevice.split(',').flatMap(materialCode => (materialCode ? [{ materialCode }] : [])),
-      noneChosen: false,
+      noneChosen: false, // all may be unticked
     })
     return devices && { flyDevice: devices.map(code).join(',') }
   },

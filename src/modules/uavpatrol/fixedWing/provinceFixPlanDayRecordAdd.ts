@@ -87,7 +87,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       label: person => person.empName,
       idOf: person => person.id,
       chosen: form.operators,
-      noneChosen: false,
+      noneChosen: false, // all may be unticked
     })
     return operators && { operators, uavUserName: operators.map(person => person.empName).join(',') || workNames }
   }
@@ -98,7 +98,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       label: model => model.name,
       idOf: model => model.id,
       chosen: form.models,
-      noneChosen: false,
+      noneChosen: false, // all may be unticked
     })
     return models && { models, uavType: models.map(model => model.name).join(',') }
   }
@@ -113,6 +113,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     { key: 'uavType', label: '无人机型号', choose: chooseModels, placeholder: '请选择(非必填)' },
     { key: 'remark', label: '备注', type: 'area' },
   ]
+  // towers and times first: the times are compared before the rest is asked for
   const checks = (form: Form): Check[] => [
     ...gaps(fields, form, ['startTowerId', 'endTowerId', 'intimeStr', 'outTimeStr']),
     [form.intimeStr > form.outTimeStr, '起飞时间应早于降落时间！'],

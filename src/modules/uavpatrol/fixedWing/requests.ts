@@ -1,5 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import { jxHttp } from '@/core/http'
+import { tourCategory } from '@/domain/flight/assumed'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 
@@ -46,7 +47,7 @@ export const recordsPage = async (plan: FlightPlan, pageNo: number) =>
         method: 'get',
         server: 'cloud',
         url: `${path}/list`,
-        params: { opuserid: context.user.id, tourCategory: 2, dayTaskId: plan.id },
+        params: { opuserid: context.user.id, tourCategory: tourCategory.fixedWing, dayTaskId: plan.id },
         success: null,
         paging: whileFull(10, { names: ['currentPage'] }),
       })
@@ -79,6 +80,7 @@ export const loadModels = (pageNo: number, name: string) =>
     server: 'cloud',
     url: '/base/app/treeData/getwrjxh',
     params: { xlName: encodeURI(name) },
+    // the first page may come without a status
     success: pageNo === 1 ? null : '1',
     paging: counted(12),
   })

@@ -11,7 +11,7 @@ import type { Action, ListTable } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
-import type { OfferedTower, RoutedTower } from '../requests'
+import { type OfferedTower, type RoutedTower, pointFlight } from '../requests'
 
 /** A tower as the flight app takes it for a flight by hand. */
 function flightTower(tower: OfferedTower) {
@@ -32,12 +32,15 @@ function flightTower(tower: OfferedTower) {
     ttshSide,
   }
   const texts = Object.entries(values).map(([name, value]) => [name, String(value ?? '')])
+  // the app gets the same altitude for every tower, whatever its height
   return { ...Object.fromEntries(texts), auto_flight: '0', altitude: 45 }
 }
 
+const professional = '1'
+
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
 interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
-  /** `major` is the kind of patrol, here and below: "1" professional, "2" specialised. */
+  /** `major` is the kind of patrol, here and below: `professional` or `specialised`. */
   title: (major: string) => string
   machineUrl: string
   /** The kind with which the list opens. */
@@ -55,7 +58,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
   const major = ref(table.major)
   /** The flight app's parameters for each kind of patrol. They name the kind, so those of one never serve the other. */
   const machines: Record<string, Machine | undefined> = {}
-  const otherKind = () => (major.value === specialised ? '1' : specialised)
+  const otherKind = () => (major.value === specialised ? professional : specialised)
   function changeKind() {
     major.value = otherKind()
     return screen.restart()
@@ -116,7 +119,7 @@ const byHand = '/machine/chooseTowerForWurenji'
 const kindName = (major: string) => (major === specialised ? '专项机巡' : '专业机巡')
 
 /** A flight by hand; `item` is the kind of patrol. */
-export const uavTourCtrl = ({ item = '1' }: { item?: string }) =>
+export const uavTourCtrl = ({ item = professional }: { item?: string }) =>
   nearTowers({
     title: kindName,
     machineUrl: '/machine/getMachine',
@@ -132,7 +135,7 @@ export const uavTourCtrl = ({ item = '1' }: { item?: string }) =>
   })
 
 /** Flights on the towers' stored routes, or by hand. */
-export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
+export function autoPointFlightCtrl({ item: major = professional }: { item?: string }) {
   /**
    * The towers that were tapped. The other circuits on their structures are ticked with them, but not handed to the
    * flight app: one route flies them all.
@@ -151,22 +154,30 @@ export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
   }
   const manual: Record<string, Start> = {
     手动飞行(machine, chosen) {
-      const towers = chosen.map(tower => ({ ...flightTower(tower), ...partsFor(machine, tower, '3'), major: '3' }))
+      const towers = chosen.map(tower => ({
+        ...flightTower(tower),
+        ...partsFor(machine, tower, pointFlight),
+        major: pointFlight,
+      }))
       return flight.manual({ ...machine, ...editor, towers })
     },
   }
+  const routeTab = '1'
   const screen: ListScreen<RoutedTower> = nearTowers({
     title: kind => (kind === specialised ? '定点飞行(专项)' : '定点飞行'),
     machineUrl: '/autoFlight/getMachine',
     major,
     tabs: {
       items: [
-        { code: '1', label: '自主飞行' },
+        { code: routeTab, label: '自主飞行' },
         { code: '2', label: '手动飞行' },
       ],
     },
-    source: tab => (tab === '1' ? { url: '/autoFlight/getPointFlightTower', major: '3' } : { url: byHand, major: '1' }),
-    starts: tab => (tab === '1' ? onRoutes : manual),
+    source: tab =>
+      tab === routeTab
+        ? { url: '/autoFlight/getPointFlightTower', major: pointFlight }
+        : { url: byHand, major: professional },
+    starts: tab => (tab === routeTab ? onRoutes : manual),
     tapped: ({ id }, ticked) => ticked && tappedIds.push(id),
   })
   // a tap counts as long as its tick stands

@@ -12,7 +12,7 @@ export async function circuitsOf(lineTowerId: string) {
   return asList((await loading(() => http<Circuit[]>(what))).t)
 }
 /** With `orAll`, "全部" is offered last. */
-export async function pickCircuit(circuits: Circuit[], orAll = false) {
+export async function pickCircuit(circuits: Circuit[], { orAll = false } = {}) {
   if (!circuits.length) return void showToastTop('该杆塔没有同塔杆塔')
   const rows = [...circuits, ...(orAll ? ['all' as const] : [])]
   return pick('选择杆塔', rows, row => (row === 'all' ? '全部' : row.lineTowerName))

@@ -82,7 +82,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
   const towerId = () => choice.circuit?.lineTowerId ?? record.opobjid ?? ''
   async function selectTower() {
     const circuits = await circuitsOf(towerId())
-    const chosen = await pickCircuit(circuits, true)
+    const chosen = await pickCircuit(circuits, { orAll: true })
     if (!chosen) return
     Object.assign(choice, { circuit: chosen === 'all' ? undefined : chosen, ttshPartTmp: [] })
     if (chosen === 'all') return

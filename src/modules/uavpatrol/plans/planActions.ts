@@ -10,7 +10,9 @@ import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Action } from '@/kit/list/listTable'
 import { files } from '@/plugins/files'
 import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
+import { planStatus } from '../requests'
 
+const isUnconfirmed = (plan: FlightPlan) => String(plan.status) === planStatus.unconfirmed
 const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, work)
 /** Gives a failed request the answer null. The user has been told that it failed. */
@@ -25,11 +27,11 @@ function nullIfFailed(failure: unknown) {
  */
 const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
   label: '申请离线飞行',
-  pale: String(plan.status) !== '0',
+  pale: !isUnconfirmed(plan),
   after: 'reload',
   async run() {
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
-    if (String(plan.status) !== '0') return notice('不可重复申请！')
+    if (!isUnconfirmed(plan)) return notice('不可重复申请！')
     const answer = await applying(send).catch(nullIfFailed)
     if (answer === undefined) void alert('离线申请', '申请失败，请稍后尝试重新上传')
     // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
@@ -38,12 +40,12 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
     return ok(answer, '0')
   },
 })
+/** What such a confirmation says in place of the site. */
+const handedOver = { status: 1 }
 export const offlineInCity = (plan: FlightPlan) =>
-  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), status: 1 }))
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), ...handedOver }))
 export const offlineInProvince = (plan: FlightPlan) =>
-  offlineFlight(plan, () =>
-    uploadTaskDayConfirm(plan, { status: 1 }).catch(failure => void tellFailed(failure, () => {})),
-  )
+  offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => void tellFailed(failure, () => {})))
 
 const terminations: Record<string, string | undefined> = {
   0: '空域终结成功!',
@@ -55,6 +57,7 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
+  // this address is known to be asked with that header
   const request = { method: 'post', url, params, headers: { Accept: '*' } } as const
   const answer = await applying(() => jxHttp(request)).catch(nullIfFailed)
   // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
@@ -64,7 +67,7 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   return !!known
 }
 export const airspaceEnd = (plan: FlightPlan): Action | false =>
-  ['0', '1'].includes(String(plan.status)) && {
+  (isUnconfirmed(plan) || String(plan.status) === planStatus.confirmed) && {
     label: '空域终结',
     look: 'danger',
     run: () => applyPlanDay(plan),

@@ -9,6 +9,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { planStatus } from '../requests'
 import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
 
 declare module '@/core/context' {
@@ -38,8 +39,10 @@ interface Edition {
   button?: Action
 }
 
-const isFlownOffline = (plan: FlightPlan) =>
-  String(plan.smsStatus) === '1' && Number(plan.cTowerNums) < Number(plan.planTowerNums)
+function isFlownOffline({ smsStatus, cTowerNums, planTowerNums }: FlightPlan) {
+  const isHandedOver = String(smsStatus) === '1'
+  return isHandedOver && Number(cTowerNums) < Number(planTowerNums)
+}
 const towersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
   isFlownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
 
@@ -83,6 +86,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provinceFixPlanDayConfirm',
     fly: ({ item }) => goto('provinceFixPlanDayRecord', { item }),
     flyLabel: '飞行记录',
+    // "2": all of it has been patrolled
     closed: plan => String(plan.taskstatus) === '2',
     actions: plan => [airspaceEnd(plan), routeExport(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
@@ -91,9 +95,9 @@ const editions: Record<PlanList, Edition> = {
 
 const standings: Record<string, Pick<RowLook, 'right' | 'tone'> | undefined> = {
   // the pilot can only wait
-  10: { right: '未审批' },
-  0: { right: '待确认', tone: 'warn' },
-  1: { right: '已确认', tone: 'good' },
+  [planStatus.unapproved]: { right: '未审批' },
+  [planStatus.unconfirmed]: { right: '待确认', tone: 'warn' },
+  [planStatus.confirmed]: { right: '已确认', tone: 'good' },
 }
 const standing = (plan: FlightPlan) => (isFlownOffline(plan) ? { right: '离线巡视中' } : standings[String(plan.status)])
 
@@ -123,25 +127,31 @@ export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo =
   return page.more ? statusNow(list, { item, type }, pageNo + 1) : undefined
 }
 
-/** A pilot's day plans of one type. `item` is the type that the list opens with: "2" normal, "3" special. */
+const normal = '2'
+const special = '3'
+/** A pilot's day plans of one type, `normal` or `special`. `item` is the type that the list opens with. */
 export function planListCtrl({ list, item }: { list: PlanList; item?: string }) {
   const edition = editions[list]
-  const type = ref(item ?? '2')
-  const otherType = () => (type.value === '3' ? '2' : '3')
+  const type = ref(item ?? normal)
+  const otherType = () => (type.value === special ? normal : special)
 
-  const opens = (plan: FlightPlan) => !edition.closed?.(plan) && ['0', '1', '10'].includes(String(plan.status))
+  const opens = (plan: FlightPlan) => !edition.closed?.(plan) && !!standings[String(plan.status)]
   function gotoDetail(plan: FlightPlan) {
     if (!opens(plan)) return
     const opened = { item: plan, type: type.value }
     const status = String(plan.status)
-    if (status === '1') return edition.fly(opened)
-    if (status === '0') return goto(edition.confirm, opened)
+    if (status === planStatus.confirmed) return edition.fly(opened)
+    if (status === planStatus.unconfirmed) return goto(edition.confirm, opened)
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
   /** The main button of a row: without it "申请离线飞行" would look like the next step. */
   function nextStep(plan: FlightPlan): Action | undefined {
-    const label = { 0: '环境确认', 1: edition.flyLabel }[String(plan.status)]
+    const labels: Record<string, string | undefined> = {
+      [planStatus.unconfirmed]: '环境确认',
+      [planStatus.confirmed]: edition.flyLabel,
+    }
+    const label = labels[String(plan.status)]
     if (!label || edition.closed?.(plan) || isFlownOffline(plan)) return
     return { label, look: 'main', run: () => gotoDetail(plan) }
   }
@@ -169,6 +179,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
       ],
       { resetSearches: true },
     ),
+    // the first tab, with what is still to be flown, has no filter
     filtered: tab => tab !== '0',
     pages: ({ pageNo, tab, conditions }) =>
       plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions),

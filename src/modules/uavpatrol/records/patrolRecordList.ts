@@ -11,8 +11,9 @@ import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/fl
 import { type FlightRecord, flownOffline, isOnRoute, myFlights, needsDownload } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
 import { sentRecords } from './sentRecords'
-import { beginUpload, continueDownload, leaving } from './shared'
+import { beginUpload, continueDownload, deletable } from './shared'
 
+/** The thumbnails of a flight on a route go to an address of their own. */
 export const cityUpload: UploadEdition = {
   cloud: () => false,
   url: (base, record, kind) => encodeURI(`${base}/patrolRecord/${uploadWay(kind === 1 && isOnRoute(record))}`),
@@ -31,6 +32,7 @@ const editions = {
   city: {
     upload: cityUpload,
     detail: 'patrolDetail',
+    /** Which photos are counted as waiting. */
     counted: 'full',
     /** The files that are deleted with a record after "数据上传". */
     files: thumbnails,
@@ -58,10 +60,10 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     const end = await upload(chosen, run)
     if (end !== 'done') return local.whenStopped(end)
     if (kind === 2) {
-      await deleteUploaded(leaving(chosen, run), edition.files)
+      await deleteUploaded(deletable(chosen, run), edition.files)
     } else {
       void alert('记录上传', '巡视记录上传成功')
-      await deleteRecords(leaving(chosen.filter(isOnRoute), run), edition.routeFiles)
+      await deleteRecords(deletable(chosen.filter(isOnRoute), run), edition.routeFiles)
     }
     await local.whenFinished()
   }
@@ -92,7 +94,9 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     ],
     lacksPhotos: needsDownload,
     withPartners: true,
+    // "全选" leaves out a record with photos of no part
     inAll: record => !record.photos.noPart,
+    // with the last record, the flight app's own state goes too
     forgetsState: true,
     open: patrolDetailItem => goto(edition.detail, { patrolDetailItem }),
     actions: record => [province && { label: '删除', look: 'danger', run: () => deleteHandRecord(record) }],

@@ -4,6 +4,7 @@ import { type Answer, http, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenSpan } from '@/kit/dates/format'
+import { tourCategory } from '@/domain/flight/assumed'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -63,7 +64,11 @@ export function sentRecords(province: boolean, shown: () => boolean) {
     title: '巡视记录',
     async pages() {
       if (!shown() || (province && !isProvincial())) return []
-      const params = { ...filter.params(), opuserid: context.user.id, ...(province && { tourCategory: '1' }) }
+      const params = {
+        ...filter.params(),
+        opuserid: context.user.id,
+        ...(province && { tourCategory: tourCategory.rotor }),
+      }
       // an answer without a list is a failure: the records that are shown stay
       function took({ t }: Answer) {
         if (!t) throw new RequestFailed(where('list').url, 200)

@@ -34,10 +34,10 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   return goesOn ? ({ kind, base, card } satisfies FlightRun) : undefined
 }
 /**
- * The records that may leave the phone after an upload. One whose full photos are still on the drone stays: they can
+ * The records that may be deleted from the phone after an upload. One whose full photos are still on the drone stays: they can
  * only be fetched with their record, and would be lost.
  */
-export function leaving(sent: FlightRecord[], { card }: FlightRun) {
+export function deletable(sent: FlightRecord[], { card }: FlightRun) {
   const complete = sent.filter(record => card || !record.photos.noFull)
   if (complete.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
   return complete

@@ -10,9 +10,9 @@ import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
 import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
-import type { RoutedTower } from '../requests'
+import { type RoutedTower, pointFlight } from '../requests'
 import { cityUpload } from './patrolRecordList'
-import { beginUpload, confirmContinue, dangersWaiting, deleteAction, leaving, onlineFlights } from './shared'
+import { beginUpload, confirmContinue, dangersWaiting, deleteAction, deletable, onlineFlights } from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -29,7 +29,7 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
   if (!machine) return
   const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
   const towerIds = chosen.map(record => `'${record.opobjid}',`).join('')
-  const params = { towerIds, longitudeBaidu, latitudeBaidu, major: '3' }
+  const params = { towerIds, longitudeBaidu, latitudeBaidu, major: pointFlight }
   const answer = await http<RoutedTower[]>({ method: 'get', url: '/autoFlight/getPointFlightTower', params })
   const towers = (ok(answer, '0') ? asList(answer.t) : []).map(tower => ({
     ...tower,
@@ -48,7 +48,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
-    await deleteUploaded(leaving(chosen, run), thumbnails)
+    await deleteUploaded(deletable(chosen, run), thumbnails)
     await screen.whenFinished()
   }
   async function jixuXunshi(chosen: FlightRecord[]) {
@@ -89,6 +89,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     withPartners: true,
     onePerTower: true,
     inAll: () => true,
+    // with the last record, the flight app's own state goes too
     forgetsState: true,
     open: uavRecordItem => goto('uavAutoFlightDetail', { uavRecordItem }),
     actions: record => [

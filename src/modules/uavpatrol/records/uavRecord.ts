@@ -15,7 +15,7 @@ import {
   continueDownload,
   dangersWaiting,
   deleteAction,
-  leaving,
+  deletable,
   onlineFlights,
 } from './shared'
 
@@ -58,7 +58,8 @@ async function continuation(chosen: FlightRecord[]) {
     }
     return { opid, towerid, auto_flight: 0, ...known }
   })
-  return { ...machine, type: 2, ops }
+  const goesOn = 2
+  return { ...machine, type: goesOn, ops }
 }
 
 /** The pilot's flights by hand: he goes on with them, fetches their photos, and sends them. */
@@ -67,7 +68,7 @@ export function uavRecordCtrl() {
     cloud: () => false,
     url: base => encodeURI(`${base}/machine/uploadImages`),
     fields: (_photo, _record, kind) => ({ zhuijia: kind }),
-    tour: true,
+    tour: true, // flights by hand: photos that are still on the drone are left out
     cancelTitle: '继续巡视',
   })
   /** `kind` 1 sends the thumbnails, 2 the full photos. */
@@ -76,7 +77,7 @@ export function uavRecordCtrl() {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
-    if (kind === 2) await deleteUploaded(leaving(chosen, run), ['filepath', 'smallfile'])
+    if (kind === 2) await deleteUploaded(deletable(chosen, run), ['filepath', 'smallfile'])
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()
   }
@@ -115,6 +116,7 @@ export function uavRecordCtrl() {
     lacksPhotos: needsDownload,
     withPartners: true,
     onePerTower: true,
+    // with the last record, the flight app's own state goes too
     forgetsState: true,
     open: uavRecordItem => goto('uavDetail', { uavRecordItem }),
     actions: record => [{ label: '删除', look: 'danger', run: () => deleteAction(screen, record, '机巡记录') }],

@@ -42,6 +42,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   const dayTaskId = item.id
   // a defect that the pilot reports from now on names this plan
   context.dayTaskId = dayTaskId
+  /** Offers to give the plan's airspace back, when all its towers are done. */
   const findTaskDayRecord = edition.withAirspace ? airspace(dayTaskId, type) : undefined
   const { uavFlay, uavAutoFlay, jiXuXunShi, jixuXiazai } = launches(edition, type, () => reload(true))
 
@@ -94,7 +95,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     screen.counts[patrolled.code] = Number(t.yxsNums ?? 0) + towersFlown(waiting)
   }
   function reload(isAfterFlight = false) {
-    // both requests read this as soon as they are called
+    // `planAndPosition` reads this before either request first waits
     usesLastPosition = isAfterFlight
     const loads = [screen.restart(), getStatusNums()]
     usesLastPosition = false
@@ -110,6 +111,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       ['手动飞行', uavFlay],
     ]
   }
+  /** Some full photos are still on the drone, or the phone knows of no photo yet. */
   const lacksPhotos = ({ opid }: TourRow) =>
     onPhone.value.some(({ id, photos }) => id === opid && (photos.noFull || !photos.all))
 
@@ -131,9 +133,11 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     starts,
     check: edition.withCheck ? tower => goto('provinceJiaYanTower', { item: tower }) : undefined,
     actions: (row, tab) => [
+      // the pilot declares the tower done
       tab === unfinished.code &&
         isOnRoute(row) && { label: '记录更新', run: async () => (await showUpdate(edition, row)) && reload() },
     ],
+    // reports the flights on the phone, so that the server counts their towers
     corner: () => ({ label: '同步已飞杆塔', run: async () => (await checkUpdate(edition, dayTaskId)) && reload() }),
     openRecord(record) {
       if (isSent(record)) goto(edition.sentDetail, { patrolDetailItem: { ...record, opid: record.opid ?? '' } })

@@ -71,6 +71,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     const towers = entries.map(tower => ({ ...tower, pointList: routes.get(tower.towerId)?.pointList }))
     return towers.every(tower => tower.pointList?.length) ? towers : sayNoRoute()
   }
+  /** `type: 2` goes on with earlier flights: the flight app wants these as `towers` and as `ops`. */
   async function start(launch: Launch, work: Machine) {
     await fly(launch, { ...machine, ...work })
     await whenFinished()

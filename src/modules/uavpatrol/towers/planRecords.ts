@@ -44,6 +44,7 @@ export const recordRow = (record: FlightRecord): TourRow => ({
 /** Lets the pilot declare a tower done whose flight on a route has broken off. True when the server has taken it. */
 export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId, towerId }: TourRow) {
   if (!(await confirm('记录更新', '是否将该记录更新完成?', { ok: '是', cancel: '否' }))) return false
+  // done, and flown on a route
   const params = { id, status: 2, flightType: 2, dayTaskId }
   const answer = await loading(() => http({ method: 'post', server, url: `${plansUrl}/updateTaskDayTower`, params }))
   if (!ok(answer, '0')) return void showToastTop(refusalText(answer) || '更新失败')

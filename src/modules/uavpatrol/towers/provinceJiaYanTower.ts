@@ -37,6 +37,7 @@ export function provinceJiaYanTowerCtrl({ item }: { item: PlanTowerRow }) {
       await busy('正在提交中,请稍后。。。', 60_000, () => sendCheck(fields, photo, signal), giveUp)
     } catch (failure) {
       if (failure instanceof CheckRefused) showToastTop('杆塔校验失败!')
+      // without a photo the request has told its failure itself
       else if (!photo) throw failure
       else if (!signal.aborted) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
       return false
@@ -50,6 +51,7 @@ export function provinceJiaYanTowerCtrl({ item }: { item: PlanTowerRow }) {
     distance: at => getDistance(at, item),
     save,
     done({ photo }) {
+      // the check with a photo goes to an address of its own, which has its own text
       showToastTop(photo ? '杆塔校验成功' : '杆塔校验成功!')
       back()
     },

@@ -34,6 +34,7 @@ function gotoDetail(record: CompletedRecord) {
     fromOthers: String(record.major) === '2' ? '1' : undefined,
     ismyflag: record.opuserid === context.user.id ? '1' : '0',
   }
+  // `type`: a record without a status counts as finished there
   goto('qianDao', { qianDaoTowerParams, type: '2' })
 }
 

@@ -53,6 +53,7 @@ export function olvuJobOpCompletedCtrl() {
     { key: 'opstatus', label: '状态', items: states },
   ]
   const filter = listFilter(conditions, { kept: 'queryParams_xunshiop', resetSearches: true })
+  // who may see only his team's records, or his own, begins with these
   filter.set(scope.fixed)
   const period = keptDays('opjilu')
 

@@ -50,6 +50,7 @@ export function startChat() {
   context.IMConnectionFlag = true
   switchTo(id)
   void loadContacts()
+  // what the home screen asks for after a login goes first
   setTimeout(() => void connect(), 800)
 }
 /** Ends the chat of the last user, and shows what the phone has of this one's; with an empty id, nobody's. */
@@ -209,7 +210,7 @@ async function uploadFile(message: Message) {
   try {
     const { seconds } = message
     const named = seconds === undefined ? await uploadPicture(file) : await uploadVoice(file, seconds)
-    // the user has logged out meanwhile: when he is back, the file is uploaded again
+    // the user has logged out meanwhile: `restoreConversations` has the message waiting again when he is back
     if (sender !== ownId()) return false
     Object.assign(message, named, { file: undefined })
   } catch (failure) {
@@ -225,6 +226,7 @@ async function uploadFile(message: Message) {
 }
 async function uploadPicture(file: string) {
   const { serveIP, servePort } = context
+  // `currentUser`, not `ownId()`: the list of contacts may give the user another id
   const url = `http://${serveIP}:${servePort}/QAV/upload/uploadFile?userId=${encodeURIComponent(imObj.currentUser)}`
   // the chat server puts a stray backslash into its answer
   const mend = (answer: string) => answer.replace('\\', '')
@@ -236,5 +238,6 @@ async function uploadVoice(file: string, seconds: number) {
   const url = '/user/audioRecorderUploadIM'
   const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr' })
   if (!ok(answer, '0')) throw new Error('recording refused')
+  // the name is made here. Sent beside `pcContent`, it is what a player asks the server for
   return { content: voiceEntry(`${Date.now()}.amr`, seconds), pcContent: answer.t.voiceSrc }
 }

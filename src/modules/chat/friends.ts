@@ -32,7 +32,7 @@ export async function applyGroupFunc() {
   await loadContacts()
 }
 
-/** The two kinds of request that wait in the message box. */
+/** The requests that wait in the message box: 1 somebody wants to be a friend, 2 somebody invites to a group. */
 export type RequestType = 1 | 2
 /**
  * Agrees (1) to a request, or refuses it (2). Returns whether the server has taken the decision. Whoever sent a request

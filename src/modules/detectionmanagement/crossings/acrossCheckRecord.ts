@@ -41,6 +41,7 @@ export function acrossCheckRecordCtrl() {
   return listScreen<CrossingCheck>({
     title: '交跨排查记录',
     filter,
+    // `lineText` only narrows the choice of lines
     pages: ({ pageNo, conditions: { lineText: _, ...chosen } }) =>
       serverPage(pageNo, {
         method: 'get',

@@ -73,6 +73,7 @@ export function kpiForm(kind: KpiFormKind) {
     name: kind.draftName,
     fresh,
     fields: () => place,
+    // a check-in is good for its day: a draft that comes back later has lost it, and its photo
     today: ['signDateStr', 'addr'],
     photos: signPhoto,
     voices: signVoice,
@@ -172,6 +173,7 @@ export function kpiForm(kind: KpiFormKind) {
     name: kind.recordName,
     wait: '上传记录中',
     send: () => post(tree.value!.olvuXjKpi),
+    // a record is known by the name of its photo
     lookUp: byId(
       async checkIn => naming(await kind.listed(checkIn), checkIn.signPic),
       (): CheckIn => ({ signPic: fileName(latestPhoto()), signDateStr: draft.form.signDateStr }),

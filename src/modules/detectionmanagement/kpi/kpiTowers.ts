@@ -41,6 +41,7 @@ async function changeTower(form: Inspection, nearby: NearTower[]) {
     rows,
     label: nameOf,
     chosen: rows.filter(isChosen),
+    // the user may also untick all
     noneChosen: false,
   })
   if (!ticked) return

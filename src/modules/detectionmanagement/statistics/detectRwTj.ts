@@ -28,6 +28,7 @@ const slicesOf = ({ ywc, wwc }: Sum) => [
 
 /** How many detection tasks of a period are done: in all, and by station. Within one station, by kind of detection. */
 export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
+  // `own`: the period chosen here is handed to other statistics only when they are opened from here
   const period = statisticsPeriod(() => Promise.all([loadSum(), list.restart()]), { own: true })
   const { range } = period
   // the next statistics begin on the first day of this period, and end today

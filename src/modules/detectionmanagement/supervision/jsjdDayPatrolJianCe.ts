@@ -30,6 +30,9 @@ import {
 } from './requests'
 
 type Status = SentRecord['status']
+/** `saves` keeps the record to go on with later, `submits` finishes it. */
+const saves = '1'
+const submits = '2'
 export interface Recorded {
   patrolRecordId: string
   /** How many towers of the plan are finished by it: none while the record is only saved. */
@@ -86,7 +89,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   })
   /** Loads the record that was saved for this tower. */
   async function jsjdDayPatrolDetails() {
-    if (String(item.status) !== '1' || !item.patrolRecordId) return
+    if (String(item.status) !== saves || !item.patrolRecordId) return
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
@@ -127,6 +130,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       detectionUser: context.user.id,
       detectionTime: form.detectionTime,
       ttshList: ttshList.value,
+      // "1": the server has this record already
       jixuFlag: isStored ? '1' : '',
       parametersList: filled(parameters, form),
     }
@@ -139,13 +143,13 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (!isTaken) showToastTop('保存失败!')
     return isTaken
   }
-  /** Looks up a new record: it has arrived if the server has its id. */
+  /** Looks up a new record: it has arrived if the server has its id. Status "0" says that it has not. */
   const lookUpNew = byId<StoredRecord, [Status]>(async () =>
     recordIn(await http<StoredRecord | undefined>({ ...recordDetails(draft.id), quiet: true }), '1', '0'),
   )
   /** Looks up whether a record that the server had already has been submitted since, by this user or a colleague. */
   const lookUpSubmission = stepTaken<StoredRecord>({
-    from: () => '1',
+    from: () => saves,
     async now() {
       const record = await savedRecord(draft.id, true)
       const isOwn = record?.detectionUser === context.user.id
@@ -159,13 +163,15 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     return now ? formOf(parameters, now) : void showToastTop('保存失败!')
   }
   const save = draft.saving({
-    wait: (type: Status) => (type === '1' ? '正在保存,请稍后...' : '正在提交,请稍后...'),
+    wait: (type: Status) => (type === saves ? '正在保存,请稍后...' : '正在提交,请稍后...'),
     async send(type) {
+      // `renew` refuses where a colleague has submitted the record meanwhile
       if (saved && !(await renew(draft.form, { load, fields: () => fields.value, step: 'status' }))) return false
       isRefused = !(await addData(type))
       return !isRefused
     },
     lookUp: item.patrolRecordId ? lookUpSubmission : lookUpNew,
+    // an earlier try has arrived: what was changed since goes over it
     change: (_stored, type) => addData(type, true),
   })
   /**
@@ -191,7 +197,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')
-    answer?.({ patrolRecordId: draft.id, finished: type === '2' ? 1 + ttshList.value.length : 0 })
+    answer?.({ patrolRecordId: draft.id, finished: type === submits ? 1 + ttshList.value.length : 0 })
   })
 
   return { state, draft, fields, ttshList, unread, saveRecord }

@@ -7,6 +7,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { type DayPlan, isRegular, plansPage } from './requests'
 
+/** Regular detections have another colour than repeated ones. */
 const colored = (plan: DayPlan) => ({ ...plan, orderColor: isRegular(plan) ? '#276569' : '#E99A15' })
 type Row = ReturnType<typeof colored>
 

@@ -9,6 +9,7 @@ import type { RowLook } from '@/kit/list/listTable'
 import type { Recorded } from './jsjdDayPatrolJianCe'
 import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } from './requests'
 
+/** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
 
 /** Marks a tower whose record has been saved: until that is submitted, it is listed as "待检测". */

@@ -105,6 +105,7 @@ export async function towersPage(pageNo: number, { id, planType }: DayPlan, stat
     url: '/jsjdPlanDay/getJsjdTowerPatrolList',
     // the server takes the GPS position under these names
     params: { longitudeBaidu: near.lontitude, latitudeBaidu: near.latitude, planDayId: id, planType, status },
+    // four hours: as good as no limit
     timeout: 15_000_000,
     paging: whileFull(10, { names: ['currentPage', 'pageNum'] }),
   })

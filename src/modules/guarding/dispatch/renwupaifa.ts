@@ -102,6 +102,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     return staff.map(({ id, empName, mobileNumber }) => ({
       value: id,
       label: empName,
+      // entered together with the guard
       also: { tel: mobileNumber ?? '' },
     }))
   }
@@ -138,6 +139,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       missing: '请先选择蹲守范围！',
     },
     {
+      // only narrows the choice of objects, and is not sent: another line leaves the chosen object as it is
       key: 'lineId',
       labelKey: 'lineName',
       label: '线路',

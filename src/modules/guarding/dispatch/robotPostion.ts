@@ -29,6 +29,7 @@ export function robotPostionCtrl() {
   /** Lets the user choose a robot, and binds or unbinds it. True when the server has done that. */
   async function change(postionId: string, boundStatus: string) {
     const side = sides[boundStatus as '1' | '2']
+    // those that can be unbound are the ones at this position; any free robot can be bound
     const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }
     const answer = await loading(() => http<Robot[]>({ method: 'get', url: '/dunshou/unbindRobotList', params }))
     const robots = ok(answer, '0') ? asList(answer.t) : []
@@ -55,6 +56,7 @@ export function robotPostionCtrl() {
     },
     empty: '附近没有机器人位置',
     row: position => factsRow(position, labels),
+    // a tap on the row does the same as its one button
     open: position => screen.actions(position)[0].tap(),
     actions: ({ id }, tab) => [
       { label: sides[tab as '1' | '2'].act, look: 'aside', run: () => change(id, tab), after: 'remove' },

@@ -81,16 +81,22 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     async send(place: SignPlace) {
       const params = { ...record(), taskId: task.olvuDundianTask?.id, jdGps: place.jdGps, wdGps: place.wdGps }
       const answer = await http<string>({ method: 'post', url: '/dunshou/createDunDianRecord', params })
-      if (ok(answer, '1') || ok(answer, '2')) return void dutyAlert(answer.flag || '签到失败！')
+      const isRefused = ok(answer, '1') || ok(answer, '2')
+      if (isRefused) return void dutyAlert(answer.flag || '签到失败！')
       // photos need the id of their sign-in
       if (ok(answer, '0') && answer.t) return signedIn(String(answer.t))
       showToastTop('签到失败！')
     },
     /** A sign-in that got no answer has arrived if the window has a new one of this guard. */
     lookUp: byId(
-      async earlierIds => (earlierIds ? carrying(addedTo(await records(), earlierIds), me()) : { refused: '' }),
+      async earlierIds => {
+        // without them nobody can tell which sign-in is new: the guard is asked
+        if (!earlierIds) return { refused: '' }
+        return carrying(addedTo(await records(), earlierIds), me())
+      },
       () => found.earlierIds,
     ),
+    /** What `send` would have returned for a sign-in that has arrived. */
     answer: ({ id, position, createDate }) => signedIn(String(id), position, createDate),
   })
   function record() {
@@ -117,7 +123,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
     const signed = await signIn(place)
-    // `true` is for saves without `answer`, and does not occur here
+    // never `true`, which only a save without `answer` returns
     if (!signed || signed === true) return
     Object.assign(visit, signed)
     draft.beginNext()

@@ -101,10 +101,10 @@ type Entry = { id?: string; name?: string; value?: string; label?: string }
 type Menu = Partial<Record<'stationList' | 'subcontractList' | 'nameList' | 'statusList', Entry[]>>
 
 /**
- * The filter of the lists. One request, with `menuParams`, brings the choices of all its conditions. With `ownStation`
- * the user sees his own station only, and cannot choose another.
+ * The filter of the lists. One request, with `menuParams`, brings the choices of all its conditions. With
+ * `ownStationOnly` the user cannot choose a station.
  */
-export function pointFilter(menuParams: () => Params, ownStation = false) {
+export function pointFilter(menuParams: () => Params, { ownStationOnly = false } = {}) {
   async function loadMenu2() {
     const answer = await http<Menu>({ method: 'get', url: '/fenraDundian/loadMenu2', params: menuParams(), timeout })
     return ok(answer, '1') ? answer.t : undefined
@@ -117,7 +117,7 @@ export function pointFilter(menuParams: () => Params, ownStation = false) {
     }))
   const period = since(2016)
   const conditions: Condition[] = [
-    ...(ownStation ? [] : [{ key: 'stationId', label: '运维站', offers: () => items('stationList') }]),
+    ...(ownStationOnly ? [] : [{ key: 'stationId', label: '运维站', offers: () => items('stationList') }]),
     { key: 'id', label: '蹲守点', offers: () => items('nameList') },
     { key: 'subcontract', label: '分包单位', offers: () => items('subcontractList') },
     { key: 'status', label: '状态', items: statuses, offers: () => items('statusList') },

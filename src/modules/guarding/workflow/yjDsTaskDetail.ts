@@ -51,6 +51,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const state = loadOnce(async () => {
     detail.value = await yjDsTaskDetail(id)
     if (!detail.value) return false
+    // fills the form from the details that have come, to be read
     if (!canAct) return draft.beginNext()
     draft.open(`guardingStep_${id}`)
     await draft.ready()

@@ -21,6 +21,9 @@ const tabs = [
   { code: '4', label: '附近蹲守点' },
 ]
 const isToDo = (tab: string) => tab === '1'
+const isNearby = (tab: string) => tab === '4'
+/** "蹲守中", with which the lists begin. The filter has the label itself. */
+const beingGuarded = { value: '2', label: '' }
 /** The period with which a tab begins: all tasks that wait for the user, or those of this year. */
 function usualPeriod(tab: string) {
   const today = getNowDate()
@@ -53,7 +56,7 @@ export function yjDsTaskListCtrl() {
     const lastStatus = filledFor ? undefined : context.dundianStatus
     filledFor = tab
     loadMenu()
-    context.dundianStatus = isToDo(tab) ? undefined : (lastStatus ?? { value: '2', label: '' })
+    context.dundianStatus = isToDo(tab) ? undefined : (lastStatus ?? beingGuarded)
     const { value = '', label = '' } = context.dundianStatus ?? {}
     filter.set({ ...(chosenPeriod ?? usualPeriod(tab)), status: value, statusLabel: label })
   }
@@ -66,7 +69,11 @@ export function yjDsTaskListCtrl() {
       if (tab !== filledFor) fillFilter(tab)
       if (pageNo === 1) conditions = filter.params()
       near ??= await getPosition()
-      const nearby = tab === '4' && { dundianFlag: 2, longitudeForUser: near.lontitude, latitudeForUser: near.latitude }
+      const nearby = isNearby(tab) && {
+        dundianFlag: 2,
+        longitudeForUser: near.lontitude,
+        latitudeForUser: near.latitude,
+      }
       return tasksPage(pageNo, {
         method: 'get',
         url: '/fenraDundian/dundianList',

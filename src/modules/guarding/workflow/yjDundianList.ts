@@ -21,7 +21,7 @@ export function yjDundianListCtrl() {
   let near: Position | undefined
   const query = (tab: string) => ({ ...me(), doListType: 7, dundianFlag: tab })
   const menuParams = () => ({ ...query('1'), pageSize: pageSizes[1], pageNo: 1, ...ownStation })
-  const { filter, loadMenu } = pointFilter(menuParams, !isLead)
+  const { filter, loadMenu } = pointFilter(menuParams, { ownStationOnly: !isLead })
   filter.onSearch(() => {
     hasSearched = true
   })

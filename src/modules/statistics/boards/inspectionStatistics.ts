@@ -27,6 +27,7 @@ export function inspectionStatisticsCtrl() {
     title: '巡视统计',
     period,
     whole: '全省',
+    // a tap on a company shows its voltage levels, whichever panel was open
     unitTurnsBack: true,
     async top() {
       const { provinceCount, companyNameList, companyCountList } = await ask('getTourCompanyStatistics')

@@ -27,6 +27,7 @@ export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
       const answer = await ask(`${family}/personStatisticsByCompany`, { startDate: day, endDate: day })
       const series = [
         { name: '人数', data: answer.countList, color: '#0098D9' },
+        // written as they came: nobody knows whether 0.87 or 87 stands for 87 %
         { name: '在线率', data: answer.rateList, color: '#2B821D', rate: '在线/总人数', asCame: true },
       ]
       return {

@@ -97,6 +97,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     })),
     opensOn: kinds.findIndex(kind => kind.type === last.type),
     choices: () => (state.byMonth ? [state.byTeam ? '按班组' : '按线路', teamKinds[state.bzType]] : []),
+    // the screen can be used during a load
     uncovered: true,
     emptiedBy: 'load',
   })

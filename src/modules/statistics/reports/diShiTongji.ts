@@ -55,6 +55,7 @@ export function diShiXSTongjiCtr() {
 
 /** The people of each city's company on one day. */
 export function diShiRYTongjiCtr() {
+  // the seven days until today, written "03-01"
   const period = weekStrip({ today: 'last', padded: true })
   async function load() {
     const { datas, mapList } = await tongji<CompaniesAnswer>('getDiShiRYTongJi', { sbsj: period.day })

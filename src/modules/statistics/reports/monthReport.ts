@@ -95,6 +95,7 @@ export interface MonthReportParams {
 export function monthReportCtrl({ kind, item }: MonthReportParams) {
   const twin = twins(item)[kind]
   const periodic = kind === 'zhouqi'
+  // `turnsToEdge`: a turn of the strip from March selects July, the nearest month, and not September
   const period = statisticsMonths({ turnsToEdge: periodic })
   const voltage = chooser({
     label: '电压等级',

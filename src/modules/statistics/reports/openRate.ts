@@ -124,6 +124,7 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batchPa
 }
 
 export function dayOpenRateCtrl() {
+  // the seven days until today, written "03-01"
   const period = weekStrip({ today: 'last', padded: true })
   return openRate({
     title: '日开机率',

@@ -87,16 +87,18 @@ export function towerAnaylzeCtrl() {
       },
     }
   }
+  const seesAll = getQuanXian() === 3
   return reportScreen({
     title: '杆塔巡视分析',
     period,
     loadsOn: 'search',
-    filter: getQuanXian() >= 3 ? filter : undefined,
+    filter: seesAll ? filter : undefined,
     views: [
       view('office', 'basCInspAnsListByOffice', 'lineId'),
       view('line', 'basCInspAnsListByLine', 'deptId'),
       view('section', 'basCInspAnsListBySection'),
     ],
+    // the screen can be used during a load
     uncovered: true,
     emptiedBy: 'search',
   })

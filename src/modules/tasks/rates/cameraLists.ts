@@ -14,6 +14,7 @@ const grade: Condition = {
   key: 'voltageGrade',
   label: '电压等级',
   dict: 'VOLTAGE_GRADE',
+  // only narrows the choice of lines: the bar above the list does not name it
   helps: true,
   empties: ['lineId', 'lineIdLabel', 'towerId', 'towerIdLabel'],
 }
@@ -99,6 +100,7 @@ export function cameraListCtrl({ list, item }: CameraListParams) {
       timeout: 20_000,
       success: (pageNo === 1 && isFirstPage) || '1',
       paging: counted(10),
+      // the server says it with a refusal too
       took: showTimes,
       refused: showTimes,
     })

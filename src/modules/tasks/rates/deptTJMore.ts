@@ -38,9 +38,11 @@ export function deptTJMoreCtrl(now = new Date()) {
     ])
     return { table }
   }
+  /** "缺陷隐患", the third choice of `top`: the towers with problems. */
+  const problems = 3
   /** What the user chooses from: months for the towers with problems, quarters for the plans. */
   const periodsOf = (type: number) =>
-    type === 3 ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const)
+    type === problems ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const)
   function periodOf(type: number) {
     const [labels, member] = periodsOf(type)
     return labels[chosen[member] - 1]
@@ -48,7 +50,7 @@ export function deptTJMoreCtrl(now = new Date()) {
   const top = panel(
     '巡视计划',
     ['计划下达', '巡视覆盖', '缺陷隐患'],
-    type => (type === 3 ? loadQXYHTjData() : loadTypesTjData(type)),
+    type => (type === problems ? loadQXYHTjData() : loadTypesTjData(type)),
     { period: periodOf },
   )
   async function choosePeriod() {
@@ -72,7 +74,7 @@ export function deptTJMoreCtrl(now = new Date()) {
         charts: [ring('正常巡视', t?.zcPartrolNums, t?.zcData), ring('特殊巡视', t?.tsPartrolNums, t?.tsData)],
       }
     },
-    { first: 2 },
+    { opensOn: 2 },
   )
   return {
     top,

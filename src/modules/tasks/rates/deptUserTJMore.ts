@@ -79,12 +79,13 @@ export function deptUserTJMoreCtrl() {
       const { t } = await deptPatrolTJ<MyPatrols>('deptUserXsData', { type, ...me })
       const counts = t?.deptPatrolTJApp ?? {}
       return {
+        // today, "2024-05-17", or this month, "2024-05"
         period: getNowDate().slice(0, type === 1 ? 10 : 7),
         charts: [ring('发现缺陷', counts.yhqxAllNums, t?.qxData)],
         strips: Object.entries(kinds).map(([label, member]) => ({ label, value: counts[member], cells: 29 })),
       }
     },
-    { first: 2 },
+    { opensOn: 2 },
   )
   const shares = panel(
     '巡视情况',
@@ -96,7 +97,7 @@ export function deptUserTJMoreCtrl() {
         charts: [ring('正常巡视', t?.zcXsNums, t?.zcXsData), ring('特殊巡视', t?.tsXsNums, t?.tsXsData)],
       }
     },
-    { first: 2 },
+    { opensOn: 2 },
   )
 
   const myTowerList = listOf<MyTower>('deptUserMyTowers')
@@ -106,8 +107,9 @@ export function deptUserTJMoreCtrl() {
   let searchedSection: number[] | undefined
   /** `filter` is the place of the chosen one in the panel below, from 1. */
   function passes({ isDxs, isQuexian, towerNo }: MyTower, filter: number) {
-    if (filter === 2) return String(isDxs) !== '0'
-    if (filter === 3) return String(isQuexian) !== '0'
+    const [onlyDue, onlyFaulty] = [2, 3]
+    if (filter === onlyDue) return String(isDxs) !== '0'
+    if (filter === onlyFaulty) return String(isQuexian) !== '0'
     if (!searchedSection) return true
     const [first, last] = searchedSection
     return !!towerNo && Number(towerNo) >= first && Number(towerNo) <= last

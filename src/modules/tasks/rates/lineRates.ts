@@ -10,7 +10,7 @@ import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring } 
 /** What differs between the lists of lines with their rates. */
 interface LineRates {
   title: string
-  /** Which rates the server sends: one of `rateCodes`, or "2". */
+  /** Which rates the server sends: "2" all of them, or one of `rateCodes`. */
   tjtype: string
   timeout: number
   linesTimeout?: number

@@ -15,7 +15,7 @@ export interface PanelFigures extends Figures {
 
 interface PanelOptions {
   /** The choice that the panel opens with, counted from 1. */
-  first?: number
+  opensOn?: number
   /** The period of the figures, where the page has a button that names it: it is not written above the figures then. */
   period?: (choice: number) => string
 }
@@ -27,12 +27,12 @@ export function panel(
   title: string,
   choices: readonly string[],
   ask: (choice: number) => Promise<PanelFigures>,
-  { first = 1, period }: PanelOptions = {},
+  { opensOn = 1, period }: PanelOptions = {},
 ) {
   const part = shallowReactive({
     title,
     choices,
-    chosen: first,
+    chosen: opensOn,
     latest: latestFigures(),
     /** Runs at each tap on a choice, before its figures are loaded. */
     onChoice: undefined as (() => unknown) | undefined,
@@ -102,5 +102,5 @@ export const byUserPanel = (title: string, path: string, params: Params, series:
         charts: [axisChart({ names: lists.userNameData, stacked: true, series: bars })],
       }
     },
-    { first: 2 },
+    { opensOn: 2 },
   )

@@ -51,6 +51,8 @@ export const openTowers = (
   showSheet({
     remark,
     buttons: [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }],
-    checkBack: which =>
-      goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...of, type: which ? '2' : '1' }),
+    checkBack(button) {
+      const isPatrolled = button === 0
+      goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...of, type: isPatrolled ? '1' : '2' })
+    },
   })

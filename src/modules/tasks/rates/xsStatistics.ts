@@ -36,6 +36,7 @@ const arrivalRing = (rest?: Figure, done?: Figure, middle?: Figure): Ring => ({
   middle,
   verb: '到达',
 })
+/** Of these rows `zgts`, `zyzgts` and `zxzgts` are the towers that were not patrolled, as `RateRow` says. */
 export const stationRings = (row: RateRow): Ring[] =>
   [
     { label: '到位', color: colors.arrival, rest: row.zgts, done: row.yxsgts, middle: row.gtddl },
@@ -59,6 +60,7 @@ export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
     rates: [] as (Figure | undefined)[],
     stations: [] as RateRow[],
   })
+  /** "1" asks for the towers of all stations, followed by a rate for each of the `tiles`. */
   async function getXsSumTjData() {
     const [towers, ...rates] = await getXsSumTj({ tjtype: '1' }, 25_000)
     if (!towers) return false
@@ -70,6 +72,7 @@ export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
     view.arrival = arrivalRing(station.zgts, station.yxsgts, station.gtddl)
     view.rates = [station.uavddl, station.rxddl, station.zyxsl, station.zxxsl]
   }
+  /** "7" asks for a row of each station. */
   async function getYjzXsSumTj() {
     view.stations = await getXsSumTj({ tjtype: '7' }, 25_000)
     return view.stations.length > 0

@@ -27,6 +27,7 @@ export function monthTaskCtrl() {
   onShown(report.load)
 
   function addTask() {
+    // the next month strip opens on today's month again
     Object.assign(context, { time_year: undefined, time_month: undefined })
     goto('monthTaskXiaDa')
   }

@@ -34,6 +34,7 @@ function gotoDetail(record: CompletedRecord) {
     fromOthers: String(record.major) === '2' ? '1' : undefined,
     ismyflag: record.opuserid === context.user.id ? '1' : '0',
   }
+  // `type`: a record without a status counts as finished there
   goto('qianDao', { qianDaoTowerParams, type: '2' })
 }
 
@@ -52,6 +53,7 @@ export function olvuJobOpCompletedCtrl() {
     { key: 'opstatus', label: '状态', items: states },
   ]
   const filter = listFilter(conditions, { kept: 'queryParams_xunshiop', resetSearches: true })
+  // who may see only his team's records, or his own, begins with these
   filter.set(scope.fixed)
   const period = keptDays('opjilu')
 

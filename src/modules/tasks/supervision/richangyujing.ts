@@ -48,6 +48,7 @@ const detectionLook = ({ lineName, expireCount, overdueCount }: WarnedDetections
 
 /** What is due on the lines of the user's team: patrols by line and then by tower, and detections. */
 export function richangyujingCtrl() {
+  // `again`: a tap on the month that is shown leads from its towers back to its lines
   const period = monthStrip(undefined, { again: true, remembersTap: true })
   const months = comingMonths()
   context.jc_month ||= months[0].value
@@ -68,6 +69,7 @@ export function richangyujingCtrl() {
           { value: '2', label: '隐患' },
         ],
       },
+      // the server takes the person under this name
       { key: 'signDistance', label: '人员', offers: loadEmps },
     ],
     { search: () => showTowers({}) },

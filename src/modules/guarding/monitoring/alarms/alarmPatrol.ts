@@ -59,6 +59,7 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
     // from the hazard report the user then comes back to the list, and not to this form
     returnTo('alarmPatrolList')
     if (!reportsHazard) return showToastTop('保存成功!')
+    // "0": the report does not come from a flight
     goto('dangerReport', { item: { id: towerId, towerNo, lineName }, imgItem: null, flightType: '0' })
   })
   return { draft, save }

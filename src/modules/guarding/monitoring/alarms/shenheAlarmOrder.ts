@@ -44,6 +44,7 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
         },
         leave: back,
       }),
+      // remembered with each try: if the opinion has changed since, the user is told that the earlier one was saved
       sent: () => approvalOpinion.value,
     },
     answer: now => (isRejected(now) ? rejected : approved),

@@ -29,7 +29,9 @@ const done = '1'
 const openPictures = (row: Device) => gotoDetail('weipaiTransPictureInfo', row)
 const isReported = ({ haveReportFlag }: Device) => String(haveReportFlag) !== '0'
 
-/** Chooses the tower by its camera. */
+/**
+ * Chooses the tower by its camera. `helps`: the bar above the list does not name this condition, as it names the tower.
+ */
 const device: Condition = {
   key: 'equip',
   label: '装置',
@@ -60,6 +62,7 @@ const conditions = (): Condition[] => [
     grade: { key: 'voltageGrade', label: '电压等级' },
     line: { key: 'lineId', labelKey: 'lineName', label: '线路' },
     tower: { key: 'towerId', labelKey: 'towerNo', label: '杆塔', placeholder: '点击选择', empties: ['equip'] },
+    // after the line, the choice of its tower opens by itself
     follows: 'tower',
   }).map(field => ({ ...field, helps: field.key === 'voltageGrade' })),
   device,
@@ -77,6 +80,7 @@ export function transPictureInfoIndexCtrl() {
         { code: todo, label: '未巡视' },
         { code: done, label: '已巡视' },
       ],
+      // a search opens this tab
       searched: todo,
     },
     filter: listFilter(conditions()),

@@ -42,6 +42,7 @@ export interface PictureListParams {
 export function pictureListCtrl({ edition, item }: PictureListParams) {
   const { title, path } = editions[edition]
   const chosen = reactive({ device: null as Device | null, status: '' })
+  // the seven days until today
   const week = edition === 'history' ? weekStrip({ today: 'last' }) : undefined
   week?.onChoice(how => {
     // another week is shown without the filters of the last one
@@ -64,7 +65,8 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   async function xunshi({ equipid, towerId, dataid, filepath }: Picture) {
     const params = { towerId, recordId: dataid, weipaiFilePath: filepath }
     const answer = await loading(() => http({ method: 'get', url: '/trans/xunshi', params }))
-    if (ok(answer, '0')) return notice(answer.flag || '巡视标记失败', 1300)
+    const isRefused = ok(answer, '0')
+    if (isRefused) return notice(answer.flag || '巡视标记失败', 1300)
     marks.set(equipid, dataid)
   }
 
@@ -75,6 +77,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
       { label: '详情', look: 'minor', run: () => goto('transPictureDetail', { equipid: picture.equipid }) },
     ],
     history: () => [],
+    // one picture marks its device as patrolled: the others of that device lose their button
     patrol: picture => [
       !marks.has(picture.equipid) && { label: '标记已巡视', look: 'main', run: () => xunshi(picture) },
     ],
@@ -121,7 +124,9 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
     if (line === undefined) return
     const devices = await loading(() => devicesOf(line?.id))
     const device = await pickOrAll('监测装置', devices, nameOf, line ? '全部线路的装置' : '全部装置')
-    if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
+    const hasClosed = device === undefined
+    const isSame = !!device && device.equipId === chosen.device?.equipId
+    if (hasClosed || isSame) return
     chosen.device = device
     if (device && edition === 'patrol') void xunShiNoPict(device)
     await screen.restart()

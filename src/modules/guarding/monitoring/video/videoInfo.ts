@@ -121,7 +121,9 @@ export function videoInfoCtrl() {
   /** Lets the user choose one of the entries, and loads the cameras anew if it is another than before. */
   async function narrow(key: 'tower' | 'type' | 'company', title: string, entries: Entry[]) {
     const entry = await pickOrAll(title, entries, ({ name }) => name)
-    if (entry === undefined || (entry && entry.id === chosen[key]?.id)) return
+    const hasClosed = entry === undefined
+    const isSame = !!entry && entry.id === chosen[key]?.id
+    if (hasClosed || isSame) return
     await reload({ [key]: entry })
   }
   async function chooseLine() {

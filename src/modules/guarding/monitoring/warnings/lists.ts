@@ -86,6 +86,7 @@ export function sfPictureInfoCtrl() {
     ticks: warningBatch({
       word: '告警',
       say: showToastTop,
+      // 2: files, not a text
       share: pictures => shareFile(pictures.join(','), 2),
       screen: () => screen,
     }),

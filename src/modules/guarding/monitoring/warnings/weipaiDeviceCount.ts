@@ -17,6 +17,7 @@ export function weipaiDeviceCountCtrl() {
   return reportScreen({
     title: '微拍装置巡视率',
     filter,
+    // a pull only loads again; without this there would be none
     pull: () => {},
     views: [
       {

@@ -60,14 +60,15 @@ const specialFields: Field<Plan>[] = [
   { key: 'dhcgt', label: '大号侧杆塔', when: ofCrossings },
   { key: 'xszd', label: '巡视重点', type: 'area', when: ofHazards, required: true, missing: '请填写巡视重点？' },
 ]
+/** `type` is 2 for crossings and 3 for hazards; a periodic plan has 1. */
 const specialParams = (plan: Plan): Params =>
   ofCrossings(plan)
     ? { type: '2', leapOver: plan.bkyw, smallTower: plan.xhcgt, bigTower: plan.dhcgt }
     : { type: '3', inspectionKey: plan.xszd }
 
 /**
- * A field to choose from `offers`. `missing` tells the user that it is empty; without a text it may stay so. Another choice
- * here takes back those of `empties`.
+ * A field to choose from `offers`. `missing` tells the user that it is empty; without a text it may stay so. Another
+ * choice here takes back those of `empties`.
  */
 const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>['offers'], empties: Chosen[] = []) =>
   ({
@@ -166,6 +167,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
       ...(special ? specialFields : []),
     ],
   }
+  // the team that `state` fills in is no entry of the user's
   guardUnsaved(() => [plan, months.chosen], state)
 
   return {

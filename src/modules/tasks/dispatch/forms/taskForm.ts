@@ -58,11 +58,11 @@ export interface TaskRules {
   /** Loads the places that can be ticked, by plan or line. */
   groups: () => Promise<Group[]>
   /** Puts the places into a panel, which is open or closed at first. */
-  panel?: 'open' | 'closed'
+  placesPanel?: 'open' | 'closed'
   /** Loads those who can take part. Called again when the team changes. */
   people: (entries: Entries) => Promise<Member[] | Refusal>
   /** The people have a "全选". */
-  allPeople?: boolean
+  canTickAllPeople?: boolean
   peopleOptional?: boolean
   /** Of a task that is changed: the places and the participants that it has. The names are one text, "李伟、王芳". */
   present?: { placeIds: string[]; userIds: string[]; userNames?: string }
@@ -115,6 +115,7 @@ export function taskForm(rules: TaskRules) {
     const unlistedNames = names.length === userIds.length ? unlisted().map(id => names[userIds.indexOf(id)]) : []
     return [...unlistedNames, ...participants.chosen.map(person => person.empName)].join('、')
   }
+  // "全选" stays on while single people are unticked after it
   const participants = ticks(() => people.rows, { key: byId, allStaysOn: true })
   watch(
     () => entries.officeid,

@@ -93,9 +93,10 @@ onLogout(() => {
 
 export interface PeriodicItem {
   selectedYuedujihuaIds: string
+  /** The day for which the plans' towers are loaded; may be empty. */
   renwudate: string
+  /** The type and the device owner by which the plans were chosen. */
   workType?: string
-  /** The device owner by whom the plans were chosen. */
   manager?: string
 }
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
@@ -103,7 +104,8 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
   const submit = submitting(title)
   function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
-    if (context.renwuxiadaDateCfgSetting !== '0') return
+    const lastFollowsFirst = context.renwuxiadaDateCfgSetting === '0'
+    if (!lastFollowsFirst) return
     entries.endDateStr = entries.startDateStr
     lastDayPicked(entries)
   }
@@ -116,7 +118,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
     fields: {
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
-    panel: 'open',
+    placesPanel: 'open',
     async groups() {
       const url = '/task/getTowersByYueDujihuaIds'
       return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({
@@ -126,7 +128,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
       }))
     },
     people: () => membersOf(ownTeam()),
-    allPeople: true,
+    canTickAllPeople: true,
     checks: filled => [
       [!filled.groups.length, title, '请选择巡视杆塔？'],
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
@@ -224,7 +226,9 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     send: filled =>
       submit(filled, {
         ...tasksOfLines(filled),
+        // tells a supervision task from other special ones
         workContent: 2,
+        // the id of the team that the task goes to
         name: byPerson ? officeId : ownTeam(),
         monitor,
         manager,

@@ -23,10 +23,11 @@ import { remarks } from './taskRules'
 /**
  * The two forms. `nameFrom` is the member with which the new name of the task begins. `noLine` is an id that no line
  * has. It is sent for a task without a line: without any id the server would list the towers of all lines.
+ * `takesSupervision`: the form also changes supervision tasks, which have other towers and people to choose from.
  */
 const editions = {
-  xiugairenwu: { nameFrom: 'taskName', noLine: '-932432423', needsPeople: true, supervises: false },
-  xiugairenwuForTeShu: { nameFrom: 'lineName', noLine: '-43242340', needsPeople: false, supervises: true },
+  xiugairenwu: { nameFrom: 'taskName', noLine: '-932432423', needsPeople: true, takesSupervision: false },
+  xiugairenwuForTeShu: { nameFrom: 'lineName', noLine: '-43242340', needsPeople: false, takesSupervision: true },
 } as const
 export type ChangeForm = keyof typeof editions
 
@@ -50,7 +51,7 @@ function merged(stored: string[], before: string[], ticked: string[]) {
 
 /** Changes the towers, the people, the day and the description of a published task. */
 export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
-  const { nameFrom, noLine, needsPeople, supervises } = editions[form]
+  const { nameFrom, noLine, needsPeople, takesSupervision } = editions[form]
   const taskName = (towers: Place[], mark: string) =>
     `${task[nameFrom] ?? ''}(${towers.map(tower => mark + tower.number).join(',')})`
   const hasSeveralDays = !!task.endDate && task.endDate !== task.startDate
@@ -64,7 +65,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
     const isPeriodic = (task.workType ?? '') !== '' && !isSpecial(task)
     if (isPeriodic) return { monthId: task.monthId, isZhouQiFlag: 1 }
     const lineId = task.lineId || noLine
-    const supervisesPerson = supervises && String(task.monitor) === '1'
+    const supervisesPerson = takesSupervision && String(task.monitor) === '1'
     return supervisesPerson ? { lineId, isTeShuJianCha: '1', id: task.manager } : { lineId }
   }
   let offered: Place[] = []
@@ -81,7 +82,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
     const staff = await staffOf(task.name)
     const refused = refusedInWords(staff)
     if (refused !== undefined) return { refused }
-    return asList(supervises && isSupervision(task) ? staff.jianduList : staff.userList)
+    return asList(takesSupervision && isSupervision(task) ? staff.jianduList : staff.userList)
   }
 
   /** The towers and people of the task when the form was opened. */
@@ -128,7 +129,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
     ],
     start: { startDateStr: task.startDate ?? '', endDateStr: '', remarks: task.remarks ?? '' },
     fields: { last: [{ key: 'startDateStr', label: '任务日期', date: allowedDays(task) }, remarks] },
-    panel: 'closed',
+    placesPanel: 'closed',
     groups: loadTowers,
     people: loadPeople,
     peopleOptional: !needsPeople,

@@ -49,6 +49,9 @@ function isOther<R>(picked: R | null | undefined, current: R | null, idOf: (row:
 const byId = (row: { id: string }) => row.id
 const byValue = (item: DictItem) => item.value
 
+/** The forms that open from here are given no day: the user chooses it there. */
+const noDayYet = { renwudate: '' }
+
 async function periodicLists() {
   const dianYaList = asList((await filterLists()).dianYaList)
   const { workTypeList } = await post<{ workTypeList?: DictItem[] }>('/xunshi/getQueryData', { flag: 1 })
@@ -64,12 +67,14 @@ export function periodicTab(title: string) {
     /** The voltage level hides loaded plans of other levels. It is no part of the request. */
     level: null as DictItem | null,
   })
+  // other month strips then open on the month tapped here
   const strip = monthStrip(undefined, { remembersTap: true })
   const workType = () => chosen.type?.value
   const screen = listScreen<MonthlyPlan>({
     title,
     period: strip,
     async pages() {
+      // plans that are newly loaded are shown whatever their level
       chosen.level = null
       // "-1" is the daily patrol, which no plan has as its type
       const isDaily = String(workType()) === '-1'
@@ -90,6 +95,7 @@ export function periodicTab(title: string) {
     }),
     ticks: {
       key: byId,
+      // "全选" stays on while single plans are unticked after it
       allStaysOn: true,
       none: () => alert('计划任务', '请选择月计划？'),
       actions: plans => [{ label: '安排', look: 'main', run: () => anpai(plans) }],
@@ -99,7 +105,7 @@ export function periodicTab(title: string) {
   /** Opens the form that makes a task of the ticked plans. */
   function anpai(plans: MonthlyPlan[]) {
     const selectedYuedujihuaIds = idList(plans)
-    gotoDetail('renwuxiada', { renwudate: '', workType: workType(), manager: chosen.owner?.id, selectedYuedujihuaIds })
+    gotoDetail('renwuxiada', { ...noDayYet, workType: workType(), manager: chosen.owner?.id, selectedYuedujihuaIds })
   }
   function reload(choice: Partial<typeof chosen>) {
     Object.assign(chosen, choice)
@@ -173,7 +179,7 @@ export function specialTab(title: string) {
   }
   /** Opens the form for a task on towers (1) or channels (2) of the ticked lines. */
   const anpai = (lineIds: string, type_teshu: 1 | 2) =>
-    goto('renwuxiadaForTeShu', { item: { officeId: chosen.team?.id, renwudate: '', lineIds }, type_teshu })
+    goto('renwuxiadaForTeShu', { item: { officeId: chosen.team?.id, ...noDayYet, lineIds }, type_teshu })
   const screen = lineScreen(title, '特殊任务', loadLineDataForTS, lineIds => [
     { label: '安排通道', look: 'minor', run: () => anpai(lineIds, 2) },
     { label: '安排杆塔', look: 'main', run: () => anpai(lineIds, 1) },
@@ -223,7 +229,7 @@ export function supervisionTab(title: string) {
     const lacksOwner = method === byPerson && !owner
     if (lacksOwner) toast('由于未选择设备主人,本次监察方式默认为按线路监察')
     const monitor = lacksOwner ? byLine : method
-    gotoDetail('renwuxiadaForTeShuJianCha', { officeId, renwudate: '', monitor, manager: owner?.id, lineIds })
+    gotoDetail('renwuxiadaForTeShuJianCha', { officeId, ...noDayYet, monitor, manager: owner?.id, lineIds })
   }
   const screen = lineScreen(title, '监察任务', loadLineData, lineIds => [
     { label: '安排', look: 'main', run: () => anpai(lineIds) },

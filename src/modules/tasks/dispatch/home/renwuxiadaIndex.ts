@@ -27,6 +27,7 @@ declare module '@/core/locals' {
 export function renwuxiadaIndexCtrl() {
   const model = String(setting('XUNSHI_MODEL_ALL'))
   const { zhouqiByTask, jianchaByTask } = patrolModel() ?? {}
+  // with model 1 neither periodic nor supervision patrols have tasks, with 2 the periodic ones have none
   const onlySpecial = model === '1'
   const tabs: { kind: TaskKind; label: string; offered?: boolean }[] = [
     { kind: 1, label: '周期', offered: zhouqiByTask },

@@ -31,12 +31,14 @@ export const steps: readonly Step[] = [
 ]
 const membersStep = '050'
 
-/** Below 0 while the sheet has not come to that step, 0 while it stands there. */
-export const beyond = (sheet: Sheet, code: string) => Number(sheet.workStatus) - Number(code)
+/** Whether the sheet waits for the step of that code, and whether that step has been taken. */
+export const standsAt = (sheet: Sheet, code: string) => Number(sheet.workStatus) === Number(code)
+export const isPast = (sheet: Sheet, code: string) => Number(sheet.workStatus) > Number(code)
+/** Whether the user is the sheet's work leader, or its group leader, as `role` says. */
 export const leads = (sheet: Sheet, role: Step['role']) => sheet[leaders[role].member] === context.user.id
 
 export function paperSteps(sheet: Sheet & SheetPictures) {
-  const at = steps.filter(step => beyond(sheet, step.code) > 0).length
+  const at = steps.filter(step => isPast(sheet, step.code)).length
   const named = steps.map(({ code, name, role }) => {
     if (code === membersStep) return { name }
     const signature = asList(sheet.signList).find(({ workStatus }) => workStatus === code)
@@ -47,7 +49,7 @@ export function paperSteps(sheet: Sheet & SheetPictures) {
 
 /** The step at which a sheet waits for a signature that the user gives, or takes from his members. */
 export const signatureDue = (sheet: Sheet) =>
-  steps.find(step => step.content && beyond(sheet, step.code) === 0 && leads(sheet, step.role))
+  steps.find(step => step.content && standsAt(sheet, step.code) && leads(sheet, step.role))
 
 /** What the user has to sign on a sheet now; nothing when it is not his turn, or no member is left. */
 export async function requestOf(sheet: Sheet): Promise<SignRequest | undefined> {

@@ -30,7 +30,7 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
         code: String(at + 1),
         label,
-        due: !at,
+        due: !at, // the papers of the first tab wait for the user
       })),
     },
     pages: ({ pageNo: pageNum, tab }) =>

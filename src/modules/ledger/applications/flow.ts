@@ -76,6 +76,9 @@ export const applicationsPage = (pageNo: number, params: Params, refused?: (answ
 const runningOwn = () =>
   allPages(pageNo => applicationsPage(pageNo, { listType: listTypes.own, applyState: applyStates.running }))
 
+/** The roles that decide on applications, all of a maintenance station. */
+const approvers = 'yjzjsy,yjzfzr,yjzr'
+
 interface Change {
   /** The kind's own request that prepares an application: "/dsjDaoxian/checkUpdate". */
   url: string
@@ -96,7 +99,7 @@ interface Change {
  *     if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.modify })) back()
  */
 export function ledgerChanges() {
-  const chooseApprovers = approverPicker({ shownOnly: true })
+  const chooseApprovers = approverPicker({ shownOnly: true }) // a ticked approver whom a search hides does not count
   const sendNew = saving({
     name: '申请',
     wait: '提交中...',
@@ -121,7 +124,7 @@ export function ledgerChanges() {
   })
   /** Lets the user choose who decides on an application that is ready, and sends it. */
   async function submit(application: Application, submitted = '提交成功') {
-    const userIds = await chooseApprovers('yjzjsy,yjzfzr,yjzr')
+    const userIds = await chooseApprovers(approvers)
     if (!userIds) return false
     const send = application.id ? sendAgain : sendNew
     if (!(await send({ ...application, userIds }))) return false

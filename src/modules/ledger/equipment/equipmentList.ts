@@ -44,6 +44,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     if (sbState && !filter.form.sbState) filter.form.sbState = sbState
   })
 
+  /** Runs with the answer of each page. */
   function took({ flag }: Answer) {
     if (kind.applications && String(flag) === '1') isSbzr.value = true
   }

@@ -188,7 +188,7 @@ declare module '@/core/context' {
   interface Context extends Partial<Record<Kept, Record<string, string>>> {}
 }
 
-/** The form for what the server calls "杆塔" or "导线"; nothing for a kind that is not `meant`. */
+/** The form for what the server calls "杆塔" or "导线"; nothing for a kind of equipment that is not `isMeant`. */
 export function formOf(label: string | undefined, isMeant: (kind: Kind) => unknown) {
   if (label === '杆塔') return 'towerTaiZhangForm'
   const names = Object.keys(kinds) as KindName[]

@@ -32,7 +32,7 @@ function placeConditions(line?: string): Condition[] {
     line: { key: 'lineId', label: '线路', labelKey: 'lineName', when },
     tower: { key: 'towerId', label: '杆塔', labelKey: 'towerNo' },
     lineId: line,
-  }).map(condition => ({ ...condition, withoutAll: true }))
+  }).map(condition => ({ ...condition, withoutAll: true })) // no row "全部": the reset lifts them
 }
 const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCGL_KYW_STATUS' }
 

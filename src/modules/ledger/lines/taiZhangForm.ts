@@ -76,6 +76,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   const nameTaken = ref(false)
   /** Names that no line had: when one is taken after a save without an answer, the save has arrived. */
   const freeNames = new Set<string>()
+  /** The saves that got no answer. Those of a new line are remembered after a restart too. */
   const memory: Memory = id ? { attempts: [] } : memoryOfToday('taiZhangForm')
   /** The line's own name is no clash, nor that of a line whose save got no answer. */
   function isOwnName(name?: string) {
@@ -192,6 +193,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
         ? repeatable
         : byId(
             async sent => {
+              // the name may have been taken before the save: nobody can tell, and the user is asked
               if (!freeNames.has(sent.lineName!)) return { refused: '' }
               return { rows: (await isTaken(sent)) ? [sent] : [] }
             },

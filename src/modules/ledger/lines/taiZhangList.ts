@@ -3,7 +3,7 @@ import type { LineRef } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
 import { teamItems } from '@/domain/pick/staff'
 import { listScreen } from '@/kit/list/listScreen'
-import { mode } from '../applications/changes'
+import { type Mode, mode } from '../applications/changes'
 import { menuData } from '../equipment/menuData'
 import { ledgerPage } from '../ledgerPage'
 import { getSbMenu } from '@/domain/menus/lineLedgers'
@@ -24,7 +24,7 @@ export interface LineRow extends LineRef {
 /** The lines the user may see; each leads to its towers and equipment. */
 export function taiZhangListCtrl() {
   const menu = menuData('/taiZhang/loadMenu')
-  const open = (show: '0' | '1' | '2', id = '') => goto('taiZhangForm', { item_detail: { id, show } })
+  const open = (show: Mode, id = '') => goto('taiZhangForm', { item_detail: { id, show } })
   return listScreen<LineRow>({
     title: '线路台账',
     filter: listFilter(

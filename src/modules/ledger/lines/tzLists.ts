@@ -7,7 +7,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Asked } from '@/kit/list/listTable'
 import { ledgerPage } from '../ledgerPage'
 import { forgetPeriod } from '@/domain/statistics/period'
-import type { PatrolRecord, ProblemNote, StationFigures } from '../map/records'
+import { type PatrolRecord, type ProblemNote, recordsOf, type StationFigures } from '../map/records'
 
 /** What a list is about: a station, a tower, a line, a period. What is not given does not count. */
 interface TzScope {
@@ -28,7 +28,7 @@ type InStation<R> = R & { officeName?: string }
 
 const named = (key: string, label: string): Condition => ({ key, label, encode: 'uri' })
 
-/** What a station has of one kind: lines (1), towers (3), staff (4), patrols (5). */
+/** What a station has of one kind, which `tjtype` names. */
 const ofStation = <R>(asked: Asked, tjtype: number, { tjdeptId = '' }: TzScope, params?: Params) =>
   ledgerPage<R>(
     '/dsjTzTj/getTztjYjzInfoDetailByYjz',
@@ -67,7 +67,7 @@ export const lineListCtrl = (scope: TzScope) =>
   listScreen<InStation<Line>>({
     title: '线路列表',
     filter: listFilter([named('lineName', '线路名称')]),
-    pages: asked => ofStation(asked, 1, scope),
+    pages: asked => ofStation(asked, recordsOf.lines, scope),
     row: row => ({ title: row.lineName, right: row.voltageGradeStr, lines: [row.officeName] }),
     open: row => goto('lineTzTj', { item: { type: 'line', lineIds: row.id } }),
   })
@@ -79,7 +79,7 @@ export const towerTzListCtrl = (scope: TzScope) =>
       named('lineName', '线路名称'),
       { key: 'towerNo', label: '杆塔编号', encode: 'escape', sticky: true },
     ]),
-    pages: asked => ofStation(asked, 3, scope),
+    pages: asked => ofStation(asked, recordsOf.towers, scope),
     row: row => ({ title: row.towerName, lines: [row.officeName] }),
     open: row => goto('towerTzTj', { item: { type: 'tower', towerIds: row.id } }),
   })
@@ -88,14 +88,14 @@ export const userTzListCtrl = (scope: TzScope) =>
   listScreen<Person>({
     title: '人员列表',
     filter: listFilter([named('opusername', '姓名')]),
-    pages: asked => ofStation(asked, 4, scope),
+    pages: asked => ofStation(asked, recordsOf.staff, scope),
     row: row => ({ title: row.empName, right: row.positionName, lines: [row.officeName, row.mobileNumber] }),
   })
 
 export const xsTzListCtrl = (scope: TzScope) =>
   listScreen<PatrolRecord & { towerName?: string }>({
     title: '杆塔巡视列表',
-    pages: asked => ofStation(asked, 5, scope, { id: scope.tjTower ?? '' }),
+    pages: asked => ofStation(asked, recordsOf.patrols, scope, { id: scope.tjTower ?? '' }),
     row: row => ({
       title: row.towerName,
       right: row.opusername,

@@ -22,16 +22,16 @@ export function deptTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     period,
     panel: figures,
     scope: () => ({ officeId: officeId() }),
-    patrols: () => ({ tjtype: '7', officeId: officeId() }),
+    patrols: () => ({ tjtype: '7', officeId: officeId() }), // "7": of a station
     ofStation: { xunshiRate: '0%', yearxssum: '0' },
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
-  const dataMap = figures.part<StationFigures>({})
+  const dataMap = figures.ofSubject<StationFigures>({})
   async function loadTjData() {
     const params = { officeId: officeId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTzTj/getTztjYjzInfo', params } as const
-    const answer = await figures.current(httpBare<{ list?: StationFigures[] } | undefined>(what))
+    const answer = await figures.ifStillShown(httpBare<{ list?: StationFigures[] } | undefined>(what))
     const [first] = asList(answer?.list)
     if (first) dataMap.value = first
   }

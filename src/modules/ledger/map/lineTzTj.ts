@@ -4,6 +4,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
+import { mode } from '../applications/changes'
 import { unknown } from './charts'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
@@ -37,16 +38,16 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     period,
     panel: figures,
     scope: () => ({ lineId: lineId() }),
-    patrols: () => ({ tjtype: '2', lineIds: lineId() }),
+    patrols: () => ({ tjtype: '2', lineIds: lineId() }), // "2": of lines
     goingInto,
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
-  const dataMap = figures.part<LineFigures>({})
+  const dataMap = figures.ofSubject<LineFigures>({})
   async function loadTjData() {
     const params = { lineId: lineId(), id: lineId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTj/lineBaseData', params } as const
-    const answer = await figures.current(http<LineFigures>(what))
+    const answer = await figures.ifStillShown(http<LineFigures>(what))
     if (!ok(answer, '0')) return refused(answer)
     if (answer.t) dataMap.value = answer.t
   }
@@ -61,7 +62,7 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
       ['起止', [startLocation, endLocation].filter(Boolean).join(' — ')],
     ] as const
   })
-  const wtData = figures.part(noNotes)
+  const wtData = figures.ofSubject(noNotes)
   async function getWtjlData() {
     wtData.value = noNotes
     const isSamePeriod = period.unchangedSince()
@@ -74,7 +75,7 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
       pageNo: 1,
     }
     const what = { method: 'get', url: '/dsjTzTj/getScribblingsByLineOrTower', params, timeout: 15_000 } as const
-    const answer = await figures.current(http<{ count: number; list?: ProblemNote[] } | undefined>(what))
+    const answer = await figures.ifStillShown(http<{ count: number; list?: ProblemNote[] } | undefined>(what))
     if (!isSamePeriod()) return
     if (!ok(answer, '0')) return refused(answer)
     wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
@@ -93,7 +94,7 @@ export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     period,
     shared,
     facts,
-    gotoTzDetail: () => goto('taiZhangForm', { item_detail: { id: goingInto(), show: '1' } }),
+    gotoTzDetail: () => goto('taiZhangForm', { item_detail: { id: goingInto(), show: mode.view } }),
     /** Opens another ledger of the line. */
     goToPath: (state: LineLedger) => openLineLedger(state, { lineId: goingInto(), lineName: dataMap.value.lineName }),
     gotoNotes() {

@@ -102,6 +102,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
       if (zoomed && ownKind !== 'office') layers.tower.show(map.zoom >= need_name_zoom)
     },
   })
+  // on all three, names are written from that zoom on
   const layers = {
     line: map.layer('line', need_name_zoom),
     tower: map.layer('tower', need_name_zoom),

@@ -30,13 +30,13 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
     /** Asks for some of them again, while the others stand. */
     renew: (part: () => Promise<unknown>) => loading(() => outcome(part)),
     /** Holds something of the subject. It is emptied for the next one, whose own answer may never come. */
-    part<T>(empty: T) {
+    ofSubject<T>(empty: T) {
       const figure = shallowRef(empty)
       watch(subject, () => void (figure.value = empty), { flush: 'sync' })
       return figure
     },
     /** The answer to a request. When the panel has gone on to another subject, it never comes: what awaits it ends there. */
-    current<T>(answer: Promise<T>): Promise<T> {
+    ifStillShown<T>(answer: Promise<T>): Promise<T> {
       const asked = subject()
       const isCurrent = () => asked === subject()
       return new Promise((resolve, reject) => {

@@ -24,6 +24,8 @@ export interface TowerFigures {
   groundLineId?: string
   picList?: StoredFile[]
 }
+/** The `tjtype` by which a station's or a tower's records are asked for. */
+export const recordsOf = { lines: 1, towers: 3, staff: 4, patrols: 5 } as const
 /** How many lines, towers, people and posts (all, small and central ones) a station has. */
 export type StationCount = 'linecou' | 'towercou' | 'usercou' | 'yzcou' | 'yzsmallcou' | 'yzcentercou'
 export interface StationFigures extends Partial<Record<StationCount, number | string>> {

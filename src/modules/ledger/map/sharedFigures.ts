@@ -56,18 +56,18 @@ interface Subject {
 }
 /** The figures that the panels of a line and of a station have in common. */
 export function sharedFigures({ period, panel, scope, patrols, ofStation, goingInto }: Subject) {
-  const { current, part } = panel
+  const { ifStillShown, ofSubject } = panel
   const { range } = period
   const figures = reactive({
-    xsData: part<Patrols>({ ...noRates, ...ofStation }),
-    yhData: part(unknownClosure),
-    qxData: part(unknownClosure),
-    jcData: part(unmeasured),
+    xsData: ofSubject<Patrols>({ ...noRates, ...ofStation }),
+    yhData: ofSubject(unknownClosure),
+    qxData: ofSubject(unknownClosure),
+    jcData: ofSubject(unmeasured),
   })
 
   async function getXsSumTjLine() {
     const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
-    const answer = await current(httpBare<{ list?: Partial<Patrols>[] } | undefined>(what))
+    const answer = await ifStillShown(httpBare<{ list?: Partial<Patrols>[] } | undefined>(what))
     const first = asList(answer?.list)[0]
     const xsData: Patrols = { ...noRates, ...(first ?? ofStation) }
     for (const { key } of rates) xsData[key] = percent(xsData[key])
@@ -80,7 +80,7 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
     const isSamePeriod = period.unchangedSince()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
-    const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
+    const answer = await ifStillShown(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
     if (!isSamePeriod()) return
     if (!ok(answer, '0')) return refused(answer)
     Object.assign(figures, { yhData: nothingFound, qxData: nothingFound })
@@ -93,7 +93,7 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
     const isSamePeriod = period.unchangedSince()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const
-    const answer = await current(http<Partial<Record<keyof Measured, string | number>> | undefined>(what))
+    const answer = await ifStillShown(http<Partial<Record<keyof Measured, string | number>> | undefined>(what))
     if (!isSamePeriod()) return
     if (!ok(answer, '0')) return refused(answer)
     const { jcrwwcl = 0, jchgl = 0, jcSumNum = 0 } = answer.t ?? {}

@@ -7,10 +7,18 @@ import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import { goto } from '@/core/screens'
 import { addressOf } from '@/kit/record/storedFiles'
 import { ledgerMenu, type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
+import { mode } from '../applications/changes'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
-import type { Clearance, DangerSummary, PatrolRecord, ProblemNote, TowerFigures } from './records'
+import {
+  type Clearance,
+  type DangerSummary,
+  type PatrolRecord,
+  type ProblemNote,
+  recordsOf,
+  type TowerFigures,
+} from './records'
 import { refused } from './sharedFigures'
 
 /** The parts of the panel, each with its tab. */
@@ -34,14 +42,14 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),
   )
 
-  const dataMap = figures.part<TowerFigures>({})
-  const wtData = figures.part({ wts: 0, wtlist: [] as ProblemNote[] })
-  const xsData = figures.part<PatrolRecord[]>([])
-  const jkDataList = figures.part<Clearance[]>([])
-  const dangerRecordDatacount = figures.part(0)
-  const dangerRecordDataList = figures.part<DangerSummary[]>([])
+  const dataMap = figures.ofSubject<TowerFigures>({})
+  const wtData = figures.ofSubject({ wts: 0, wtlist: [] as ProblemNote[] })
+  const xsData = figures.ofSubject<PatrolRecord[]>([])
+  const jkDataList = figures.ofSubject<Clearance[]>([])
+  const dangerRecordDatacount = figures.ofSubject(0)
+  const dangerRecordDataList = figures.ofSubject<DangerSummary[]>([])
   const latest = <Row>(url: string, params: Params, method: 'get' | 'post' = 'get') =>
-    figures.current(
+    figures.ifStillShown(
       http<List<Row> | undefined>({
         method,
         url,
@@ -52,7 +60,9 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
 
   async function loadTjData() {
     const params = { id: towerId(), userId: context.user.id }
-    const answer = await figures.current(http<TowerFigures>({ method: 'get', url: '/dsjTj/towerBaseData', params }))
+    const answer = await figures.ifStillShown(
+      http<TowerFigures>({ method: 'get', url: '/dsjTj/towerBaseData', params }),
+    )
     if (!ok(answer, '0')) return refused(answer)
     if (answer.t) dataMap.value = answer.t
   }
@@ -62,7 +72,10 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
   }
   async function getXsTjData() {
-    const answer = await latest<PatrolRecord>('/dsjTzTj/getTztjYjzInfoDetailByYjz', { id: towerId(), tjtype: 5 })
+    const answer = await latest<PatrolRecord>('/dsjTzTj/getTztjYjzInfoDetailByYjz', {
+      id: towerId(),
+      tjtype: recordsOf.patrols,
+    })
     if (!ok(answer, '1')) return refused(answer)
     xsData.value = asList(answer.t?.list)
   }
@@ -127,7 +140,7 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     gotoTzDetail() {
       const { lineId, lineName } = tower.value
       if (!lineId) return
-      goto('towerTaiZhangForm', { item_detail: { id: towerId(), show: '1', lineId, lineName } })
+      goto('towerTaiZhangForm', { item_detail: { id: towerId(), show: mode.view, lineId, lineName } })
     },
     /** Opens all problem records, or all patrols, of the tower. */
     gotoDetailList: (state: 'scribblingsTzList' | 'xsTzList') => goto(state, { tjTower: towerId() }),
@@ -135,7 +148,7 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
     gotoDdxDetail(id: string | undefined, state: 'DaoxianForm' | 'GroundLineForm') {
       const { lineId } = tower.value
       if (!id || !lineId) return
-      goto(state, { item_detail: { id, show: '1', lineId } })
+      goto(state, { item_detail: { id, show: mode.view, lineId } })
     },
     jkMoreData: () => goto('jckyrecordList', { jk_item_detail: { towerId: towerId() } }),
     dangerRecordMoreData: () => goto('dangerRecordListYJ', { dangerRecord_search: { towerId: towerId() } }),

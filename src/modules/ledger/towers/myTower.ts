@@ -5,6 +5,7 @@ import { goto } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
+import { mode } from '../applications/changes'
 import { deleteMyTower } from '../assumed'
 
 /** The towers the user has chosen as his own. The server answers all of them at once: the search looks among them. */
@@ -25,7 +26,7 @@ export function myTowerCtrl() {
     renewsOnReturn: true,
     row: tower => ({ title: tower.towerName }),
     open({ id, lineId, lineName }) {
-      if (!deleting.value) goto('towerTaiZhangForm', { item_detail: { id, show: '1', lineId, lineName } })
+      if (!deleting.value) goto('towerTaiZhangForm', { item_detail: { id, show: mode.view, lineId, lineName } })
     },
     actions: ({ id, towerName }) => [
       deleting.value && {

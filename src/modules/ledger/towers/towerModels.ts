@@ -12,6 +12,7 @@ interface Entry {
 const steps = [
   { url: '/towerTaiZhang/getBasTowerProject', title: '选择杆塔工程', success: '0' },
   { url: '/towerTaiZhang/getBasTowerTypeBids', title: '选择杆塔工程标段', success: '0' },
+  // nobody knows the success code of this one: rows are enough
   { url: '/towerTaiZhang/getBasTowerType', title: '选择杆塔工程类型' },
 ]
 async function entries({ url, success }: (typeof steps)[number], params: Params, quiet = false) {

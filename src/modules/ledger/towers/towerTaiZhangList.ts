@@ -27,6 +27,7 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
   const line = ref(lineName)
   /** The owner of the line's equipment may do more; one page that says so is enough. */
   let isSbzr = false
+  // runs with the answer of each page
   const took = ({ flag }: Answer) => (isSbzr ||= String(flag) === '1')
 
   const filter = listFilter(
@@ -67,6 +68,7 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
   }
   async function tingYun(row: TowerRow) {
     const way = await stop(row, isSbzr)
+    // the list then begins again with the towers in service, without the one that was stopped
     if (way === 'atOnce') filter.reset()
     return !!way
   }

@@ -8,7 +8,7 @@ import { jiaoyan, signTowers } from './signTowers'
 
 declare module '@/core/context' {
   interface Context {
-    /** Metres around the user that count as near; 0 for all. */
+    /** Metres around the user that count as near; 0 for all. It is only kept: no list depends on it. */
     towerDistance?: number
   }
 }

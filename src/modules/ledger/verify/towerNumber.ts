@@ -21,7 +21,7 @@ export async function isTaken({ id: lineId, towerNo }: Numbered) {
 interface Check {
   /** The tower as it is typed now. */
   tower: () => Numbered
-  /** Whether the tower was sent without an answer: it may have arrived, and the number is its own. */
+  /** Whether this very tower was sent before, without an answer: it may have arrived, and then has the number itself. */
   isSent: (tower: Numbered) => boolean
   accepted: () => void
 }

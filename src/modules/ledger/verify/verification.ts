@@ -20,7 +20,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   const draft = recordDraft({
     name: `verification_${tower.id}`,
     fresh: () => ({ fixes: [] as Position[] }),
-    today: ['fixes'],
+    today: ['fixes'], // on a later day they are taken anew, and so is the photo
     photos: () =>
       photoList({
         single: true,
@@ -44,13 +44,15 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     /** Takes the next fix; once all are there it submits. */
     getDingWei: () => (check.fixes.left ? check.fixes.take() : submit()),
   })
-  // only an app that was closed, or a session that ended, leaves a draft: who goes back begins anew the next time
+  // whoever goes back begins anew the next time. After a logout, which leaves no `user.id`, the draft stays, as it does
+  // when the app is closed
   onScopeDispose(() => {
     if (!context.user.id) return
     // the answer got lost, and the tower may count as verified: its photo still goes up, and is not thrown away
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })
+  // compared with a form that has no photo, and all four fixes left: what the draft has brought back is not saved either
   const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], undefined, [undefined, 4])
   const here = whetherShown()
   const save = draft.saving({
@@ -65,6 +67,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
         photos.keepAll()
         return written()
       })
+      // refused, or given up by the user: the outbox must not send the photo
       if (!done && !mayBeVerified) photos.holdBack()
       return done
     },

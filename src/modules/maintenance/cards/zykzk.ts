@@ -47,6 +47,7 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
       first: ended ? '02' : '01',
     },
     filter: search.filter,
+    // the buttons of a row depend on the roles: both are waited for
     pages: ({ pageNo, tab, conditions }) =>
       roles.withPage(
         serverPage(pageNo, {

@@ -69,6 +69,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     if (t) data.value = t
     return !!t
   }
+  // the rows have no ids: by their numbers the user's entries find them again
   const storedRows = () => ({
     operations: asList(data.value.keyOperationList).map(row => nameRow(operationRow(row), row.sort)),
     acceptances: asList(data.value.jobcordAcceptanceList).map(row => nameRow(acceptanceRow(row), row.jobNo)),
@@ -110,7 +111,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     return false
   }
   const saveCard = saving({
-    lookUp: repeatable,
+    lookUp: repeatable, // sent twice, it only writes the same again
     async send() {
       if (!(await refresh())) return false
       const json = {
@@ -136,6 +137,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   })
 
   const mayAudit = () => roles.has('gzrwdfzr') || roles.has('yjzjsy')
+  /** Sends the audit: "01" passes the card, "02" sends it back. */
   const submitFuc = once(async (subType: '01' | '02') => {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
     const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
@@ -151,6 +153,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     if (roles.has('gzrwdfzr')) signRecord({ pushType: 'cardSign', content: '审核签名', id })
     else void alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
   }
+  /** Lets the user correct the card's number. */
   async function saveBusiness() {
     const businessContent = data.value.workJobControlCard?.jobCode ?? ''
     const text = {

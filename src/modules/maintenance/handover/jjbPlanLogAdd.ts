@@ -63,7 +63,10 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     state,
     draft,
     sections,
-    steps: computed(() => logSteps({ createName: draft.form.createName, status: '0' }, true)),
+    steps: computed(() => {
+      const notSubmitted = '0'
+      return logSteps({ createName: draft.form.createName, status: notSubmitted }, true)
+    }),
     /** "0" keeps it for later, "1" submits it to the next shift. */
     save: once(async (status: '0' | '1') => {
       if (!(await saveLog(status))) return

@@ -23,8 +23,8 @@ function goToDetail(row: LogRow) {
 
 async function goToAdd() {
   const answer = await loading(checkAdd)
-  if (!ok(answer, '1') || answer.flag !== undefined)
-    await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
+  const isRefused = !ok(answer, '1') || answer.flag !== undefined
+  if (isRefused) await confirm('提示信息', answer.flag || '暂不能新增交接班日志!', { ok: '确认' })
   else if (isTablet()) goto('jjbPlanLogAdd', { dutyDateStr: answer.params })
   else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')
 }

@@ -77,6 +77,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     empty: () => alert('请签名!', '', '确认'),
     async store(picture) {
       const saved = await saveSign(picture)
+      // `true`: an earlier try had arrived, and its message got lost
       return saved === true ? '' : saved?.message
     },
     answer(message) {

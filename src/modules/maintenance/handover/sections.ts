@@ -16,21 +16,31 @@ const carried = {
   workInfo03List: { to: 'nextWorkInfo03List', workType: '2-3' },
 } as const
 type DayList = keyof typeof carried
+/** The `status` of work: whether it was copied from the day before. */
+const statuses = { own: '0', copied: '1' } as const
+/** The `workCompletion` of work. */
+const completion = { open: '0', done: '1' } as const
 
-/** The log as its form holds it: work of the day is completed, "1", unless the server says "0". */
+/** The log as its form holds it: work of the day is completed unless the server says otherwise. */
 export function withTicks(log: Log): Log {
-  const ticked = (row: Work) => ({ ...row, workCompletion: String(row.workCompletion) === '0' ? '0' : '1' })
+  function ticked(row: Work): Work {
+    const isOpen = String(row.workCompletion) === completion.open
+    return { ...row, workCompletion: isOpen ? completion.open : completion.done }
+  }
   const lists = (Object.keys(carried) as DayList[]).map(key => [key, asList(log[key]).map(ticked)])
   return { ...log, ...Object.fromEntries(lists) }
 }
 
-const isUnfinished = (row: Work) => row.workCompletion === '0'
+/** What a row begins with that the user adds. */
+const ownWork = { status: statuses.own, workCompletion: completion.done }
+
+const isUnfinished = (row: Work) => row.workCompletion === completion.open
 /** What the copy for the next day takes over from a day's work. */
 const textsOf = (from: DayList, { workTime, workContent, remarks, workSpecial }: Work): Work =>
   from === 'workInfo03List' ? { workSpecial } : { workTime, workContent, remarks }
 const hasTexts = (row: Work, texts: Work) =>
   (Object.keys(texts) as (keyof Work)[]).every(key => (row[key] ?? '') === (texts[key] ?? ''))
-const isCopy = (row: Work, texts: Work) => row.status === '1' && hasTexts(row, texts)
+const isCopy = (row: Work, texts: Work) => row.status === statuses.copied && hasTexts(row, texts)
 
 /**
  * The user has changed whether work of the day is completed. Unfinished work is copied into the next day's list. When
@@ -42,7 +52,7 @@ function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
   const next = asList(log[to])
   if (isUnfinished(row)) {
     const isCopied = next.some(other => isCopy(other, texts))
-    if (!isCopied) enterInto(log, { [to]: [...next, { ...texts, status: '1', workType }] })
+    if (!isCopied) enterInto(log, { [to]: [...next, { ...texts, status: statuses.copied, workType }] })
   } else if (from === 'workInfo01List') {
     enterInto(log, { [to]: next.filter(other => !isCopy(other, texts)) })
   }
@@ -67,7 +77,9 @@ export function keepCopies(log: () => Log) {
           const rowsWithFormerTexts = now.filter(work => work.row !== row && hasTexts(work.row, formerTexts))
           // two rows with the same texts had one copy together: the other row keeps it, and this one gets its own
           if (copies.length > rowsWithFormerTexts.length) Object.assign(copies.at(-1)!, texts)
-          else if (copies.length) enterInto(log(), { [to]: [...nextDay, { ...texts, status: '1', workType }] })
+          else if (copies.length) {
+            enterInto(log(), { [to]: [...nextDay, { ...texts, status: statuses.copied, workType }] })
+          }
         }
       },
       { flush: 'sync' },
@@ -88,7 +100,7 @@ async function addLSWork(log: Log, day: 1 | 2) {
   })
   const rows = asList(tasks).map(({ id, taskTime: workTime, workContent }): Work => {
     const taken = day === 1 ? { workInfoId: id } : { nextWorkInfoId: id }
-    return { workTime, workContent, ...taken, workType: `${day}-2`, status: '0', workCompletion: '1' }
+    return { workTime, workContent, ...taken, workType: `${day}-2`, ...ownWork }
   })
   const key = day === 1 ? 'workInfo02List' : 'nextWorkInfo02List'
   enterInto(log, { [key]: [...asList(log[key]), ...rows] })
@@ -147,7 +159,7 @@ export function sectionsOf(log: () => Log) {
     type: 'switch',
     changed: row => pushChangeByWorkInfo(log(), from, row),
   })
-  const fresh = (workType: string) => (): Work => ({ workType, status: '0', workCompletion: '1' })
+  const fresh = (workType: string) => (): Work => ({ workType, ...ownWork })
   /** None of its rows can be taken away. */
   const routine = { label: '常规工作', least: Infinity }
   const section = (title: string, list: Parameters<typeof repeated<Log>>[0]) => ({ title, field: repeated<Log>(list) })

@@ -28,6 +28,7 @@ export interface RecordParams {
 export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParams) {
   const kind = kinds[name]
   const here = whetherShown()
+  // such a kind tells with an alert that it is saved, and then opens the screen on which it is signed
   const isSignedElsewhere = !!kind.savedText
   /** This screen only fills the record: once saved, it is signed on another one. */
   const onlyFills = use === 'fill' && isSignedElsewhere
@@ -79,7 +80,8 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (!stored) return false
     loaded.value = stored
     draft.open(draftName())
-    if (!here() || state.ready) return
+    const isFirstLoad = !state.ready
+    if (!here() || !isFirstLoad) return
     if (use === 'fill' && !leads()) notTheLeader()
     await forgetArrived()
   })
@@ -198,6 +200,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     record,
     editable,
     roleNames,
+    /** What the page waits for besides the record. */
     beside: roles ? [roles.state] : [],
     photosOf: (code: string) => photosIn(record.value, code),
     save,

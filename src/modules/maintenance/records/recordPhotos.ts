@@ -51,6 +51,7 @@ export function recordPhotos({ under, filed }: Filing) {
 
   const to: To<Photo> = all => {
     const fields = () => ({ type: 'common', dirFile: 'work' })
+    // `set` has nothing to enter: the photo joins the record only when it is filed there
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
     async function uploadAndFile(photo: Photo) {
       if (!photo.path && !(await upload.added(photo))) return false

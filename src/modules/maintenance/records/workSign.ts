@@ -37,6 +37,7 @@ async function signaturesOf({ workId, signType, signRole }: SignRequest): Promis
   const signatures = record?.[signRole === '01' ? 'leaderSignList' : kind!.signatures]
   return signatures ? { rows: signatures } : { refused: '' }
 }
+/** For `catch`: the user has been told that the request failed, and the signature stays on the pad. */
 function noAnswer(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
 }
@@ -59,7 +60,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
 
   const save = saving({
     wait: '签名提交中,请稍候...',
-    about: () => name.value,
+    about: () => name.value, // a lost signature of another member is not in doubt here
     async send(base64Str: string) {
       // "woekId" is how the server spells it
       const { rwdId, workId: woekId, signType, signRole } = request ?? {}

@@ -13,6 +13,7 @@ import { type SignRequest, type TicketMess, ticketSigns } from './signRequest'
 
 export interface JxglParams {
   item: SignRequest | TicketMess
+  /** Passed on to the server: "2" for all but work tickets. */
   signType?: '2'
 }
 

@@ -74,8 +74,8 @@ async function messageCardSignList(roles: string[]) {
   const edits = roles.includes('yjzjsy')
   if (!reviews && !edits) return []
   const both = reviews && edits
-  const one = reviews ? 'review' : 'editor'
-  const condSql = cardSelections[both ? 'either' : one](currentUserId)
+  const ofOneRole = reviews ? 'review' : 'editor'
+  const condSql = cardSelections[both ? 'either' : ofOneRole](currentUserId)
   if (!condSql) {
     toast('用户编号异常，无法获取待签名的控制卡', 'bottom')
     return []

@@ -11,8 +11,11 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { heldRoles, rolesOf } from '../roles'
 import { timeText, type WorkText } from '../sheet'
-import { beyond, leads } from '../steps'
+import { leads, standsAt } from '../steps'
 import { askUser, getWwcZywb, saveGzrwdList, type SheetDetail } from './requests'
+
+/** The step "作业" of a sheet. */
+const workStep = '070'
 
 interface Entry {
   finishTime: string
@@ -35,7 +38,7 @@ export function completion(sheet: () => SheetDetail) {
   const state = reactive<{ entry?: Entry; texts?: WorkText[] }>({})
   const unsaved = guardUnsaved(() => state.entry)
   /** The sheet stands at the work itself, and waits for its end. */
-  const working = () => beyond(sheet(), '070') === 0
+  const working = () => standsAt(sheet(), workStep)
   const tell = (text: string) => alert('温馨提示', text)
 
   async function loadTexts() {

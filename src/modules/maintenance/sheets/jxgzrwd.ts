@@ -21,6 +21,7 @@ async function deleteRwd({ id }: Sheet) {
   const url = '/jxWorkTask/deleteRwd'
   const { flag } = await loading(() => http({ method: 'post', url, params: { id }, timeout: 15_000 }))
   toast(flag ?? '', 'bottom')
+  // the list loads again in either case
   return true
 }
 
@@ -41,6 +42,7 @@ export function JxGzrwdCtrl() {
       ],
     },
     filter: search.filter,
+    // the buttons of a row depend on the roles: both are waited for
     pages: ({ pageNo, tab, conditions }) =>
       roles.withPage(
         serverPage(pageNo, {

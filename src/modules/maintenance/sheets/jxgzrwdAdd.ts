@@ -10,7 +10,7 @@ import { businessTables } from '../assumed'
 import { correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
-import { beyond, leads, requestOf, type Step } from '../steps'
+import { isPast, leads, requestOf, standsAt, type Step } from '../steps'
 import { completion } from './completion'
 import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
@@ -31,7 +31,7 @@ const say = (text: string) => toast(text, 'bottom')
 /** Who has to sign in a place that is not the user's. */
 function reminder(sheet: SheetDetail, { role, code }: Step) {
   if (role === 'gzrwdfzr') return '此处应由工作负责人签名，请致电联系！'
-  return beyond(sheet, code) === 0 ? '此处应由任务单小组负责人签名，请致电联系！' : '还没有到这一步！'
+  return standsAt(sheet, code) ? '此处应由任务单小组负责人签名，请致电联系！' : '还没有到这一步！'
 }
 
 /** One work task sheet, on its way from the first signature to the last. */
@@ -83,8 +83,8 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     const roles = await loading(getRwdRoleFlag)
     if (!roles) return
     if (!roles.includes('gzrwdfzr') || !leads(current(), 'gzrwdfzr')) return say('此处应由工作负责人操作！')
-    const past = beyond(current(), step)
-    if (past !== 0) return say(past > 0 ? `已选择过${title}` : '还没有到这一步')
+    if (isPast(current(), step)) return say(`已选择过${title}`)
+    if (!standsAt(current(), step)) return say('还没有到这一步')
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return
@@ -100,11 +100,11 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
    * sign, whom a tap then names.
    */
   function hasPlace(step: Step) {
-    const past = beyond(current(), step.code)
-    return past === 0 || (past < 0 && !leads(current(), step.role))
+    if (standsAt(current(), step.code)) return true
+    return !isPast(current(), step.code) && !leads(current(), step.role)
   }
   const sign = once(async (step: Step) => {
-    if (beyond(current(), step.code) !== 0 || !leads(current(), step.role)) return say(reminder(current(), step))
+    if (!standsAt(current(), step.code) || !leads(current(), step.role)) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
     if (request) signRecord(request)
     else say('没有待签字的小组成员')

@@ -1,10 +1,10 @@
 import type { Check } from '@/kit/form/checks'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
-import { isSecurityLine, type Wire } from './requests'
+import { isSecurityLine, mount, removal, type Wire } from './requests'
 
 /** The mount and the removal: the words and the members of each, by the `mountStatus` at which it is filled. */
 export const blocks = {
-  2: {
+  [mount]: {
     verb: '安装',
     person: 'installPerson',
     content: 'installContent',
@@ -17,7 +17,7 @@ export const blocks = {
     noPhoto: '请先上传挂载照片！',
     noTime: '未获取安装日期，请检查设备是否挂设成功！',
   },
-  3: {
+  [removal]: {
     verb: '拆除',
     person: 'demolitionPerson',
     content: 'demolitionContent',
@@ -31,9 +31,9 @@ export const blocks = {
     noTime: '未获取拆除时间，请先拆除设备！',
   },
 } as const
-export type BlockCode = '2' | '3'
-/** Whether a record is at its mount ("2") or its removal ("3"). */
-export const blockOf = (wire: Wire): BlockCode => (wire.mountStatus === '3' ? '3' : '2')
+export type BlockCode = typeof mount | typeof removal
+/** Whether a record is at its mount or its removal. */
+export const blockOf = (wire: Wire): BlockCode => (wire.mountStatus === removal ? removal : mount)
 
 /** How far a record has come on the server. */
 export const stageOf = ({ mountStatus, ccSign }: Wire) => (ccSign ? 'removed' : String(mountStatus ?? ''))
@@ -42,7 +42,7 @@ export const kindName = (wire: Pick<Wire, 'gpsType'>) => (isSecurityLine(wire) ?
 
 /** Why the mount cannot be filled yet; nothing when it can, or has been. */
 export function mountHint(wire: Wire) {
-  if (wire.mountStatus === '2' || wire.mountStatus === '3') return
+  if (wire.mountStatus === mount || wire.mountStatus === removal) return
   if (!wire.mountStatus && !wire.groundwireNo) return `请先选择${kindName(wire)}！`
   return wire.insrallDate ? '请检查设备是否拆除！' : '请检查设备是否挂载！'
 }
@@ -51,7 +51,7 @@ export function wireGaps(wire: Wire): Check[] {
   const hint = mountHint(wire)
   if (hint) return [[true, hint]]
   const { verb, person, photo, content, reported, sign, time, noPhoto, noTime } = blocks[blockOf(wire)]
-  const isMount = wire.mountStatus === '2'
+  const isMount = wire.mountStatus === mount
   const isGroundingWire = !isSecurityLine(wire)
   return [
     [isMount && !wire.groundwireLocation, '请先选择挂载杆塔！'],
@@ -68,7 +68,7 @@ export function wireGaps(wire: Wire): Check[] {
 
 /** The mount and the removal as steps; `mine`: the next one is the user's. */
 export function wireSteps(wire: Wire, mine = false): PaperStep[] {
-  const isMounted = wire.mountStatus === '3' || !!wire.azSign
+  const isMounted = wire.mountStatus === removal || !!wire.azSign
   const isRemoved = !!wire.ccSign
   const stepsTaken = isRemoved ? 2 : Number(isMounted)
   const steps = [

@@ -5,12 +5,15 @@ import { type Time, timeText } from '../sheet'
 
 /** "3" a grounding wire, "4" a smart security line. */
 export type GpsType = '3' | '4'
+/** The `mountStatus` of a wire that is ready to be mounted, and of one that is ready to be removed. */
+export const mount = '2'
+export const removal = '3'
 /** A wire that is mounted on towers for a task sheet, and removed when the work is done. */
 export interface Wire {
   id?: string
   rwdId?: string
   gpsType?: string
-  /** "1" cannot be mounted, "2" ready to mount, "3" ready to remove; none while no device is chosen. */
+  /** "1" cannot be mounted, else `mount` or `removal`; none while no device is chosen. */
   mountStatus?: string
   /** 1: the mount time is that of its photo; 2: the removal time is. */
   opType?: number
@@ -108,7 +111,7 @@ export const simulateSendGpsPacket = (json: { jdxCode?: string; mountStatus: 0 |
 
 /** What a save sends: of the mount and the removal, only the one that is being filled. */
 export function saveFields(wire: Wire): Params {
-  const isMount = wire.mountStatus === '2'
+  const isMount = wire.mountStatus === mount
   const report = isMount
     ? { azDate: timeText(wire.azDate), ...part(wire, 'picPath', 'installContent') }
     : { ccDate: timeText(wire.ccDate), ...part(wire, 'downPicPath', 'demolitionContent') }

@@ -13,6 +13,8 @@ import {
   findNewestPacketHisList,
   getWorkJdxByTowerJdxRwd,
   isSecurityLine,
+  mount,
+  removal,
   sendsPackets,
   simulateSendGpsPacket,
   type Wire,
@@ -38,7 +40,7 @@ const noEntries = (): Entries => ({ entered: {}, device: undefined, block: undef
 
 /** The record of one wire, as `workJdxForm` shows and changes it. */
 export function wireRecord(item: WireItem) {
-  const readOnly = item.isReadOnly === '0'
+  const readOnly = item.isReadOnly === '0' // so the server says "read-only"
   const here = whetherShown()
   /** The record as the server has it. */
   const stored = shallowRef<Wire>({ gpsType: item.gpsType })
@@ -90,7 +92,7 @@ export function wireRecord(item: WireItem) {
     if (readOnly) return
     // the mount has been saved since the user entered this: its photo and signature are not those of the removal
     if (draft.form.block && draft.form.block !== blockOf(stored.value)) forgetEntries()
-    if (mountStatus === '3') checkRemoval()
+    if (mountStatus === removal) checkRemoval()
   }
   /**
    * Tells the user when the device has not reported its removal. That of a grounding wire is then timed by its photo,
@@ -153,7 +155,7 @@ export function wireRecord(item: WireItem) {
    * next device.
    */
   const isMountedMeanwhile = ({ mountStatus }: Wire) =>
-    !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
+    !item.id && String(mountStatus) === removal && draft.form.block !== removal
   /** The save of that mount got no answer. If the server's record has the signature of the draft, it has arrived. */
   function tellWhoMounted({ azSign }: Wire) {
     const { device, entered } = draft.form
@@ -216,7 +218,7 @@ export function wireRecord(item: WireItem) {
         return
       }
       // the server now has the packet's time, which replaces one that the user had entered
-      const { time } = blocks[mountStatus ? '2' : '3']
+      const { time } = blocks[mountStatus ? mount : removal]
       const { [time]: _, ...entered } = draft.form.entered
       enterInto(draft.form, { entered })
       await loading(load)

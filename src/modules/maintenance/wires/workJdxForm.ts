@@ -15,6 +15,8 @@ import { type BlockCode, blockOf, blocks, kindName, mountHint, stageOf, wireGaps
 import {
   getWorkJdxByTowerJdxRwd,
   isSecurityLine,
+  mount,
+  removal,
   saveFields,
   sendsPackets,
   type Wire,
@@ -36,10 +38,10 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   const state = loadOnce(record.load)
   onShown(() => void loading(state.again))
 
-  /** Whether the mount ("2") or the removal ("3") is what can be filled in now. */
+  /** Whether the mount, or the removal, is what can be filled in now. */
   const fills = (code: BlockCode) => !readOnly && wire.value.mountStatus === code
   /** Once the wire is mounted, its device and place can no longer be changed. */
-  const isPlaceFixed = () => readOnly || wire.value.mountStatus === '3'
+  const isPlaceFixed = () => readOnly || wire.value.mountStatus === removal
 
   // `choose` of a field returns what the field has to enter: nothing here, as these functions enter it themselves
   async function chooseDevice(): Promise<undefined> {
@@ -97,7 +99,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
      * by hand; for a security line an earlier report can be chosen.
      */
     function howTimed(): Partial<Field<Wire>> {
-      if (code === '3' && !sendsPackets(wire.value)) return { date: { kind: 'second' } }
+      if (code === removal && !sendsPackets(wire.value)) return { date: { kind: 'second' } }
       return security ? { choose: () => chooseCycle(code) } : { readonly: true }
     }
     return [
@@ -167,22 +169,25 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     fieldsOf,
     fills,
     /** What the page shows: the mount, and the removal once it can be filled in. */
-    codes: computed((): BlockCode[] => (isPlaceFixed() ? ['2', '3'] : ['2'])),
-    maySave: computed(() => !readOnly && item.receiveStatus !== '2' && !record.lacksAnswer.value),
+    codes: computed((): BlockCode[] => (isPlaceFixed() ? [mount, removal] : [mount])),
+    maySave: computed(() => {
+      const isDealtWith = item.receiveStatus === '2'
+      return !readOnly && !isDealtWith && !record.lacksAnswer.value
+    }),
     save,
     tapBlock(code: BlockCode) {
       if (readOnly) return
-      if (code === '3') record.checkRemoval()
+      if (code === removal) record.checkRemoval()
       else say(mountHint(wire.value))
     },
     /** The packet that the server still waits for: 1 of the mount, 0 of the removal. */
     packet: computed(() => {
       const { groundwireNo, mountStatus, insrallDate, demolitionDate } = stored.value
       if (readOnly || !groundwireNo || !sendsPackets(stored.value)) return undefined
-      if (mountStatus === '3') return demolitionDate ? undefined : 0
+      if (mountStatus === removal) return demolitionDate ? undefined : 0
       if (!insrallDate) return 1
       // it still hangs where it was mounted before: only once removed there can it be mounted here
-      return mountStatus === '2' ? undefined : 0
+      return mountStatus === mount ? undefined : 0
     }),
     sendPacket: once(record.sendPacket),
     async sign(code: BlockCode) {
@@ -191,6 +196,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
     signPath: computed(() => offered.value.signPath),
     useStoredSignature(code: BlockCode) {
+      // some paths come as a wire keeps them, with the server's name in front
       const { signPath = '' } = offered.value
       enter({ [blocks[code].sign]: signPath.startsWith(`/${context.serverName}/`) ? signPath : wirePath(signPath) })
     },

@@ -70,8 +70,9 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
     async open(wire) {
       await loading(roleKnown).catch(() => {})
       // only the signature of the removal ends the record: its time comes from the device
-      const isReadOnly = mayChange.value && !wire.ccSign ? '1' : '0'
-      gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly })
+      const canBeChanged = mayChange.value && !wire.ccSign
+      // "0" opens the form read-only
+      gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly: canBeChanged ? '1' : '0' })
     },
     actions: wire => [
       mayChange.value &&

@@ -13,11 +13,11 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
-import { cloudRead, cloudSave, uploadLost } from '../cloud'
+import { cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import { keepUntilLeft } from '../keptPaper'
 import { hasOwnSignature, picturesIn, withoutPictures } from '../paperPictures'
-import type { Card, Signer } from './card'
+import { type Card, readForCards, type Signer } from './card'
 import { cardsLike, type lists, numberOf } from './lists'
 
 const signatures = ['trainingLeader64Sign', 'auditUser64Sign', 'teamLeader64Sign', 'workLeader64Sign'] as const
@@ -53,7 +53,8 @@ export interface CardKind {
   signers?: { key: 'trainingUserList' | 'safetyUserList'; label: string; title: string }
   slots(card: Card): Slot[]
   saves(card: Card): Save[]
-  gaps(card: Card, target?: string): Check[]
+  /** What is lacking before the card can be saved with that status. */
+  gaps(card: Card, nextStatus?: string): Check[]
   /** What is posted, when not the card as it is. */
   body?(card: Card): Card
   form?: {
@@ -83,7 +84,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   /** The signatures that the card came with. */
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
-    const stored = await cloudRead<Card>(kind.detail, { id }, 'status')
+    const stored = await readForCards<Card>(kind.detail, { id })
     // a signer has no `id`: by this name his signature finds him again
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
       nameRow(signer, signer.userId)
@@ -172,11 +173,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       ? stepTaken({
           from: () => stageOf(card()),
           async now() {
-            const stored = await cloudRead<Card>(kind.detail, { id: item.id }, 'status')
+            const stored = await readForCards<Card>(kind.detail, { id: item.id })
             const isOwn = hasOwnSignature(card(), storedPictures, stored)
             return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
           },
-          leave: () => returnTo(kind.list),
+          leave: () => returnTo(kind.list), // where a colleague has taken the step
         })
       : byId(
           (sent: Card) => cardsLike(kind.list, sent),

@@ -6,7 +6,7 @@ import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
 import { isMe, latestPapers } from '../cloud'
 import { paperList } from '../paperList'
 import { safetyList } from './assumed'
-import type { Card } from './card'
+import { type Card, safetyTypes } from './card'
 
 declare module '@/core/context' {
   interface Context {
@@ -43,7 +43,7 @@ export function trainingSteps(card: Card) {
   return stepsAt(steps, at, isMe([card.trainingLeader, card.auditUserId][at], steps[at]?.who))
 }
 
-const isSeveral = (card: Card) => String(card.safetyType) === '2'
+const isSeveral = (card: Card) => String(card.safetyType) === safetyTypes.several
 /**
  * How many of its two signatures a card has. A single team hands its card in as "3". The card of several teams cannot
  * be saved unsigned, and stays "1". The work leader's signature makes both "2".

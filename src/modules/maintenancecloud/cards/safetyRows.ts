@@ -5,8 +5,18 @@ import { enterInto } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
-import { cloudPage, cloudRead } from '../cloud'
-import type { Card, Division, Measure, Person, Risk, RiskList, TaskPeople, Team } from './card'
+import { cloudPage } from '../cloud'
+import {
+  type Card,
+  type Division,
+  type Measure,
+  type Person,
+  readForCards,
+  type Risk,
+  type RiskList,
+  type TaskPeople,
+  type Team,
+} from './card'
 import { rowQuestion } from './cardScreen'
 
 /** The people and teams of the card's task: its rows name those who are responsible. */
@@ -14,12 +24,16 @@ export function taskPeople(card: () => Card) {
   let loaded: { groupTaskId?: string; answer?: TaskPeople } = {}
   async function load(proInfoId?: string) {
     const { groupTaskId } = card()
-    const answer = await cloudRead<TaskPeople>('workSafetyUser', { groupTaskId, proInfoId }, 'status')
+    const answer = await readForCards<TaskPeople>('workSafetyUser', { groupTaskId, proInfoId })
+    // the user has chosen another task meanwhile
     if (groupTaskId !== card().groupTaskId) return
     loaded = { groupTaskId, answer }
     return answer
   }
-  /** Asks for them where the card is a stored one. Without an answer its leader alone can be chosen. */
+  /**
+   * They are loaded when a task is chosen; for a stored card they are asked for here. Without an answer only the card's
+   * team leader can be chosen.
+   */
   async function current() {
     if (loaded.answer && loaded.groupTaskId === card().groupTaskId) return loaded.answer
     return loading(() => load()).catch(() => undefined)
@@ -56,7 +70,7 @@ function pickMeasures(jxType: string | undefined, rows: Risk[]) {
     note: measure => measure.safetyMeasure,
     idOf: measure => measure.id,
     chosen: rows.map(row => ({ id: row.safetyId })),
-    noneChosen: false,
+    noneChosen: false, // the user may take away all ticks
   })
 }
 
@@ -82,7 +96,7 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
         label: team => team.teamName,
         idOf: team => team.bzCyTeamId,
         chosen: asList(row.groupTeamList),
-        noneChosen: false,
+        noneChosen: false, // none is a choice too
       })
       return groupTeamList && { groupTeamList, shiftGroup: groupTeamList.map(team => team.teamName).join(',') }
     },

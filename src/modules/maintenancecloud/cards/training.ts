@@ -3,9 +3,8 @@ import { choose } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { enterInto } from '@/kit/form/entries'
 import { repeated } from '@/kit/form/repeated'
-import { cloudRead } from '../cloud'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
-import type { Card, Signer } from './card'
+import { type Card, readForCards, type Signer } from './card'
 import { type CardKind, cardScreen, noPeople, noTask, rowQuestion, type Slot, stageOf, unsigned } from './cardScreen'
 import { trainingSteps } from './lists'
 
@@ -29,6 +28,8 @@ function points(card: () => Card) {
   })
 }
 
+/** The status of a card that both have signed. */
+const complete = '3'
 const trainer: Slot = { label: '培训人', key: 'trainingLeader64Sign' }
 const inCharge: Slot = { label: '负责人', key: 'auditUser64Sign' }
 const signedSoFar = (card: Card) => (card.trainingLeader64Sign ? [trainer] : [])
@@ -55,7 +56,7 @@ const shown = (card: () => Card): CardKind => ({
   saves: () => [],
   body: ({ dictWayList: _, ...now }) => now,
   gaps: (now, target) => [
-    unsigned(target === '3' && !now.auditUser64Sign),
+    unsigned(target === complete && !now.auditUser64Sign),
     noTask(now),
     [!now.trainingContentList?.length, '请选择培训内容!'],
   ],
@@ -63,7 +64,7 @@ const shown = (card: () => Card): CardKind => ({
 
 async function begin(card: Card) {
   if (card.trainingCardNumber) return true
-  const numbered = await cloudRead<Card>('trainingCardNo', {}, 'status')
+  const numbered = await readForCards<Card>('trainingCardNo')
   if (!numbered) return false
   const { trainingCardNumber, dictWayList } = numbered
   Object.assign(card, { status: card.status ?? '1', trainingCardNumber, dictWayList })
@@ -79,7 +80,7 @@ async function takeTask(card: Card, task: GroupTaskChoice) {
     auditUserName: task.workLeaderName,
     trainingUserNames: task.taskMembers,
   })
-  const trainees = await cloudRead<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId }, 'status')
+  const trainees = await readForCards<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId })
   if (!trainees) return void noPeople()
   if (card.groupTaskId === task.groupTaskId) enterInto(card, { trainingUserList: asList(trainees) })
 }
@@ -97,7 +98,7 @@ export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>
             { label: '暂存', status: '1' },
             { label: '提交负责人', status: '2' },
           ]
-        : [{ label: '完成', status: '3' }],
+        : [{ label: '完成', status: complete }],
     form: { begin, takeTask, pickTask: () => pickGroupTask(() => ({ kvdUserId: context.user.id })) },
   }))
 

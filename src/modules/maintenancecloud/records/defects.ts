@@ -20,8 +20,10 @@ function rowOf(record: DayRecord, defect: Defect, plan: boolean): DefectRow {
   const { id: recordId, groupTaskId, lineId, lineName } = record
   const { id, towerNo, towerId, towerType, defectContent, defectClassName, defectLevels } = defect
   const { foundUser, foundUserName, foundDate, foundDateStr, recordType } = defect
+  // the cloud wants the finder and the date in a planned row, in today's the date as a text
+  const found = plan ? { foundDate, foundUser } : { foundDate: null, foundDateStr, xqFileList: [] }
   return {
-    ...(plan ? { foundDate, foundUser } : { foundDate: null, foundDateStr, xqFileList: [] }),
+    ...found,
     lineId,
     lineName,
     recordId,
@@ -86,7 +88,7 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
       label: '消除缺陷',
       fields,
       add: () => add(false),
-      together: ['takenDefects'],
+      together: ['takenDefects'], // kept in the draft with the rows
     }),
     plan: repeated<DayRecord>({ key: 'planDefectRecordList', label: '计划消缺', fields, add: () => add(true) }),
     pictures,

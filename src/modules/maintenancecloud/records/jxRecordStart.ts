@@ -33,6 +33,8 @@ import { isAmong } from './towers'
 import { wireFacts } from './wires'
 
 const text = (key: keyof DayRecord, label: string): Field<DayRecord> => ({ key, label, type: 'area' })
+/** The `defectStatus` of a defect that the crew has eliminated at once. */
+const eliminatedOnSpot = '3'
 const submitting = '正在提交中,请稍后。。。'
 const namesOf = (crew: readonly TeamUser[]) => crew.map(user => user.userName).join('、')
 
@@ -44,6 +46,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   const draft = recordDraft({
     fresh(): EnteredRecord {
       const day: DayRecord = JSON.parse(JSON.stringify(stored))
+      // a section has no id: by its ends the user's corrections find it again
       for (const section of asList(day.sectionList)) nameRow(section, endsOf(section))
       return { ...day, ...takenFrom(day) }
     },
@@ -85,17 +88,22 @@ export function jxRecordStartCtrl(item: DayRecord) {
     open()
   }
 
-  /** With `false` the user may confirm that it is nobody. */
-  async function pickCrew(noneChosen?: false) {
+  async function pickCrew({ mayBeNobody = false } = {}) {
     if (!record().workTeamUserList?.length) await loading(() => loadCrew(record()))
     const rows = asList(record().workTeamUserList)
-    return pickMany({ title: '人员选择', rows, label: user => user.userName, empty: '暂无班组成员', noneChosen })
+    return pickMany({
+      title: '人员选择',
+      rows,
+      label: user => user.userName,
+      empty: '暂无班组成员',
+      noneChosen: mayBeNobody ? false : undefined,
+    })
   }
   const persons = (key: PersonField, label: string): Field<DayRecord> => ({
     key,
     label,
     async choose() {
-      const chosen = await pickCrew(false)
+      const chosen = await pickCrew({ mayBeNobody: true })
       return chosen && { [key]: namesOf(chosen) }
     },
   })
@@ -170,8 +178,12 @@ export function jxRecordStartCtrl(item: DayRecord) {
    * Opens the report of a new defect. It is given the form itself, and enters the defect's tower into the summaries.
    */
   function reportDefect(eliminated: boolean) {
-    const defectStatus = eliminated ? '3' : leftOpen
-    const about = { foundWay: '4', defectStatus, dangerType: '1', jxRecordId: item.id } as const
+    const about = {
+      foundWay: '4', // during maintenance
+      defectStatus: eliminated ? eliminatedOnSpot : leftOpen,
+      dangerType: '1', // a defect
+      jxRecordId: item.id,
+    } as const
     goto('defectReport', { item: Object.assign(draft.entered, about) })
   }
 
@@ -179,6 +191,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   async function finishedRecord(): Promise<DayRecord | undefined> {
     const defectRecordList = await defects.asSent()
     if (!defectRecordList) return undefined
+    // these three are known to the form alone
     const { takenSections: _, takenTowers: __, takenDefects: ___, ...entered } = record()
     const recordPicTypeList = pictures.asSent()
     return { ...entered, recordStatus: statuses.finished, defectRecordList, recordPicTypeList }

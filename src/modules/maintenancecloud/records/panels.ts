@@ -23,6 +23,7 @@ export function picturePanel(record: DayRecord, done: () => void) {
     await draft.ready()
     if (!pictures.queue().length) return nothingAdded()
     if (!(await pictures.upload(submitting))) return
+    // the pictures were all that this draft had to save
     draft.recordFiled()
     showToastTop('上传成功')
     done()

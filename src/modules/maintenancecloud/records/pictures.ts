@@ -13,7 +13,10 @@ type Holder = () => Pick<DayRecord, 'recordPicTypeList'>
 const groupsOf = (holder: Holder) => holder().recordPicTypeList ?? []
 const within = (photos: Photo[], { picType }: PictureGroup) => photos.filter(photo => photo.group === picType)
 
-/** The photos of a record. Those of a picture type go up as files, group by group; any others stay on the phone. */
+/**
+ * The photos of a record. Those of a picture type go up as files, type by type; those of a defect stay on the phone, and
+ * travel inside the record. `holder` returns the record that has the picture types.
+ */
 export function recordPhotos(record: DayRecord, companyName: string | undefined, holder: Holder) {
   const { id: recordId, groupTaskId, lineName } = record
   function to(all: () => Photo[]): Destination<Photo> {

@@ -183,6 +183,7 @@ export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
   const names = left.map(draft => `“${drafts[draft]}”`).join('')
   return confirm('完工提示', '本日检修工作已经全部完成，', {
+    // no running figure, but words that must not be missed: they are drawn as strongly
     running: { figure: () => '提交后不可修改', after: '，请确认是否提交？' },
     emphasis: names ? `${names}中的内容还没有提交，从这里完工不会带上它们。` : undefined,
   })

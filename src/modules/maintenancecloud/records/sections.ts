@@ -85,6 +85,7 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
   async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
     // the row was added at an earlier visit
     if (!towers.length) await loading(load)
+    // for the plan, what the form has as today's counts as walked
     const today = plan ? asList(record().sectionList).map(section => ({ ...section, sectionStatus: '1' })) : []
     // the stored sections of this day do not count: they can still be shortened
     const others = walked.filter(section => section.recordId !== record().id)
@@ -109,7 +110,7 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
     })
     return repeated<EnteredRecord>({
       key: plan ? 'planSectionList' : 'sectionList',
-      together: plan ? [] : ['takenSections'],
+      together: plan ? [] : ['takenSections'], // kept in the draft with the rows
       label: plan ? '计划区段' : '走线区段',
       fields: [
         endField('start', '起始杆塔'),

@@ -62,6 +62,7 @@ export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added:
     const isRecorded = ({ towerId, jdxStatus }: Wire) =>
       asList(record.jdxRecordList).some(wire => wire.towerId === towerId && wire.jdxStatus === jdxStatus)
     for (const wire of ticked.chosen.filter(isRecorded)) showToastTop(`${wire.jdxName}选过了!`)
+    // each is a new record: the id of the wire itself is not sent
     done(ticked.chosen.filter(wire => !isRecorded(wire)).map(wire => ({ ...wire, ...common, id: '' })))
   }
   return { entry, fields, listed, ticked, confirm }

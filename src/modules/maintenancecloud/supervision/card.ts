@@ -19,8 +19,8 @@ export const cardFacts = (card: Card) =>
     ['编号', card.jdkNumber],
   ] as const
 
-/** The card stands at the step of that index; `mine` when that one is the user's. */
-export function cardSteps(card: Card, at: number, mine: boolean) {
+/** The card's steps: `at` is the index of the one that it waits for, `mine` says whether that is the user's. */
+export function cardSteps(card: Card, { at, mine }: { at: number; mine: boolean }) {
   const steps = [
     { name: '检查签名', who: card.dwCheckUserName },
     { name: '确认签名', who: card.workLeaderName ?? '工作负责人' },

@@ -97,6 +97,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     keptAs: 'dgDwAddRecord',
     wait: submitting,
     async send() {
+      // nothing is sent: `saveRecord` gets this card a number of its own, and saves again
       if (hasUsedNumber()) return false
       return cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] })
     },
@@ -133,7 +134,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     title,
     card,
     checklist,
-    steps: computed(() => cardSteps(card, 0, true)),
+    steps: computed(() => cardSteps(card, { at: 0, mine: true })),
     result: computed(() => (judged.value ? card.checkResultName : '未检查')),
     async chooseWorkTask() {
       const task = await pickGroupTask(search => (search ? { serialNumber: search } : {}), '请输入任务单序号')
@@ -161,6 +162,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     },
     async signUser() {
       const image = await ask('dgDwSignUser', { title: '到位检查人员签名' })
+      // the cloud gets the picture under both names
       if (image) Object.assign(card, { signDgwUrl: image, dwCheckUserSign: image, dwSignDateStr: getNowFormatDate() })
     },
     saveRecord,

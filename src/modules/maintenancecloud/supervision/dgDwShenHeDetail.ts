@@ -11,6 +11,9 @@ import { cloudRead, cloudSave, isMe } from '../cloud'
 import { cardSteps, submitting, title, unsigned } from './card'
 import type { Card } from './requests'
 
+/** The `jdStatus` of a card that the work leader has signed too. */
+const countersigned = '2'
+
 /** A card as the cloud keeps it; with `signing` the work leader adds his signature. */
 export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: boolean }) {
   const readCard = () => cloudRead<Card>('dgDwRecordDetail', { id: item.id })
@@ -20,15 +23,15 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
     card.value = stored ?? item
     return !!stored
   })
-  /** The work leader's signature of this visit; the card brings the checker's. */
+  /** What the work leader signs now. The checker's signature is in the card already. */
   const message = reactive<Pick<Card, 'workLeaderSign' | 'workLeaderSignDateStr'>>({})
   guardUnsaved(() => message)
-  const isCountersigned = computed(() => String(card.value.jdStatus) === '2')
+  const isCountersigned = computed(() => String(card.value.jdStatus) === countersigned)
 
   const save = saving({
     wait: submitting,
     send() {
-      const body = { id: item.id, jdStatus: '2', jdkNumber: card.value.jdkNumber, ...message }
+      const body = { id: item.id, jdStatus: countersigned, jdkNumber: card.value.jdkNumber, ...message }
       return cloudSave('saveDgwRecord', body, { deed: '签名', lost: ['失败', '失败，请稍后尝试重新上传'] })
     },
     lookUp: stepTaken({
@@ -55,7 +58,8 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
     message,
     steps: computed(() => {
       const { workLeader, workLeaderName } = card.value
-      return cardSteps(card.value, isCountersigned.value ? 2 : 1, isMe(workLeader, workLeaderName))
+      const at = isCountersigned.value ? 2 : 1
+      return cardSteps(card.value, { at, mine: isMe(workLeader, workLeaderName) })
     }),
     maySign: computed(() => !!signing && state.ready && !isCountersigned.value),
     async signUser() {

@@ -38,17 +38,16 @@ export interface AuditStep<P> {
   whose: (paper: P) => readonly [who: string, id?: string]
   /** The signatures that are taken in it. */
   slots?: readonly (keyof P)[]
-  /** The crew signs in it. */
-  members?: boolean
+  crewSigns?: boolean
   fields?: readonly Field<Record<string, string>>[]
   /** What it lacks before it can be saved. */
   gap?: (now: Audited<P>) => string | false | undefined
-  /** Asks the cloud whether the step may be taken; false when not, which the user has been told. */
-  may?: (paper: P) => Promise<boolean>
-  /** What its save sends besides the `head` of the kind. */
+  /** Asks the cloud before the save. False when the step may not be taken, which the user has been told. */
+  mayBeTaken?: (paper: P) => Promise<boolean>
+  /** What its save sends besides the `inEverySave` of the kind. */
   body?: (now: Audited<P>) => object
   /** For a step with a save of its own. It tells the user how that went, and returns true when the step is taken. */
-  run?: (paper: P) => Promise<boolean>
+  ownSave?: (paper: P) => Promise<boolean>
 }
 /** A kind of paper that is moved on by signatures. */
 export interface AuditKind<P> {
@@ -60,19 +59,18 @@ export interface AuditKind<P> {
   titles: readonly [string, string]
   statusOf: (paper: P) => string
   /** The status of a paper that has ended. */
-  ended: string
+  endedStatus: string
   /** Its signatures: what each is called, and the title of the page on which it is given. */
   slots: Partial<Record<keyof P, readonly [label: string, title: string]>>
   /** The signature that has to be there before the crew signs, and what the crew is told without it. */
-  leader: readonly [slot: keyof P, refusal: string]
+  crewSignsAfter: readonly [slot: keyof P, refusal: string]
   steps: readonly AuditStep<P>[]
   /** The steps that are offered at a status that none of them names. */
-  otherwise?: (status: string) => readonly AuditStep<P>[]
+  atOtherStatus?: (status: string) => readonly AuditStep<P>[]
   facts: (paper: P) => (readonly [string, unknown])[]
   /** What the fields of the steps begin with. */
   fresh: (paper: P) => Record<string, string>
-  /** What every save sends. */
-  head: (paper: P) => object
+  inEverySave: (paper: P) => object
 }
 
 export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) =>
@@ -114,11 +112,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       }
     },
   })
-  const ended = computed(() => status.value === kind.ended)
+  const ended = computed(() => status.value === kind.endedStatus)
   const offered = computed(() => {
     const due = kind.steps.filter(step => step.status === status.value)
     if (due.length || ended.value) return due
-    return kind.otherwise?.(status.value) ?? []
+    return kind.atOtherStatus?.(status.value) ?? []
   })
   const steps = computed((): PaperStep[] => {
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
@@ -133,7 +131,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return paper.value ? kind.facts(paper.value).filter(([label]) => !asked.includes(label)) : []
   })
 
-  /** The signatures that the paper has, and those that its step takes. */
+  /**
+   * The signatures that the paper has, and those that its step takes. `open`: it can be signed now; `given`: it was signed
+   * at this visit, and can be taken back.
+   */
   const slots = computed(() =>
     (Object.keys(kind.slots) as (keyof P)[]).flatMap(key => {
       const open = offered.value.some(step => step.slots?.includes(key))
@@ -144,29 +145,30 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       return { key, label: kind.slots[key]![0], image, time: signed?.time, open, given: !!signed }
     }),
   )
-  async function take(title: string): Promise<Signed | undefined> {
+  async function askSignature(title: string): Promise<Signed | undefined> {
     const image = await ask('gzpSignUser', { title })
     return image ? { image, time: getNowFormatDate() } : undefined
   }
   async function signUser(key: keyof P) {
-    const signed = await take(kind.slots[key]![1])
+    const signed = await askSignature(kind.slots[key]![1])
     if (signed) entered.signs[key] = signed
   }
   async function signMember(member: MemberRow) {
-    const [leader, refusal] = kind.leader
+    const [leader, refusal] = kind.crewSignsAfter
     if (!entered.signs[leader] && !paper.value?.[leader]) return showToastTop(refusal)
-    const signed = await take('小组成员签名')
+    const signed = await askSignature('小组成员签名')
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
 
   const saveSign = saving({
     wait: '正在提交,请稍后...',
+    // a lost save of another step is not in doubt here
     about: () => status.value,
     // the entries are an argument: by its arguments `saving` knows whether something was entered since an earlier try
     async send(step: AuditStep<P>, signedAndTyped: typeof entered) {
       const now = { ...signedAndTyped, paper: paper.value! }
-      if (step.may && !(await step.may(now.paper))) return
-      const body = { ...kind.head(now.paper), ...step.body?.(now) }
+      if (step.mayBeTaken && !(await step.mayBeTaken(now.paper))) return
+      const body = { ...kind.inEverySave(now.paper), ...step.body?.(now) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
     },
     lookUp: stepTaken({
@@ -176,7 +178,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
         const isOwn = hasOwnSignature(entered, picturesIn(paper.value), stored)
         return stored && { record: stored, at: kind.statusOf(stored), by: isOwn ? context.user.id : undefined }
       },
-      leave: back,
+      leave: back, // where a colleague has taken the step
     }),
     /**
      * An earlier try has arrived, and something was entered since. That belongs to the next step: the paper is shown as
@@ -192,9 +194,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     const now = { ...entered, paper: paper.value! }
     const gap = step.gap?.(now)
     if (gap) return showToastTop(gap)
-    const isTaken = await (step.run ? step.run(now.paper) : saveSign(step, entered))
+    const isTaken = await (step.ownSave ? step.ownSave(now.paper) : saveSign(step, entered))
     if (!isTaken) return
-    if (!step.run) showToastTop('保存成功!')
+    if (!step.ownSave) showToastTop('保存成功!')
     back()
   })
 

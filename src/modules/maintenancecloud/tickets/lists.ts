@@ -17,9 +17,9 @@ declare module '@/core/context' {
   }
 }
 
-function stateOf<P>({ steps, ended, statusOf }: AuditKind<P>, paper: P): Pick<RowLook, 'right' | 'tone'> {
+function stateOf<P>({ steps, endedStatus, statusOf }: AuditKind<P>, paper: P): Pick<RowLook, 'right' | 'tone'> {
   const status = String(statusOf(paper))
-  if (status === ended) return { right: '已完成', tone: 'good' }
+  if (status === endedStatus) return { right: '已完成', tone: 'good' }
   const waitsFor = status === '0' ? '提交' : steps.find(step => step.status === status)?.name
   return { right: waitsFor && `待${waitsFor}`, tone: 'warn' }
 }

@@ -16,8 +16,8 @@ declare module '@/core/context' {
 const workLeader = (sheet: GroupTask) => [sheet.workLeaderName ?? '工作负责人', sheet.workLeader] as const
 const teamLeader = (sheet: GroupTask) => [sheet.teamLeaderName ?? '小组负责人', sheet.teamLeader] as const
 const leaderUnsigned = '小组负责人暂未进行签名!'
-const byTeam: Pick<AuditStep<GroupTask>, 'members' | 'body'> = {
-  members: true,
+const byTeam: Pick<AuditStep<GroupTask>, 'crewSigns' | 'body'> = {
+  crewSigns: true,
   body: now => ({
     userId: now.paper.teamLeader,
     teamLeaderSign: now.signs.teamLeaderSign?.image ?? null,
@@ -107,16 +107,16 @@ export const sheetKind: AuditKind<GroupTask> = {
   save: 'saveGroupTaskSign',
   titles: ['小组任务单审核', '任务单详情'],
   statusOf: sheet => sheet.taskStatus,
-  ended: '5',
+  endedStatus: '5',
   slots: {
     qfWorkLeaderSign: ['工作负责人', '工作负责人签名'],
     teamLeaderSign: ['小组负责人', '小组负责人签名'],
     xkWorkLeaderSign: ['许可人', '许可人签名'],
   },
-  leader: ['teamLeaderSign', leaderUnsigned],
+  crewSignsAfter: ['teamLeaderSign', leaderUnsigned],
   steps,
   // the codes of the last two steps are assumed: at any other status both are offered, so that no sheet gets stuck
-  otherwise: () => steps.slice(-2),
+  atOtherStatus: () => steps.slice(-2),
   facts: sheet => [
     ['线路', sheet.lineName],
     ['作业小组', sheet.taskTeamName],
@@ -125,8 +125,12 @@ export const sheetKind: AuditKind<GroupTask> = {
     ['计划结束', sheet.endTime],
     ['任务单号', sheetCode(sheet)],
   ],
-  fresh: () => ({ permitMode: context.groupPermitMode ?? '1', finishWay: context.groupFinishWay ?? '1', remarks: '' }),
-  head: sheet => ({ id: sheet.id, ticketCode: sheetCode(sheet), taskStatus: sheet.taskStatus }),
+  fresh: () => ({
+    permitMode: context.groupPermitMode ?? permitModes[0].value,
+    finishWay: context.groupFinishWay ?? finishWays[0].value,
+    remarks: '',
+  }),
+  inEverySave: sheet => ({ id: sheet.id, ticketCode: sheetCode(sheet), taskStatus: sheet.taskStatus }),
 }
 
 export const jxGroupTaskShCtrl = ({ item }: { item: Pick<GroupTask, 'id'> }) => audit(sheetKind, item.id)

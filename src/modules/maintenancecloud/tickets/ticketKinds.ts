@@ -69,7 +69,7 @@ function stepsOf(extras: {
   const acceptance: Omit<AuditStep<Ticket>, 'name' | 'status'> = {
     whose: leader,
     slots: ['kpWorkLeaderSign'],
-    members: true,
+    crewSigns: true,
     fields: accept.fields,
     gap({ paper, signs, members }) {
       if (!paper.kpWorkLeaderSign) return !signs.kpWorkLeaderSign && leaderUnsigned
@@ -86,7 +86,7 @@ function stepsOf(extras: {
     }),
   }
   const steps: (AuditStep<Ticket> | undefined)[] = [
-    { name: '签发', status: '1', whose: () => ['签发人'], run: issue },
+    { name: '签发', status: '1', whose: () => ['签发人'], ownSave: issue },
     { name: '接票', status: '2', ...acceptance },
     { name: '成员签名', status: '21', ...acceptance, whose: () => ['小组成员'] },
     {
@@ -110,7 +110,7 @@ function stepsOf(extras: {
       whose: leader,
       fields: end.fields,
       gap: end.gap,
-      may: checkOneTicketFinish,
+      mayBeTaken: checkOneTicketFinish,
       // the leader does not sign again: the cloud is sent what he accepted the ticket with
       body: now => ({
         workLeader: now.paper.workLeader,
@@ -198,16 +198,16 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
   save: 'saveOneTicketSign',
   titles: ['工作票审核', '工作票详情'],
   statusOf: ticket => ticket.ticketStatus,
-  ended: '6',
+  endedStatus: '6',
   slots: {
     kpWorkLeaderSign: ['工作负责人', '负责人签名'],
     kpPermitUserSign: ['许可人', '许可签名'],
     zjPermitUserSign: ['终结许可人', '终结签名'],
   },
-  leader: ['kpWorkLeaderSign', leaderUnsigned],
+  crewSignsAfter: ['kpWorkLeaderSign', leaderUnsigned],
   steps: kinds[jxType].steps,
   // the second kind has no end permit: a ticket that waits for one is offered its end again
-  otherwise: status => (jxType === '3' && status === '5' ? kinds[jxType].steps.slice(-1) : []),
+  atOtherStatus: status => (jxType === '3' && status === '5' ? kinds[jxType].steps.slice(-1) : []),
   facts: ticket => [
     ['线路', ticket.lineName],
     ['工作内容', ticket.workContent],
@@ -223,8 +223,8 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ['接地线组数', ticket.finishSplitNums],
   ],
   fresh: ticket => ({
-    permitMode: context.permitMode ?? '1',
-    finishWay: context.finishWay ?? '1',
+    permitMode: context.permitMode ?? permitModes[0].value,
+    finishWay: context.finishWay ?? finishWays[0].value,
     finishJdxSplit: ticket.finishJdxSplit ?? '',
     finishSplitNums: ticket.finishSplitNums ?? '',
     actualStartTimeStr: minute(ticket.actualStartTime),
@@ -235,7 +235,7 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     finishOtherMatters: '',
     remarks: '',
   }),
-  head: ({ id, ticketCode, ticketStatus }) => ({ id, ticketCode, ticketStatus }),
+  inEverySave: ({ id, ticketCode, ticketStatus }) => ({ id, ticketCode, ticketStatus }),
 })
 
 type Listed = Pick<Ticket, 'id' | 'jxType'>

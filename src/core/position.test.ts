@@ -61,7 +61,7 @@ test.each([
 test('a fix that nobody has asked for fails without a word', async () => {
   signIn()
   answer('GET /Location/getPosition', silence)
-  await expect(getPosition(true)).rejects.toThrow()
+  await expect(getPosition({ quiet: true })).rejects.toThrow()
   expect({ question: question(), toasts: toasts() }).toEqual({ question: undefined, toasts: [] })
   await expect(getPosition()).rejects.toThrow()
   expect(toasts()).toEqual(['网络超时，请稍后再试!'])

@@ -56,7 +56,7 @@ async function failWith(reason: string, quiet = false): Promise<never> {
  * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
  * asks again and again by itself asks `quiet`: it must not put an alert before the user each time.
  */
-export async function getPosition(quiet = false): Promise<Position> {
+export async function getPosition({ quiet = false } = {}): Promise<Position> {
   if (isAndroid()) {
     try {
       const answer = await phone.exec('LocationProvider', 'getPosition', [])
@@ -123,7 +123,7 @@ export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl || phone.cutOff()) return
   context.canUploadDwjl = false
   // quiet: the user has not asked for it
-  const at = await getPosition(true)
+  const at = await getPosition({ quiet: true })
   const { user } = context
   await httpBare({
     method: 'post',

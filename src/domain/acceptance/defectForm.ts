@@ -150,8 +150,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
       const rows = await loading(() => entries(list))
       if (!rows) return
       const chosen = split(defect[key]).flatMap(id => rows.find(row => String(row.id) === id) ?? [])
-      // `noneChosen: false`: the user may also take all ticks away
-      const ticked = await pickMany({ title, rows, chosen, label: row => row.name, noneChosen: false })
+      const ticked = await pickMany({ title, rows, chosen, label: row => row.name, mayBeNone: true })
       return ticked && { [key]: ticked.map(row => row.id).join(), [`${key}str`]: ticked.map(row => row.name).join() }
     },
   })

@@ -24,7 +24,7 @@ export const severalLines = (timeout?: number): Condition => ({
       label: line => line.label,
       chosen: rows.filter(line => lineIds.split(',').includes(line.value)),
       // no line chosen stands for all of them
-      noneChosen: false,
+      mayBeNone: true,
       untickAll: '取消选择',
     })
     if (!chosen) return

@@ -40,8 +40,7 @@ export async function chooseCompanions() {
   const rows = asList(setting('users_banzu'))
   const last = new Set((setting('peitongrenyuanHis') ?? []).map(({ id }) => id))
   const chosen = rows.filter(user => last.has(user.id))
-  // `noneChosen: false`: the user may have come alone
-  const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, noneChosen: false })
+  const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, mayBeNone: true })
   if (!picked) return
   const came = rows.filter(user => picked.includes(user))
   saveSetting(

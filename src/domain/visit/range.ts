@@ -54,7 +54,7 @@ export function pollUntil(test: (at: Position) => Promise<true | string>, approa
     if (!stopped) timer = setTimeout(tick, pause)
   }
   async function step() {
-    const position = await getPosition(true) // without an alert: the next test asks again
+    const position = await getPosition({ quiet: true }) // without an alert: the next test asks again
     if (stopped) return
     at?.(position)
     const reached = await test(position)

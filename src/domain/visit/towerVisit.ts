@@ -114,7 +114,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   // photos show the address: a new visit has it from the test of the range, one that is gone on with has to ask for it
   if (item.opId && !readonly()) {
     const isQuiet = true // no alert for a position that the user has not asked for
-    getPosition(isQuiet).then(
+    getPosition({ quiet: isQuiet }).then(
       at => (state.currentPosition = at),
       () => {},
     )

@@ -8,11 +8,11 @@ import { beforeLeaving } from '@/core/screens'
  *
  *     guardUnsaved(() => form)
  *     guardUnsaved(() => form, state) // `state` is the `loadOnce` of its record: what that brings is not the user's
- *     guardUnsaved(() => form, undefined, emptyForm) // what an earlier visit has left in the form counts as entered
+ *     guardUnsaved(() => form, { ready: true, empty }) // what an earlier visit has left in the form counts as entered
  */
-export function guardUnsaved(entered: () => unknown, loading = { ready: true }, empty?: unknown) {
+export function guardUnsaved(entered: () => unknown, loading: { ready: boolean; empty?: unknown } = { ready: true }) {
   const now = () => JSON.stringify(entered(), comparable)
-  let lastSaved = empty ? JSON.stringify(empty, comparable) : now()
+  let lastSaved = loading.empty ? JSON.stringify(loading.empty, comparable) : now()
   function saved() {
     lastSaved = now()
   }

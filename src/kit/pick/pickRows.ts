@@ -34,8 +34,10 @@ export interface PickOptions<R> {
   chosen?: readonly R[]
 }
 export interface ManyOptions<R> extends PickOptions<R> {
-  /** What is said when the user confirms without a choice; false lets him. */
-  noneChosen?: string | false
+  /** The user may confirm without a choice. */
+  mayBeNone?: boolean
+  /** What is said where he may not, and does. */
+  noneChosen?: string
   /** How that is said. */
   tellBy?: Telling
   /** What the button is called that takes all ticks away; without it there is none. */

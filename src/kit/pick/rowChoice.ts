@@ -17,6 +17,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     label,
     idOf = toRaw,
     chosen = [],
+    mayBeNone,
     noneChosen = '至少选择一条！',
     tellBy = 'toast',
   } = options
@@ -73,7 +74,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     },
     untick: () => picked.clear(),
     confirm() {
-      if (!counted.value.length && noneChosen !== false) return tell(noneChosen, tellBy)
+      if (!counted.value.length && !mayBeNone) return tell(noneChosen, tellBy)
       finish()
     },
     /** Ticks that were just made are not thrown away unasked. */

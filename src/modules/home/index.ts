@@ -85,7 +85,7 @@ export function indexCtrl() {
   async function doRefresh(force = false, quiet = false) {
     notLocated.value = false
     try {
-      position.value = await getPosition(quiet)
+      position.value = await getPosition({ quiet })
     } catch (failure) {
       notLocated.value = true
       pulled.value = false

@@ -67,7 +67,7 @@ async function chooseMemberList({ teamMembers, teamMemberNames }: PlanForm) {
     idOf: person => String(person.id),
     chosen,
     // the user may confirm without any
-    noneChosen: false,
+    mayBeNone: true,
   })
   if (!members) return
   return {

@@ -75,7 +75,7 @@ export function faultPatrolCtrl(params: FaultParams) {
       label: tower => tower.towerNo,
       idOf: tower => String(tower.id),
       chosen,
-      noneChosen: false,
+      mayBeNone: true,
       // neighbours in the list become one section: only towers that it shows count
       shownOnly: true,
       listed: rows => (listed = rows),

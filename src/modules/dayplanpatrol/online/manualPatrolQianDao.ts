@@ -67,8 +67,8 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     if (!isReporting) return
     isReporting = false
     const opstatus = visit.finished() ? '2' : '1'
-    // `getPosition(true)`: the user has not asked for this, and is not told of a failure
-    const page = await towersPage(1, { plan, opstatus, near: await getPosition(true), pageNum: 10 })
+    // quiet: the user has not asked for this, and is not told of a failure
+    const page = await towersPage(1, { plan, opstatus, near: await getPosition({ quiet: true }), pageNum: 10 })
     const row = 'rows' in page && page.rows.find(({ id }) => id === tower.id)
     if (row) tower.dangers = row.dangers
   })

@@ -42,7 +42,7 @@ async function changeTower(form: Inspection, nearby: NearTower[]) {
     label: nameOf,
     chosen: rows.filter(isChosen),
     // the user may also untick all
-    noneChosen: false,
+    mayBeNone: true,
   })
   if (!ticked) return
   const inOrder = rows.filter(tower => ticked.some(({ id }) => id === tower.id))

@@ -175,7 +175,7 @@ export function ganTaXinZenCtrl() {
     if (context.user.id) void draft.discard()
   })
   // compared with the empty form: what the draft has brought back is not saved either
-  guardUnsaved(() => draft.form, undefined, fresh())
+  guardUnsaved(() => draft.form, { ready: true, empty: fresh() })
   const submit = once(async () => {
     if (!passes(gaps([...fields.value, numberField], draft.form), 'toast')) return
     if (!(await checkTowerNo())) return

@@ -53,7 +53,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     void draft.discard()
   })
   // compared with a form that has no photo, and all four fixes left: what the draft has brought back is not saved either
-  const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], undefined, [undefined, 4])
+  const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], { ready: true, empty: [undefined, 4] })
   const here = whetherShown()
   const save = draft.saving({
     // the user is asked about the distance

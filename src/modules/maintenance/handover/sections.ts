@@ -96,7 +96,7 @@ async function addLSWork(log: Log, day: 1 | 2) {
     idOf: task => task.id,
     label: task => task.workContent ?? '',
     note: task => task.taskTime,
-    noneChosen: false,
+    mayBeNone: true,
   })
   const rows = asList(tasks).map(({ id, taskTime: workTime, workContent }): Work => {
     const taken = day === 1 ? { workInfoId: id } : { nextWorkInfoId: id }

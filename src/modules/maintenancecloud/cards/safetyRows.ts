@@ -70,7 +70,7 @@ function pickMeasures(jxType: string | undefined, rows: Risk[]) {
     note: measure => measure.safetyMeasure,
     idOf: measure => measure.id,
     chosen: rows.map(row => ({ id: row.safetyId })),
-    noneChosen: false, // the user may take away all ticks
+    mayBeNone: true,
   })
 }
 
@@ -96,7 +96,7 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
         label: team => team.teamName,
         idOf: team => team.bzCyTeamId,
         chosen: asList(row.groupTeamList),
-        noneChosen: false, // none is a choice too
+        mayBeNone: true,
       })
       return groupTeamList && { groupTeamList, shiftGroup: groupTeamList.map(team => team.teamName).join(',') }
     },
@@ -135,7 +135,7 @@ export function contentRows(task: Task) {
     const chosen = (workUserIds ?? '')
       .split(',')
       .flatMap((userId, at) => (userId ? { userId, userName: names[at] } : []))
-    const people = await pickMany<Person>({ title: '作业人员', rows, chosen, noneChosen: false, ...byPerson })
+    const people = await pickMany<Person>({ title: '作业人员', rows, chosen, mayBeNone: true, ...byPerson })
     return people && asWorkers(people)
   }
   const fields: Field<Division>[] = [

@@ -96,7 +96,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
       rows,
       label: user => user.userName,
       empty: '暂无班组成员',
-      noneChosen: mayBeNobody ? false : undefined,
+      mayBeNone: mayBeNobody,
     })
   }
   const persons = (key: PersonField, label: string): Field<DayRecord> => ({

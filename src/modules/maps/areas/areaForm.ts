@@ -217,7 +217,7 @@ export function basCTowerAreaFormCtrl() {
       const ids = form.towerIds.split(',')
       const chosen = ids.flatMap(id => rows.find(row => row.value === id) ?? [])
       // the user may also untick all towers: the check before the save asks for one
-      const ticked = await pickMany({ title: '管控杆塔', rows, label: row => row.label, chosen, noneChosen: false })
+      const ticked = await pickMany({ title: '管控杆塔', rows, label: row => row.label, chosen, mayBeNone: true })
       return ticked && { towerIds: ticked.map(row => row.value).join(','), towerCount: `已选择（${ticked.length}）级` }
     },
     ...needed('最少选择一级杆塔！'),

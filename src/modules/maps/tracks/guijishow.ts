@@ -128,7 +128,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     if (!byTimer) me.resume()
     const direction = await trace(track.direction).catch(() => undefined)
     if (direction === undefined) return
-    const position = await barePosition(byTimer && toldOfNoPosition).catch(() => undefined)
+    const position = await barePosition({ quiet: byTimer && toldOfNoPosition }).catch(() => undefined)
     toldOfNoPosition = !position
     if (position) me.show(position, direction)
   }

@@ -48,7 +48,7 @@ export function recorderMap() {
       const state = await askState()
       if (!state) return
       if ((state.signal ?? '') !== '') status.bars = Number(state.signal)
-      const position = state.gpsjd ? placeOf(state) : await barePosition(true)
+      const position = state.gpsjd ? placeOf(state) : await barePosition({ quiet: true })
       status.position_now = state
       updateMyPosition(position, state.direction)
     },

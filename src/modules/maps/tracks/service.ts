@@ -36,8 +36,8 @@ export function tellDatabase(failure: unknown): undefined {
  * The phone's position. It has an address on Android only, where the shell knows it: elsewhere the server would be
  * asked each time.
  */
-export async function barePosition(quiet = false): Promise<Position> {
-  if (phone.inShell() && isAndroid()) return getPosition(quiet)
+export async function barePosition({ quiet = false } = {}): Promise<Position> {
+  if (phone.inShell() && isAndroid()) return getPosition({ quiet })
   try {
     const { latitude, longitude } = await phone.fix()
     return { latitude, lontitude: longitude }

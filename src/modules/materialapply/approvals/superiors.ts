@@ -43,7 +43,7 @@ export async function chooseSuperiors({ approverIds }: Superiors): Promise<Super
     ...look,
     rows,
     chosen: rows.filter(({ id }) => before.includes(id)),
-    noneChosen: false, // the picker lets him confirm without a choice, and he is told below
+    mayBeNone: true,
   })
   if (!ticked) return undefined
   if (!ticked.length) void alert('提示', '请选择人员！')

@@ -88,7 +88,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   }
   /** The position for the watermarks. A failure is not told: the check-in asks for a position of its own. */
   async function firstPosition() {
-    state.currentPosition = await getPosition(true).catch(() => undefined)
+    state.currentPosition = await getPosition({ quiet: true }).catch(() => undefined)
   }
   /** Loads the record. Without a connection the page opens all the same, as photos and clips can wait on the phone. */
   async function loadWhereConnected() {

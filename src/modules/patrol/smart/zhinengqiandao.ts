@@ -98,7 +98,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     void getMyDangerCount()
     const { reported, quiet } = search
     search = {}
-    const position = reported ?? (await getPosition(quiet))
+    const position = reported ?? (await getPosition({ quiet }))
     if (isOvertaken()) return list.rows
     state.currentposition = position
     const askedAt = Date.now()

@@ -17,7 +17,7 @@ async function chooseTeams({ workTeams = '', workTeamNames = '' }: RepairForm) {
     idOf: team => String(team.id),
     chosen: ids.map((id, index) => ({ id, name: names[index] ?? '' })),
     // the user may confirm without any
-    noneChosen: false,
+    mayBeNone: true,
   })
   const joined = (member: 'id' | 'name') => teams?.map(team => team[member]).join(',')
   return teams && { workTeams: joined('id'), workTeamNames: joined('name') }

@@ -11,7 +11,7 @@ export function recentPosition() {
   return async () => {
     const timeout = new Promise<undefined>(resolve => setTimeout(resolve, longestWait, undefined))
     const quiet = true // the page itself says when there is no position
-    const position = await Promise.race([getPosition(quiet).catch(() => undefined), timeout])
+    const position = await Promise.race([getPosition({ quiet }).catch(() => undefined), timeout])
     if (position) last = { position, at: performance.now() }
     return last && performance.now() - last.at < holdsFor ? last.position : undefined
   }

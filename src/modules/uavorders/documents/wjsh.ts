@@ -68,7 +68,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       label: user => user.name,
       idOf: user => user.id,
       chosen,
-      noneChosen: false, // all may be unticked
+      mayBeNone: true,
     })
     if (!users) return
     chosen = users

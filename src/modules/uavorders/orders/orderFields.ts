@@ -47,8 +47,7 @@ function several<R extends { id: string }>(
   async function choose(form: OrderForm) {
     const names = form[labelKey].split(',')
     const earlier = form[key] ? form[key].split(',').map((id, at) => rowOf(id, names[at])) : []
-    // `noneChosen: false`: all may be unticked
-    const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, noneChosen: false })
+    const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, mayBeNone: true })
     return rows && { [key]: rows.map(row => row.id).join(','), [labelKey]: rows.map(picker.label).join(',') }
   }
   return choiceField(key, picker.title, { labelKey, choose })

@@ -41,7 +41,7 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
       label: tower => tower.towerName,
       idOf: tower => tower.towerId,
       chosen: towers,
-      noneChosen: false, // all may be unticked
+      mayBeNone: true,
     })
     if (!ticked) return
     towers = ticked

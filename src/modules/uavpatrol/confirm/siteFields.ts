@@ -38,11 +38,10 @@ export const skyFields = (choice: 'one' | 'several') =>
     async choose(site) {
       const chosen = site[field.key].split(';').filter(Boolean)
       const list = { title: field.label, rows: names, label: (name: string) => name, chosen }
-      // with `noneChosen: false` all may be unticked
       const text =
         choice === 'one'
           ? await pickOne(list)
-          : (await pickMany({ ...list, noneChosen: false }))?.map(name => `${name};`).join('')
+          : (await pickMany({ ...list, mayBeNone: true }))?.map(name => `${name};`).join('')
       return text === undefined ? undefined : { [field.key]: text }
     },
   }))
@@ -93,7 +92,7 @@ export const flyDevice = (plan: FlightPlan): Field<Site> => ({
       label: code,
       idOf: code,
       chosen: site.flyDevice.split(',').flatMap(materialCode => (materialCode ? [{ materialCode }] : [])),
-      noneChosen: false, // all may be unticked
+      mayBeNone: true,
     })
     return devices && { flyDevice: devices.map(code).join(',') }
   },

@@ -87,7 +87,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       label: person => person.empName,
       idOf: person => person.id,
       chosen: form.operators,
-      noneChosen: false, // all may be unticked
+      mayBeNone: true,
     })
     return operators && { operators, uavUserName: operators.map(person => person.empName).join(',') || workNames }
   }
@@ -98,7 +98,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       label: model => model.name,
       idOf: model => model.id,
       chosen: form.models,
-      noneChosen: false, // all may be unticked
+      mayBeNone: true,
     })
     return models && { models, uavType: models.map(model => model.name).join(',') }
   }

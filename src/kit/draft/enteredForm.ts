@@ -24,6 +24,14 @@ export function saySame(some: readonly Entry[], others: readonly Entry[]) {
       .sort()
   return JSON.stringify(values(some)) === JSON.stringify(values(others))
 }
+/** Whether both give the form the same value for this member, or none. */
+export function sameEntry(member: string, some: readonly Entry[], others: readonly Entry[]) {
+  const ofMember = (entries: readonly Entry[]) =>
+    entries.flatMap(({ of, values }) =>
+      !of?.length && member in values ? [{ values: { [member]: values[member] } }] : [],
+    )
+  return saySame(ofMember(some), ofMember(others))
+}
 
 /** An entry with those of its values that stand in the form: one entry, or none. */
 function standingIn(form: object, { of = [], values, ...note }: Entry): Entry[] {

@@ -71,10 +71,10 @@ export interface DraftOf<T> {
   /** The record is on the server: only its files are left to be sent. */
   saved: (answer: T) => void
   /**
-   * The record is on the server with these files, and the user says that the form holds another one by now: the draft
-   * becomes that one's, and he still has to check it.
+   * The record is on the server as these attempts have sent it, and the user says that the form holds another one by
+   * now: the draft becomes that one's, and he still has to check it.
    */
-  becomesNext: (answer: T, files: string[]) => void
+  becomesNext: (answer: T, earlier: readonly Attempt[]) => void
   discard: () => unknown
 }
 
@@ -214,8 +214,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     forget(tap.earlier)
     how.arrived?.(noteOfEarlier(tap) as N)
     if (!draft) return send({ ...tap, earlier: [] })
-    const filesOfEarlier = tap.earlier.flatMap(attempt => attempt.files ?? [])
-    draft.becomesNext(answer, filesOfEarlier)
+    draft.becomesNext(answer, tap.earlier)
     return undefined
   }
   /** An attempt of an earlier release has no note: the form as it is now serves. */

@@ -398,7 +398,7 @@ test('who leaves a new tower that an earlier visit has left is asked first', asy
   expect(question()?.text).toBe('填写的内容还没有保存，确定离开吗？')
 })
 
-test('a new line whose answer got lost is not made twice', async () => {
+test('a new line whose answer got lost is not made twice; the next one does not pass for it', async () => {
   const { ctrl } = await open(ganTaXinZenCtrl)
   // a keyboard's suggestion leaves a blank
   typed(ctrl, 'lineName', '35kV山前线 ')
@@ -408,9 +408,17 @@ test('a new line whose answer got lost is not made twice', async () => {
   answer(save, (...call) => (real(...call), silence()))
   await ctrl.submit().catch(() => {})
   answer(save, real)
+
+  // the first tower of another new line: the name is all that differs
+  typed(ctrl, 'lineName', '35kV山后线')
+  const saved = ctrl.submit()
+  await tapSheet('现在填写的是另一条杆塔')
+  await saved
+  expect(ctrl.draft.form).toMatchObject({ lineName: '35kV山后线', fixes: [] })
+  for (const _ of corners) await ctrl.fixes.take()
   await ctrl.submit()
-  expect(toasts().at(-1)).toBe('杆塔新增成功')
-  expect(client.world.lines.filter(line => line.name === '35kV山前线').length).toBe(1)
+  const made = client.world.lines.filter(({ name }) => name.startsWith('35kV山'))
+  expect(made.map(({ name }) => name)).toEqual(['35kV山前线', '35kV山后线'])
 })
 
 test('the device owner is one of the chosen team', async () => {

@@ -97,7 +97,7 @@ export function application(kind: ApplicationKind) {
     fields: () => [scanned],
     // the number holds the day, and by tomorrow somebody else may have got it
     today: ['mcode'],
-    notForNext: ['mcode'],
+    madeByForm: ['mcode'],
   })
   const signature = () => draft.form.signature!
 

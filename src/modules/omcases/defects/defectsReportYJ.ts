@@ -46,7 +46,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
   const draft = recordDraft<Form>({
     name: `defectsReportYJ_${detection ? `problem_${detection.problemId}` : (item?.id ?? '')}`,
     fresh: () => ({ tower: openedAt, keys: '', entity: {}, more: {}, recordRemarks: '' }),
-    notForNext: ['copies'],
+    madeByForm: ['copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
   })

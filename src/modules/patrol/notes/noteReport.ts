@@ -52,7 +52,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const draft = recordDraft({
     name: `${kind}_of_note_${ssjId}`,
     fresh,
-    notForNext: ['filing'],
+    madeByForm: ['filing'],
     // `marking`: the user can draw on each photo
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now' }),

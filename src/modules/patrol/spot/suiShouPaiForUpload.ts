@@ -43,7 +43,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const draft = recordDraft({
     name: `spot_${kind}`,
     fresh: (): SpotForm => ({ content: '', towerId: '', tower: '' }),
-    notForNext: ['begun'],
+    madeByForm: ['begun'],
     photos: owner => (kind === 'video' ? spotClips(owner) : spotPhotos(owner, mark)),
     voices: spotVoices,
   })

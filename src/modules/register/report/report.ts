@@ -71,7 +71,7 @@ export function reportCtrl(params: ReportParams) {
       hazardSources: foundWay,
     }),
     fields: () => entry.fields(),
-    notForNext: ['dangerFile'],
+    madeByForm: ['dangerFile'],
     photos: owner => registerPhotos(params, { owner, form, needsTitle: isHazard }),
     voices: isHazard ? owner => hazardVoices(params, owner) : undefined,
   })

@@ -49,7 +49,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   const draft = recordDraft({
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
     fresh,
-    notForNext: ['dayTaskId'],
+    madeByForm: ['dayTaskId'],
     // `bridge`: the shell's camera, which burns the watermark in
     photos: owner => riskPhotos({ owner, mark, when: 'later', bridge: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),

@@ -58,7 +58,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     // a stored report is loaded first: `open` then opens its draft
     name: id ? undefined : name,
     fresh: asStored,
-    notForNext: ['begun'],
+    madeByForm: ['begun'],
     photos: () => photos.all,
   })
   async function load() {

@@ -35,7 +35,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     name: `recordSheet_${item?.id ?? ''}`,
     fresh: () => ({ ...sheetOf(item), signPath: '', signName: '' }),
     fields,
-    notForNext: ['signPath', 'signName'],
+    madeByForm: ['signPath', 'signName'],
     photos: () => photos,
   })
   async function drawCode() {

@@ -66,7 +66,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     }),
     // what the pilot saw on another day says nothing of this one
     today: ['site', 'uploaded'],
-    notForNext: ['uploaded'],
+    madeByForm: ['uploaded'],
     photos: sitePhotos,
   })
   let open = true

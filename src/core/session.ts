@@ -86,7 +86,7 @@ export async function acceptLogin({ user, token, settings }: LoginAnswer) {
   useCredentials(token)
   locals.set('LOCAL_TOKEN_KEY', token)
   for (const key of loginSettings) saveSetting(key, settings?.[key])
-  // the home of whoever used the phone before may be another one: the next start asks for it
+  // the kept home is that of another account: the next start asks the server for this user's
   if (setting('app_index_user') !== account(user.id)) locals.empty('app_index_page')
   // "1" where he has registered his face on this phone: it then has to renew the login every day
   const loginType = locals.get(`${user.id}_face`, '0')
@@ -119,7 +119,7 @@ export function login(user: User, loginType?: string): boolean {
   rememberUser(stored)
   return true
 }
-/** The time of the last typed login. */
+/** When the user last logged in, by password or by his face. */
 export const getUserLoginTime = () => locals.getObject('user').loginTime ?? context.user.loginTime
 
 /** Keeps at most six users of the same server for the next login, oldest first. */
@@ -157,7 +157,7 @@ export async function loadCloud() {
 
 /**
  * Prepares the session after a login by password, or after the daily check of the face; only the roles and the patrol
- * model are waited for. The check comes in the middle of the work, and leaves the open screens as they are.
+ * model are waited for. The check comes in the middle of the work: of the open screens it renews only a home.
  */
 export async function loginTail(by: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
@@ -166,7 +166,6 @@ export async function loginTail(by: 'password' | 'face') {
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
   if (by === 'password') void loadCloud()
-  // a face check opens a home anew, and leaves any other screen as it is
   const front = stack.at(-1)
   if (by === 'password' || !front || front.state.root) goto('index')
 }
@@ -217,7 +216,7 @@ export function forgetSession() {
   removeNetWorkType()
 }
 
-/** Ends the session on the phone and returns to the login. */
+/** Ends the session on the phone and returns to the login. The VPN stays connected: `endSession` ends that too. */
 export function exitVpnLogin() {
   forgetSession()
   for (const file of ['userinfo', 'serverinfo'] as const) {

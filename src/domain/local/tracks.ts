@@ -39,6 +39,7 @@ export const tracks = table(
     total_decline: 'real',
     point_nums: 'integer',
     mark_num: 'integer',
+    /** Only passed on to the server. */
     track_num: 'integer',
     kilometres: 'real',
     /** The destination of a track that leads to no tower. */
@@ -57,6 +58,7 @@ export const trackPoints = table(
     lnt_gps: 'real',
     lat_baidu: 'real',
     lng_baidu: 'real',
+    /** GCJ-02, as `jd_gb` and `wd_gb` of a mark. */
     lat: 'real',
     lnt: 'real',
     time: 'text',

@@ -19,7 +19,7 @@ import type { Sending } from '@/kit/upload/uploadRun'
 import { hasProblem, problemFilesAt } from './lookUps'
 
 /** After a failure a run goes on with the next record, unless the connection is gone. */
-export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'hold')
+export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'goOn')
 /** Tells that the server refused a record. Any other trouble has been told already, by the request itself. */
 export function tellRefusal(trouble: Trouble) {
   if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')

@@ -71,6 +71,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   let lastFix: Position | undefined
   const state = reactive({
     view: 'report' as 'report' | 'defects',
+    /** The towers that the user answers for. */
     allTower: [] as ReportTower[],
     /** How many records there are at the tower. */
     dangerCount: undefined as number | undefined,
@@ -112,7 +113,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
 
   return Object.assign(state, {
-    /** Where the report was made. Until the new position has come, the last one is better than none. */
+    /** Where the first photo was taken; as long as that has no place, where the user is now, or was last. */
     place: () => placeOfPhoto() ?? lastFix,
     chooseTower: async () => enterTower(await nearby.choose()),
     async chooseAllTower() {
@@ -128,14 +129,17 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     },
     report,
     defects,
-    /** After a report: the next one at the same tower, or back to where the user came from. */
+    /**
+     * After a report, when the form has begun the next one at the same tower: goes on with that, or back to where the
+     * user came from. If he came from no tower, his own reports are shown.
+     */
     async askForMore() {
       if (await confirm(name, '是否继续上报？', { ok: '确认' })) {
         void towerDangerCount()
         return report()
       }
       if (item) return back()
-      // the form keeps its entries for the next report, but counts as not begun
+      // the next report is at another tower; what else the form has taken over stays
       draft.beginNext({ ...draft.form, tower: undefined })
       await defects()
     },

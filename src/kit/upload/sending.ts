@@ -19,7 +19,7 @@ import { forget, happened, note } from './attempts'
  */
 export type Trouble = 'refused' | 'failed' | 'cut' | 'cancelled' | 'missing' | 'storage'
 /** The record stays on the phone either way: the run goes on with the rest, or ends. */
-export type Next = 'hold' | 'stop'
+export type Next = 'goOn' | 'stop'
 
 export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'headers' | 'accepted' | 'timeout'> {
   id: string
@@ -57,7 +57,7 @@ interface Run {
 export class Stopped extends Error {}
 
 /** For `hold`, where the user has just been asked: he need not be told, and the run goes on. */
-const knowsAlready = (): Next => 'hold'
+const knowsAlready = (): Next => 'goOn'
 
 /** Whether the fault may lie with this very file or record: then trying again never helps. */
 const mayLast = (failure: unknown) =>

@@ -23,7 +23,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   const show = ref(Number(item) === 1 ? 1 : 0)
   /** The common menus as the user has them now; the other screens get them when he has saved them. */
   const menuCommonList = ref<MenuEntry[]>([])
-  /** The ids of the common menus, each followed by a comma; empty until the user changes something. */
+  /** The ids of the common menus, each followed by a comma. Empty until something is changed, and when none is left. */
   let menuIds = ''
   /** 1 when a menu was removed among the common ones. Only then may the user save an empty list. */
   let deleteFlag = 0
@@ -70,6 +70,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   /** Ends the choosing: 1 saves the changes, 0 discards them. */
   async function submit(done: 0 | 1) {
     if (done && (deleteFlag || menuIds)) return save()
+    // he has unticked all of them in the list below: only removing them one by one above counts as meant
     const hasChanged = menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)
     if (done && hasChanged) {
       showToastTop('没有保存：要清空常用菜单，请在上方逐个移除')

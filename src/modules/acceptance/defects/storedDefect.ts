@@ -35,6 +35,7 @@ export type Begun<F> = F & {
 export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   const { name, step, opensFromAnyList, fresh, fields, hasArrived, ...attached } = work
   const defect = shallowRef(item)
+  /** The photos go up under its line and number: a defect has both itself, where its form names no tower. */
   const tower = () => (draft.form as Partial<ReturnType<typeof formOf>>).tower ?? defect.value
   const begin = (): Begun<F> => ({ ...fresh(defect.value), passed: defect.value.ysFlowList?.length })
   const draft = recordDraft({
@@ -47,7 +48,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   /** The row that has the user's task; without one, the defect waits for somebody else. */
   async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
     if (!opensFromAnyList) {
-      // the row of a step's list has the user's own task; any other row may be older than the defect
+      // a step is taken from its own list, whose row has the user's task; any other row may be older than the answer
       const rows = step ? [item, stored] : [stored, item]
       const row = rows.find(candidate => candidate?.task?.id)
       if (row) return row
@@ -83,6 +84,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   /** Has the user check a draft that was begun for an earlier step. */
   function checkStep() {
     const { passed } = begin()
+    // the look-up of a save in doubt compares with the `passed` that it went out with
     if (draft.isInDoubt() || passed === undefined || draft.form.passed === passed) return
     enterInto<Begun<object>>(draft.form, { passed })
     void alert('提示', '该缺陷已进入新的环节，请核对上次填写的内容。')
@@ -106,6 +108,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     defect.value = { ...latest, task, taskDefinitionKey }
     return begin()
   }
+  /** A decision does not go out when the defect has passed a further step meanwhile. */
   const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })
   return { defect, draft, state, renewed }
 }

@@ -59,7 +59,7 @@ export async function sendFaultPatrol(id: string, run: Sending, onRefused: () =>
 function photoFailed(trouble: Trouble): Next {
   if (trouble === 'refused') {
     void alert('图片上传', '上传出错了，请联系管理员？')
-    return 'hold'
+    return 'goOn'
   }
   showToastTop('上传失败，请检查网络是否连接！')
   return 'stop'

@@ -171,7 +171,7 @@ function fileRules(file: string, missingText: string, errorLines: string[]) {
     else showToastTop('上传失败！')
     reportTransfer({ errorType: '1', lines: errorLines, file, base: context.serverUrl, trouble, failure })
     // a refusal concerns this file alone: the run goes on with the others
-    return trouble === 'refused' ? 'hold' : 'stop'
+    return trouble === 'refused' ? 'goOn' : 'stop'
   }
   // the server names the users whose records may go up without a file that is no longer on the phone
   const mayLack = String(context.user.userPosition) === '2'

@@ -53,6 +53,7 @@ function extraBody({ fields = [], constant }: Extra, { form }: Audited<Ticket>) 
   const values = fields.map(({ key, date }) => [key, date ? form[key] || undefined : form[key]])
   return { ...Object.fromEntries(values), ...constant }
 }
+// for `whose`: who takes the step, by name or else by role, and his id
 const leader = (ticket: Ticket) => [ticket.workLeaderName ?? '工作负责人', ticket.workLeader] as const
 const permitter = (ticket: Ticket) => [ticket.permitUserName ?? '许可人', ticket.permitUser] as const
 const unsigned = '暂未进行签名!'

@@ -146,7 +146,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       failed(_, failure) {
         void alert(title, whyNotSent(failure) ?? '网络不稳定，请尝试重新上传')
         // `files` then returns false, and the upload of the track ends
-        return 'hold'
+        return 'goOn'
       },
     },
   ])

@@ -11,8 +11,9 @@ import { inspectionPage, listRequest, ofUser, saveRequest } from './requests'
 export const refuse = (text: string) => void alert('提示', text)
 const byClock = (prefix: string) => async () => prefix + format(new Date(), 'yyyyMMddhhmmss')
 /** A storekeeper's application enters the approval at a later step. */
-export const entry = () => (isStorekeeper() ? { operateType: '02', status: '03' } : { operateType: '01', status: '01' })
-export const noHead = { 2: '所选物资暂无归口部门负责人！' }
+export const firstStep = () =>
+  isStorekeeper() ? { operateType: '02', status: '03' } : { operateType: '01', status: '01' }
+export const noDepartmentHead = { 2: '所选物资暂无归口部门负责人！' }
 
 /** An application for repair. `wxsqPageType` is "1" when the list "维修管理" has opened it. */
 export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
@@ -33,10 +34,10 @@ export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
     number: byClock('WX'),
     latest: () => materialRows(listRequest('wxglIndexList', ofUser())),
     request({ lines, mcode, remark }, common) {
-      const { operateType, status: sstatus } = entry()
+      const { operateType, status: sstatus } = firstStep()
       return saveRequest('saveWxSq', { materialWxInfoList: lines, mcode, sstatus, operateType, remark, ...common })
     },
-    refusals: noHead,
+    refusals: noDepartmentHead,
     leave: () => returnTo(wxsqPageType === '1' ? 'wxgl' : 'wxshlb2'),
   })
 

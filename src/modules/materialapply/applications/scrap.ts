@@ -6,7 +6,7 @@ import { systemError } from '@/domain/material/answers'
 import { isCount, type MaterialRecord, storeQuery } from '@/domain/material/labels'
 import { format } from '@/kit/dates/format'
 import { application } from './application'
-import { entry, noHead, refuse } from './kinds'
+import { firstStep, noDepartmentHead, refuse } from './kinds'
 import type { Line } from './papers'
 import { saveRequest, scrapPage } from './requests'
 
@@ -80,7 +80,7 @@ async function getMaxNum() {
   return context.bfCode
 }
 /**
- * The number for one application. The next one fetches its own: the server may have this one, also without an answer.
+ * The number for one application. The next one gets another: once sent, this one may be used, even if no answer came.
  */
 async function takeNumber() {
   const number = await getMaxNum()
@@ -107,11 +107,11 @@ export function BfsqCtrl() {
       return !refusal
     },
     request({ lines, mcode: mCode, remark }, common) {
-      const { operateType, status: sStatus } = entry()
+      const { operateType, status: sStatus } = firstStep()
       return saveRequest('saveBfsq', { materialBfInfoList: lines, mCode, operateType, sStatus, remark, ...common })
     },
     saved: ['0', '1'],
-    refusals: noHead,
+    refusals: noDepartmentHead,
     leave() {
       context.bfCode = undefined
       returnTo('bfshlb2')

@@ -40,6 +40,7 @@ export async function uploadTaskDataAction(opid: string, run: Sending, position?
 
   // all files are sent: only clips stay, until their covers are sent too
   const sent = await visitFiles.all({ opid })
+  // `sltid` is the path of a clip's cover, `video_id` the id that the server gave the clip
   const withCover = sent.filter(file => file.video_id && file.sltid)
   for (const file of sent) if (!withCover.includes(file)) await removeVisitFile(file)
   const areCoversSent = await run.files('视频封面', withCover.map(uploadFileForShiPin))
@@ -107,11 +108,7 @@ const clipStep = (file: VisitFile): FileStep => ({
   fields: { userid: context.user.id, type: '1', opid: file.opid },
   accepted: 'status0',
   strikeOff: answer => markVisitFileSent(file.id, idIn(answer ?? '')),
-  failed(trouble, failure) {
-    const why = trouble === 'refused' ? undefined : whyNotSent(failure)
-    if (trouble !== 'cancelled') toast(why ?? '网络不稳定，录像上传失败!', 'bottom')
-    return 'stop'
-  },
+  failed: tellWhy('网络不稳定，录像上传失败!', text => toast(text, 'bottom'), 'stop'),
 })
 
 /** Describes how the cover of a clip goes up. */
@@ -121,5 +118,5 @@ const uploadFileForShiPin = (file: VisitFile): FileStep => ({
   fields: { type: 'xsspfm', userid: context.user.id, opid: file.opid, videoId: file.video_id },
   accepted: 'unrefused',
   strikeOff: () => removeVisitFile(file),
-  failed: tellWhy('网络不稳定，请重新上传!', text => alert('上传图片', text), 'hold'),
+  failed: tellWhy('网络不稳定，请重新上传!', text => alert('上传图片', text), 'goOn'),
 })

@@ -65,7 +65,7 @@ export const approvalManageCtrl = () =>
       due: true,
       holds: entry => typeOf(entry) === type,
     })),
-    // without a tab all types come, though the request names the first
+    // `orderStatus` is the code of the tab, here a type. "全部" has none: then all types come, though the first is named
     load: ({ orderStatus }) =>
       orderStatus
         ? listOf('getApprovalOrder', { ...me(), approvalType: orderStatus })
@@ -92,7 +92,7 @@ interface PendingParams {
   of: keyof typeof pending
 }
 /** A row without a `scrapType` is of the kind that its list is for. */
-function scrapKind(usual: 4 | 5) {
+function scrapKind(usual: typeof types.scrap | typeof types.loss) {
   const byScrapType: Record<string, ApprovalType | undefined> = { 1: types.scrap, 2: types.loss }
   return ({ scrapType }: Entry): ApprovalType => byScrapType[String(scrapType)] ?? usual
 }

@@ -78,9 +78,13 @@ test('further pages go on with what was searched for; a search on the phone asks
 })
 
 test('an empty list says how it is filled, but not on a tab to which nothing new comes', async () => {
-  const buttons = () => [{ label: '新增', look: 'main', run: vi.fn() } as const]
+  let pale = false
+  const buttons = () => [{ label: '新增', look: 'main', pale, run: vi.fn() } as const]
   const { ctrl } = await opened({ tabs: { items }, pages: async () => ({ rows: [], more: false }), buttons })
   expect(ctrl.empty).toBe('暂无记录，可点下方“新增”')
+  pale = true // the button wants a ticked row
+  expect(ctrl.empty).toBe('暂无记录')
+  pale = false
   await ctrl.show('done')
   expect(ctrl.empty).toBe('暂无记录')
 })

@@ -170,7 +170,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       if (state.text.trim() || filterOfTab()?.summary()) return '暂无记录，请换个条件试试'
       // a new record comes to the first tab; the tab "待审批" is not filled by adding one
       const isFirstTab = state.tab === (tabs?.items[0]?.code ?? '')
-      const adding = isFirstTab && screen.buttons().find(({ look }) => look === 'main')
+      const adding = isFirstTab && screen.buttons().find(({ look, pale }) => look === 'main' && !pale)
       return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'
     },
     get tab() {

@@ -46,9 +46,11 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
     changed: setRecordFinishRemarks,
   }
   const fields: Field<KeptForm>[] = [towerField, ...(defectFields(localLibrary, () => draft.form) as Field<KeptForm>[])]
-  const lacksLibrary = ref(false)
+  /** Undefined until the phone has been looked at: the form waits, or the hint would push it down under the finger. */
+  const lacksLibrary = ref<boolean>()
   async function lookForLibrary() {
-    lacksLibrary.value = !(await havePartLibrary())
+    // a database that cannot be read has told the user, and the form can be saved without the library
+    lacksLibrary.value = !(await havePartLibrary().catch(() => false))
   }
   void lookForLibrary()
   // the hint leads to its download, and from there back to the form

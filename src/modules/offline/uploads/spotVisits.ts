@@ -108,7 +108,12 @@ const clipStep = (file: VisitFile): FileStep => ({
   fields: { userid: context.user.id, type: '1', opid: file.opid },
   accepted: 'status0',
   strikeOff: answer => markVisitFileSent(file.id, idIn(answer ?? '')),
-  failed: tellWhy('网络不稳定，录像上传失败!', text => toast(text, 'bottom'), 'stop'),
+  failed(trouble, failure) {
+    // a clip that the server refuses is told in the same words as a weak signal: the user tries again later
+    const why = trouble === 'refused' ? undefined : whyNotSent(failure)
+    if (trouble !== 'cancelled') toast(why ?? '网络不稳定，录像上传失败!', 'bottom')
+    return 'stop'
+  },
 })
 
 /** Describes how the cover of a clip goes up. */

@@ -60,10 +60,7 @@ const standards = Object.fromEntries(
   Object.entries(standardKinds).map(([code, row]) => [code, standard(row)]),
 ) as Record<StandardCode, DetectionKind>
 
-/**
- * The kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. The screens that `open` leads to are told
- * by their `type` that the record is only looked at.
- */
+/** The kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */
 export const detectionKinds: Record<KindCode, DetectionKind> = {
   GPJDDZCL: {
     name: '接地电阻测量',

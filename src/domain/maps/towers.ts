@@ -27,8 +27,8 @@ function groupByLine(towers: readonly MapTower[]): TowerLine[] {
 
 /** Opens the defect report at a tower; the O&M edition ("YJ") has its own. */
 export function gotoDefectsReport(id: string, towerName: string) {
-  const isOM = String(setting('setting_YJDangerFlag')) !== '0'
-  goto(isOM ? 'defectsReportYJ' : 'defectsReport', { item: { id, towerName } })
+  const isRiskEdition = String(setting('setting_YJDangerFlag')) === '0'
+  goto(isRiskEdition ? 'defectsReport' : 'defectsReportYJ', { item: { id, towerName } })
 }
 
 type Text = string | number

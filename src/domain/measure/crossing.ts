@@ -34,7 +34,10 @@ export const rangefinderReadings = ['distancesm', 'angle', 'ddjl', 'bkywgd', 'su
 type Readings = Partial<Record<(typeof theodoliteReadings | typeof rangefinderReadings)[number], string>>
 type Coded = 'kywType' | 'kywLevel' | 'kywMethod' | 'jckyStatus'
 
-/** How far a conductor clears what it crosses, measured with a theodolite (`sightings`) or a rangefinder (`ranges`). */
+/**
+ * How far a conductor clears what it crosses, measured with a theodolite (`theodoliteReadings`) or a rangefinder
+ * (`rangefinderReadings`).
+ */
 export interface Crossing
   extends Measurement, Readings, Partial<Circuit>, Partial<Record<Coded | `${Coded}Name`, string>> {
   voltageGradeName?: string

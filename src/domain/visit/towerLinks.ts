@@ -8,7 +8,7 @@ import type { Tower } from '@/domain/towers/records'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */
-const isOM = () => String(setting('setting_YJDangerFlag')) === '1'
+export const isOM = () => String(setting('setting_YJDangerFlag')) === '1'
 
 export function openReport(
   tower: CheckInTarget,

@@ -6,8 +6,8 @@ import type { FieldMap, Mark, Picture, Point } from './map'
 export const Angle = (x1: number, y1: number, x2: number, y2: number) => (Math.atan2(y1 - y2, x2 - x1) * 180) / Math.PI
 
 /**
- * The points over which the car moves along a leg, both ends among them: 25 for each second of the leg, which takes
- * `speed` seconds. In the last half second the car waits at the end.
+ * The points over which the car moves along a leg, both ends among them: 25 for each second in which it moves. A leg
+ * takes `speed` seconds, and in the last half second the car waits at its end.
  */
 export function interpolation(from: Point, to: Point, speed = 1): Point[] {
   const steps = Math.abs(speed - 0.5) * 25

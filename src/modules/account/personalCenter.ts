@@ -9,7 +9,7 @@ import { changePicture, pictureOf } from './picture'
 
 declare module '@/core/context' {
   interface Context {
-    /** The page of a feature's own strip of pages that is shown. */
+    /** The page that is open, where a strip at the bottom leads to several. */
     currentHtml?: string
     /** Whether the flight app fetches the photos of its flights. */
     isNeedDownImg?: boolean

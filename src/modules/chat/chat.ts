@@ -50,7 +50,6 @@ export function startChat() {
   context.IMConnectionFlag = true
   switchTo(id)
   void loadContacts()
-  // what the home screen asks for after a login goes first
   setTimeout(() => void connect(), 800)
 }
 /** Ends the chat of the last user, and shows what the phone has of this one's; with an empty id, nobody's. */

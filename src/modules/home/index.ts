@@ -14,6 +14,7 @@ import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { nearbyTowers } from '@/domain/towers/nearby'
 import { nameOfTower } from '@/domain/towers/records'
+import { isOM } from '@/domain/visit/towerLinks'
 
 export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 
@@ -113,7 +114,10 @@ export function indexCtrl() {
   return { notLocated, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, retryRisks }
 }
 
-/** Loads the to-do count. To spare the server, a count that is not known yet is asked for in odd seconds only. */
+/**
+ * Loads the to-do count. To spare the server, a count that is not known yet is asked for in odd seconds only, or with
+ * `force`.
+ */
 export async function getDaiBanShuLiang(force = false) {
   const isKnown = context.daibanNum_index !== undefined
   const isOddSecond = new Date().getSeconds() % 2 === 1
@@ -142,9 +146,6 @@ export async function getMachineParams() {
 }
 
 // ---- what the entries open -------------------------------------------------------------------------------------
-
-/** Users of the O&M edition have lists and details of their own. */
-export const isOM = () => String(setting('setting_YJDangerFlag')) === '1'
 
 /**
  * Opens the check-in. At the tower of a dispatched task (mode "1") it stays closed while a colleague patrols there;

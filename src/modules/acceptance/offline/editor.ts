@@ -49,8 +49,13 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
   /** Undefined until the phone has been looked at: the form waits, or the hint would push it down under the finger. */
   const lacksLibrary = ref<boolean>()
   async function lookForLibrary() {
-    // a database that cannot be read has told the user, and the form can be saved without the library
-    lacksLibrary.value = !(await havePartLibrary().catch(() => false))
+    try {
+      lacksLibrary.value = !(await havePartLibrary())
+    } catch (failure) {
+      // the form can be saved without the library; the application tells the failure
+      lacksLibrary.value ??= false
+      throw failure
+    }
   }
   void lookForLibrary()
   // the hint leads to its download, and from there back to the form

@@ -10,7 +10,7 @@ export function orderLook({ patrolNo, senderName, patrolStatus, faultRegister }:
   const fault = faultRegister ?? {}
   return {
     title: fault.lineName ?? '故障巡视',
-    // some servers send a code in place of a word: it would tell a lineman nothing
+    // a status that is a bare code is not shown: it tells a lineman nothing
     right: /\p{Script=Han}/u.test(patrolStatus ?? '') ? patrolStatus : undefined,
     lines: [
       patrolNo && `巡视单号：${patrolNo}`,

@@ -30,7 +30,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     beforeCheckIn: true,
     named: true,
     choose(catalogue, choice) {
-      // "-1" is for photos of problems, which a sound tower does not have: it is never required
+      // "-1" is for photos of problems, which a sound tower does not have: it is left out
       const parts = catalogue.filter(unit => String(unit.value) !== '-1')
       return chooseUnits(parts, choice).map(unit => ({ ...unit, required: needsAllUnits ? '1' : '0' }))
     },

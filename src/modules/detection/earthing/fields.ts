@@ -16,6 +16,9 @@ import {
 } from './judgement'
 import { type Earthing, earthingDict } from './requests'
 
+/** How long the earthing screens show a notice. */
+export const noticeMs = 1100
+
 type Fields = Field<Earthing>[]
 
 /** The middle of the range: with the lowest one, a tower might pass only because nobody had looked at the field. */

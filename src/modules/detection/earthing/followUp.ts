@@ -88,7 +88,7 @@ function followUp(step: FollowUp, item: Earthing) {
     ],
     verdict: fields.verdictOf,
     checks: record => checks(step, record),
-    tellBy: text => notice(text, 1100),
+    tellBy: text => notice(text, fields.noticeMs),
     confirm: record =>
       confirm('温馨提示', `${name}结果为${fields.verdicts[judge(record).gaugeflag!]!.text}确定提交吗?`),
     button: '提交',

@@ -8,14 +8,13 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { counted } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { type RecordList, recordList } from '../frame/recordList'
-import { storedFailure, verdicts } from './fields'
+import { noticeMs, storedFailure, verdicts } from './fields'
 import { type FollowUp, steps } from './followUp'
 import { allPoints } from './judgement'
 import { type Earthing, family, type Step } from './requests'
 
 type Row = Earthing & { id: string }
 
-const noticeMs = 1100
 const results = Object.entries(verdicts).map(([value, verdict]) => ({ value, label: verdict!.text }))
 function measuredIn(row: Row) {
   const measured = allPoints.filter(point => row[`gauged${point}2`])

@@ -19,7 +19,7 @@ import * as fields from './fields'
 import { judge } from './judgement'
 import { type Earthing, family, getSjdz, getTerrain, tellOver, storedMeasurement } from './requests'
 
-const noticeMs = 1100
+const { noticeMs } = fields
 /** What the ledger gives of a tower, before it is known: by another tower's design value, this one might pass. */
 const unknownTower = { design: '', dix: '' }
 

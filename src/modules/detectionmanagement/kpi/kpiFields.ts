@@ -14,7 +14,7 @@ export interface ItemPart {
 }
 
 const alone = (item: KpiItem) => ({ item, label: labelOf(item) })
-/** An item of the second level, or those of the third level below it. There are no further levels. */
+/** An item of the second level, or those of the third level below it. What lies below the third is ignored. */
 const leavesOf = (second: KpiItem) =>
   second.yXjKpiItems?.map(item => ({ item, label: `${labelOf(second)} ${labelOf(item)}` })) ?? [alone(second)]
 

@@ -16,7 +16,7 @@ const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) 
 const savedMark = ({ status }: PlanTower, tab: string): RowLook =>
   tab === '1' && String(status) === '1' ? { right: '已保存，待提交', tone: 'warn' } : {}
 
-/** The towers of one supervision plan. The server orders them by where the user stands. */
+/** The towers of one supervision plan. The request for them tells the server where the user stands. */
 export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   context.towerPatrolType ??= '1'
   const isShown = whetherShown()

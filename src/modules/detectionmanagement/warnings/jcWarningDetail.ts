@@ -54,7 +54,7 @@ async function ignore(warnings: Warning[], typedBefore = ''): Promise<boolean> {
 
 function look(warning: Warning): RowLook {
   const { periodName, periodyear, ifGenerateTask } = warning
-  // only a whole date can be late: `periodyear` may also be a year
+  // only a whole date is compared with today
   const isLate = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
   const openTone = isLate ? 'bad' : 'warn'
   return {

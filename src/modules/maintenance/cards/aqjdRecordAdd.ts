@@ -73,7 +73,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
   /** Lets the user choose `cards`. */
   const chooseBzbh = once(async () => {
     const isFirstTime = !BzbhTask
-    // asked again, with an `aqjdId` that is always empty: only then may the server tick the cards it proposes (`isCheck`)
+    // the choice asks for the cards by itself, with an empty `aqjdId`: the server may have ticked some (`isCheck`)
     BzbhTask ??= (await loading(() => findCheckData(draft.form.rwdId, '')))?.jCodeList
     const rows = asList(BzbhTask)
     // confirming an empty list would take away those that are chosen

@@ -40,7 +40,7 @@ const noEntries = (): Entries => ({ entered: {}, device: undefined, block: undef
 
 /** The record of one wire, as `workJdxForm` shows and changes it. */
 export function wireRecord(item: WireItem) {
-  const readOnly = item.isReadOnly === '0' // so the server says "read-only"
+  const readOnly = item.isReadOnly === '0' // "0" is read-only, although the name suggests the opposite
   const here = whetherShown()
   /** The record as the server has it. */
   const stored = shallowRef<Wire>({ gpsType: item.gpsType })

@@ -77,7 +77,7 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
       key: line => line.id,
       hiddenToo: true, // a search does not untick what it hides
       offered: (_line, tab) => tab === 'dck',
-      withoutAll: !isStorekeeper(), // only he can tick all at once
+      withoutAll: !isStorekeeper(), // only a storekeeper can tick all at once
       untickAll: '取消全选',
       actions: (chosen, tab): Actions => [tab === 'dck' && screen.list.rows.length > 0 && sendTicked(chosen)],
       none: () => alert('温馨提示', '请先勾选需要出库的物资!'),

@@ -95,13 +95,13 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     wait: '隐患提交中...',
     send: () => sendCase(draft.id, record()),
     lookUp: caseById(() => draft.id),
-    // for `arrived`: by then the form may hold the next case
-    note: () => ({ towerId: draft.form.tower!.id, noticeFiles: noticeLists.flatMap(list => list.marks()) }),
-    arrived({ towerId, noticeFiles }) {
+    // for `arrived`: by then the form may hold the next case. Drafts on the phones have these members too
+    note: () => ({ towerId: draft.form.tower!.id, notice: noticeLists.flatMap(list => list.marks()) }),
+    arrived({ towerId, notice }) {
       // screens that show this tower ask for its problems again
       reported.tell(towerId)
       // the files of this notice leave the form; those that the user has added since belong to the next case
-      for (const list of noticeLists) list.leave(noticeFiles)
+      for (const list of noticeLists) list.leave(notice)
     },
   })
   async function next() {

@@ -60,7 +60,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       if (!begunId) form.begun = undefined
       if (!begunId || form.begun) return
       const time = getNowFormatDate()
-      // quiet (true): without a position the record gets that of its sending
+      // without a position the record gets that of its sending
       const at = await getPosition({ quiet: true }).catch(() => undefined)
       if (at && form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
     },

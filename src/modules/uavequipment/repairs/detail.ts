@@ -53,7 +53,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       toast('保存成功！', 'middle')
       returnTo('repairApply')
     }),
-    /** Receives one device. A refusal is told, and in any case the record is read again. */
+    /** Receives one device. A refusal is told; after any answer the record is read again. */
     djs: once(async (materialId: string) => {
       if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
       await state.again()

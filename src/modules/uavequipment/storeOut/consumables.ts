@@ -38,7 +38,7 @@ export function hcChukuCtrl(applyId: string) {
     const answer = await sendRecord('checkHcNum', body)
     const isShort = ok(answer, '1')
     if (!isShort) return store(operation, body)
-    const { params: model = '' } = answer as { params?: string }
+    const model = (answer as { params?: string }).params ?? ''
     void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false
   }

@@ -35,7 +35,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     name: `recordSheet_${item?.id ?? ''}`,
     fresh: () => ({ ...sheetOf(item), signPath: '', signName: '' }),
     fields,
-    madeByForm: ['signPath', 'signName'],
+    notForNext: ['signPath', 'signName'],
     photos: () => photos,
   })
   async function drawCode() {
@@ -76,20 +76,19 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
   const save = draft.saving({
     name: item ? undefined : '记录单',
-    // the path is only given so that `saving` sees another signature as a change: it is no entry of the draft
-    async send(_signPath: string) {
+    async send() {
       const isRenewed = !item || (await renew(draft.form, { load: () => storedSheet(item.id), fields }))
       return isRenewed && sendSheet()
     },
     lookUp: item ? repeatable : byId(sheetsOf, () => recordCode.value),
     // an earlier try has arrived, and the form was changed since: it is written over that sheet
-    change: (stored: SheetRow) => sendSheet(stored),
+    change: sendSheet,
   })
   const sumbit = once(async () => {
     await draft.ready()
     // a form that was opened without signal has no number yet, and a sheet whose answer got lost is found by that
     if (!recordCode.value) await loading(drawCode).catch(() => {})
-    if (!(await save(draft.form.signPath))) return
+    if (!(await save())) return
     toast('保存成功！', 'middle')
     returnTo('recordSheetList')
   })

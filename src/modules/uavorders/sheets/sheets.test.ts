@@ -15,6 +15,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   tapThrough,
   toasts,
 } from '../../../../test/client'
@@ -178,15 +179,22 @@ test.each([
   expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(numbers > 1 ? [false, true] : [true])
 })
 
-test('a signature under a sheet whose answer got lost is sent too', async () => {
+test.each([
+  ['把修改补到这一条', '/s.png'],
+  ['现在填写的是另一条记录单', undefined],
+])('a new signature after a lost answer: %s', async (choice, signed) => {
   const { draft, sumbit } = await openForm()
   const works = client.answers[save]
   answer(save, (...call) => (works(...call), silence()))
   await sumbit().catch(() => {})
   answer(save, works)
   draft.entered.signPath = '/s.png'
-  await sumbit()
-  expect(asked(save)!['uavRecordIssue.picPath']).toBe('/s.png')
+  const saved = sumbit()
+  await tapSheet(choice)
+  await saved
+  expect(asked(save)!['uavRecordIssue.picPath'] || undefined).toBe(signed)
+  // the next sheet keeps it
+  if (!signed) expect(draft.form.signPath).toBe('/s.png')
 })
 
 test('a sheet that is gone on with later has a number of its own', async () => {

@@ -77,6 +77,11 @@ test('further pages go on with what was searched for; a search on the phone asks
   expect(pages).toHaveBeenCalledOnce()
 })
 
+test('a record of which the server has sent no text is no empty strip', async () => {
+  const { ctrl } = await opened({ row: text => ({ title: text, lines: [undefined] }) })
+  expect([ctrl.look('1b').title, ctrl.look('').title]).toEqual(['1b', '暂无数据'])
+})
+
 test('an empty list says how it is filled, but not on a tab to which nothing new comes', async () => {
   let pale = false
   const buttons = () => [{ label: '新增', look: 'main', pale, run: vi.fn() } as const]

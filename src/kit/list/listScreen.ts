@@ -203,7 +203,12 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       void table.pulled?.()
       return list.refresh()
     },
-    look: row => table.row?.(row, state.tab) ?? {},
+    look(row) {
+      const look = table.row?.(row, state.tab)
+      const hasText = look?.title || look?.right || look?.lines?.some(Boolean)
+      // a record of which the server has sent no text would be an empty strip
+      return look && !hasText ? { ...look, title: '暂无数据' } : (look ?? {})
+    },
     async open(row) {
       // `perform`, so that a double tap opens it once; as it is no button, it has no label
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })

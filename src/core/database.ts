@@ -42,8 +42,9 @@ export type Trouble = keyof typeof troubles
 
 /** The shell's own SQL service, which shares the file with the native screens; nothing where the shell has none. */
 async function shellEngine(name: string): Promise<Engine | undefined> {
+  // 2: Android's own SQLite
   const file = { name: `${name}.db`, location: 'default', androidDatabaseImplementation: 2 }
-  // our stand-in for the service answers so: the shell has none
+  // where the shell has no such service, `phone.exec` asks the browser's stand-in, which answers this
   if ((await phone.exec('Database', 'open', [file])) === 'no such service') return
   return {
     async run(statements) {

@@ -61,6 +61,8 @@ const configMembers = {
   company_id: 'companyId',
 } as const
 
+// No screen reads `owners` and `dangerChecks`. They are filled all the same, as the shell uses the same database.
+
 /** Who looks after a tower; `type` is that person's unit. */
 const owners = table('OLVU_TOWER_OWNER', {
   owner_id: 'text',
@@ -77,6 +79,7 @@ const ownerMembers = {
   type: 'unitid',
 } as const
 
+/** What to check for dangers, as a tree. */
 const dangerChecks = table('WH_DANGER_CHECK', { id: 'id', name: 'text', parent_id: 'text', type: 'text' })
 const checkMembers = { id: 'id', name: 'name', parent_id: 'pId', type: 'type' } as const
 
@@ -116,8 +119,8 @@ const clearanceMembers = {
 } as const
 
 // The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in
-// that of the flight app. Only the flight app makes its tables, so a phone that has never flown has none.
-/** `native`: in a shell the client does not make these tables. */
+// that of the flight app. On a phone only the flight app makes its tables: one that has never flown has none.
+/** `native`: the client makes these tables only in a browser, where there is no flight app. */
 const inFlightApp = { db: uavdb, native: true }
 
 const partColumns = {
@@ -146,7 +149,7 @@ const modelColumns = {
   PART_SORT: 'integer',
   IS_SHOW: 'text',
 } as const
-/** A model for each type of tower, and the parts of the library that it has. */
+/** A model for each type of tower. */
 export const towerModels = table('uav_inspect_tower_type', modelColumns)
 const modelMembers = {
   ID: 'id',
@@ -163,6 +166,7 @@ const modelPartColumns = {
   PART_SORT: 'integer',
   IS_SHOW: 'text',
 } as const
+/** Which of the `flightParts` each model has. */
 export const modelParts = table('uav_inspect_tower_parts', modelPartColumns, { indexes: [['TOWER_TYPE_ID']] })
 const modelPartMembers = {
   ID: 'id',
@@ -202,7 +206,7 @@ export interface BaseData {
 /** The statements that replace the base data in the client's own database. */
 export function replaceGeneral(sent: BaseData, { records }: Download) {
   const stamp = { user_id: context.user.id, dept_id: context.user.deptId, create_date: getNowFormatDate() }
-  // `records` also counts them for the progress
+  // `records` counts the rows for the progress. The few parts, which are stored twice, are not counted
   return [
     ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(target =>
       target.remove({}),

@@ -10,19 +10,19 @@ import { pick } from '@/core/feedback'
  *     map.layer('towers').put([{ id: '1', at: point(lng, lat)!, picture: pictures.tower, label: '#001' }])
  */
 
-/** Degrees of the GPS datum, longitude first: the only datum the map takes. `point` makes it of what records carry. */
+/** Degrees of the GPS datum, longitude first: the map takes no other. `point` makes one of a record's coordinates. */
 export type Point = readonly [longitude: number, latitude: number]
 
 const datums = { gps: gcoord.WGS84, national: gcoord.GCJ02, baidu: gcoord.BD09 }
 
-/** The coordinates of a record, numbers or texts, in its own datum; nothing when they name no place. */
+/** The place that a record's coordinates name, numbers or texts in `datum`; nothing when they name none. */
 export function point(longitude: unknown, latitude: unknown, datum: keyof typeof datums = 'gps'): Point | undefined {
   const [lng, lat] = [Number(longitude), Number(latitude)]
   if (!isPlace(lng, lat)) return
   return datum === 'gps' ? [lng, lat] : gcoord.transform([lng, lat], datums[datum], gcoord.WGS84)
 }
 
-/** A record without a position carries none, empty texts or zeros. */
+/** Whether the numbers name a place. A record without a position has no coordinates, empty texts or zeros. */
 export const isPlace = (lng: number, lat: number) => !!lng && !!lat && Math.abs(lng) <= 180 && Math.abs(lat) <= 85
 
 export interface Picture {
@@ -196,12 +196,13 @@ export function createMap(options: MapOptions = {}) {
       const { center, zoom } = frame(points, width - 2 * margin, Math.max(height - top - bottom - 2 * margin, 100))
       moveTo(center, zoom)
     },
-    // reported by what draws the map, or by a test in its place
-    rested,
+    /** Does what a tap on the item does: for a screen where it has been chosen in another way. */
     tapped,
+    /** The renderer reports that the map has come to rest. */
+    rested,
     /**
-     * The items under a finger; none on the bare ground. Where several marks lie on one spot (two circuits on the same
-     * towers, a lineman at his tower) the user says which one is meant, and that one is `tapped`.
+     * The renderer reports the items under a finger; none on the bare ground. Where several marks lie on one spot (two
+     * circuits on the same towers, a lineman at his tower) the user says which one is meant, and that one is `tapped`.
      */
     async touched(items: readonly Touched[], at: Point) {
       const nameOf = ({ item }: Touched) => item.name ?? item.label ?? ''
@@ -233,7 +234,7 @@ export function createMap(options: MapOptions = {}) {
 
 /** At zoom 0 the world is one tile wide; each level doubles it. */
 const tile = 256
-/** How far north a latitude lies on the map, in degrees of its equator; and back. */
+/** The height of a latitude on the map (Mercator), where a degree of longitude is 1 wide; and back. */
 const northOf = (latitude: number) => (Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) * 180) / Math.PI
 const latitudeAt = (y: number) => (Math.atan(Math.exp((y * Math.PI) / 180)) * 360) / Math.PI - 90
 /** Points that lie close together, or one alone, are not shown nearer than this. */

@@ -38,7 +38,7 @@ export interface Destination<T> {
   left?(): string[]
   /** The files go up also when their form is closed. */
   unattended?: boolean
-  /** The record names its files itself. */
+  /** The files' paths are members of the record, as its texts are. */
   named?: boolean
   /** For files that have to be on the server before their record: sends them, and returns why one is not there. */
   goAhead?(): Promise<string | undefined>
@@ -82,13 +82,14 @@ export const toRecord =
     })
     function keepAll({ ahead = false } = {}) {
       for (const attachment of list()) {
+        // one that `waits` may belong to the next record
         if (!isFresh(attachment) || attachment.waits) continue
         keepFile(outgoing(attachment, ahead))
         attachment.posted = true
       }
     }
     const removeStored = async (id?: string) => id && remove?.(id)
-    /** `undo` deletes the file on the server, where it was on its way there and arrives. */
+    /** `undo` deletes the file from the server: one that is on its way may still arrive there. */
     async function dropped(attachment: T, undo?: (answer: UploadAnswer) => unknown) {
       if (entryOf(attachment.file)) await takeBack(attachment.file, undo)
       else if (isFresh(attachment)) await deleteFiles(attachment)
@@ -102,7 +103,7 @@ export const toRecord =
     /** Sends the files of the list before their record; returns why one is not on the server. */
     async function goAhead() {
       keepAll({ ahead: true })
-      // a file without an answer may have arrived. It does not hold up the record, which is asked for its files later
+      // a file without an answer may have arrived: the record goes out, and the server is asked for the file later
       const isMissing = (entry: Outgoing) => !entry.unsure && list().some(({ file }) => file === entry.file)
       await sendWaiting(owner(), { only: isMissing, inOrder: true })
       if (!waitingFor(owner()).some(isMissing)) return undefined
@@ -148,7 +149,7 @@ async function dropFresh(attachment: Attachment) {
 }
 
 interface MemberTarget<T> extends Target<T> {
-  /** The path within the server's answer; else the answer is the path. */
+  /** The path within the server's answer. Left out, the answer is the path: `idIn` reads a bare text too. */
   path?: (answer: UploadAnswer) => string | undefined
   /**
    * Writes the paths into the form: it is given the files that have theirs, each time one arrives or goes. Without it the
@@ -156,7 +157,10 @@ interface MemberTarget<T> extends Target<T> {
    */
   set?: (arrived: (T & { path: string })[]) => void
 }
-/** Each file goes up at once, and its path becomes a member of the form, whose save awaits `sendMissing()`. */
+/**
+ * Each file goes up at once, and its path becomes a member of the form. A draft's `saving` first sends what is missing;
+ * any other save awaits the list's `sendMissing()`.
+ */
 export const toMember =
   <T extends Attachment>({ path = idIn, set, ...target }: MemberTarget<T>): To<T> =>
   list => {

@@ -34,7 +34,7 @@ interface LocalCrossing extends Crossing {
 
 const source: CrossingSource = {
   dict: phone.dict,
-  /** The value of a level is that of its type with one more character. */
+  /** The value of a level contains that of its type and something after it: "1-1" and "31-2" are levels of "1". */
   async levels(kywType) {
     const all = await localDictItems('JCGL_KYW_LEVEL')
     const levels = all.filter(({ value }) => value.slice(0, -1).toLowerCase().includes(kywType.toLowerCase()))
@@ -123,7 +123,7 @@ const theodolite: Instrument = {
       angle2_f: record.angle2F,
       angle2_m: record.angle2M,
       jc_distance: calculateDcDistance(record),
-      // no field fills this column, and the upload sends it
+      // the upload sends this column too, which no field fills
       status: '',
       remarks: record.remarks ?? '',
     }),
@@ -168,7 +168,7 @@ function formOf(instrument: Instrument) {
     confirm: () => confirm('温馨提示', '确定提交吗?'),
     rows(record, verdict, time) {
       const result = verdict?.code
-      // no field fills `sfsk`, and the upload sends it
+      // the upload sends `sfsk` too, which no field fills
       const crossing = { ...stamps(time), ...columnsOf(record), sfsk: '', cl_type, result }
       const shared = { ...stamps(time), jckyid: crossing.id, surveyuser: context.user.id }
       return [crossings.insert(crossing), instrument.storeReadings(record, shared, result)]

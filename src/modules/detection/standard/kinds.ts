@@ -20,8 +20,9 @@ const passed: Condition = { key: 'ifhg', label: '是否合格', dict: 'IFHG' }
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 const basics = '基本信息'
 
+/** The fields for a tower and the other circuit on it. */
 const circuit = sameTower('isTtshStr')
-/** The tower-climbing check has the label of `isTtsh` under another name. */
+/** The same for the tower-climbing check, whose records have the label of `isTtsh` under another name. */
 const climbingCircuit = sameTower('isTtshName')
 
 /** Asks what the server proposes for the tower, and puts it in place of what the user had entered. */
@@ -43,11 +44,12 @@ function stretch() {
     return allTowerList.get(lineId)
   }
   const source = { ...detectionPlaces, towers }
+  // a line that is chosen again has its towers asked for anew
   const line = { empties: ['endTowerId', 'endTowerNo'] as const, changed: () => allTowerList.clear() }
   const beginning = place({ source, line, tower: { label: '起始杆塔' } })
   // grade and line are the same for both: only the third field is needed
   const [, , end] = place({ source, tower: { key: 'endTowerId', labelKey: 'endTowerNo', label: '终止杆塔' } })
-  // another choice would empty `towerName`, which is the name of the first tower
+  // by `place` each choice of a tower empties `towerName`. The last tower must not: the name is that of the first
   return [...beginning, { ...end, empties: [] }]
 }
 
@@ -62,7 +64,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
         photo: 'imgUrl',
       },
     ],
-    towerChosen: circuit.towerChosen,
+    openedWithTower: circuit.towerChosen,
     // "01" safe, "02" under control, "03" dangerous
     failed: record => record.result !== '01',
     result: record => record.resultStr,
@@ -72,7 +74,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
   DTJC: {
     parts: () => [
       { title: basics, fields: [...climbingCircuit.fields, detectDate, manager, ifhg] },
-      // the last code of each is that by which its preset remarks are asked for
+      // the code at the end selects the preset remarks that are offered for the item
       ...checkItems({ question: '是否异常', dict: 'OLVU_ISNORMAL', remarkType: remarkTypes.climbing }, [
         ['jdzz', '接地装置', '04'],
         ['gt', '杆塔', '01'],
@@ -81,7 +83,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
         ['ffss', '附属设施', '08'],
       ]),
     ],
-    towerChosen: climbingCircuit.towerChosen,
+    openedWithTower: climbingCircuit.towerChosen,
     ...passOrFail,
     conditions: [towerNo, passed],
     orderBy: numberedOrders,
@@ -91,7 +93,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       { title: basics, fields: [...circuit.fields, detectDate, manager] },
       { title: '检测内容', fields: [ifhg, ...excavationValues], photo: 'imgUrl' },
     ],
-    towerChosen: circuit.towerChosen,
+    openedWithTower: circuit.towerChosen,
     ...passOrFail,
     conditions: [towerNo, passed],
     orderBy: numberedOrders,
@@ -156,7 +158,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
                   labelKey: 'detecSideStr',
                   label: '测量面',
                   dict: 'DETEC_SIDE',
-                  title: '',
+                  title: '', // the choices open without a title
                 }),
                 ...saltValues,
               ],
@@ -165,8 +167,8 @@ export const standardForms: Record<StandardCode, StandardKind> = {
         ],
       },
     ],
-    towerChosen: getMrData,
-    goesBack: true,
+    openedWithTower: getMrData,
+    backAfterSave: true,
     conditions: [towerNo],
     orderBy: namedOrders,
     rowText({ details = [] }) {

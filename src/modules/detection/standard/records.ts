@@ -66,7 +66,7 @@ export interface StandardKind {
   /** Made for each opening; `record` returns what the form holds. Required fields are checked in this order. */
   parts(record: () => StandardRecord): Part<StandardRecord>[]
   /** Looks up what belongs to a tower with which the form was opened, as it is done when the user chooses one. */
-  towerChosen?(record: StandardRecord): Promise<unknown>
+  openedWithTower?(record: StandardRecord): Promise<unknown>
   /** No tower is chosen from those nearby. */
   withoutNearby?: boolean
   /** Whether the tower needs work. Without it no record fails. */
@@ -74,7 +74,7 @@ export interface StandardKind {
   /** The words for its result. */
   result?(record: StandardRecord): string | undefined
   /** After a save the form goes back to where it was opened, not to the list. */
-  goesBack?: boolean
+  backAfterSave?: boolean
 
   /** The members that tell apart the records that one tower may get on one day. */
   subject?: readonly Key[]

@@ -39,7 +39,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       if (code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
       else record.officeId = stationOf(record)
     }
-    if (prefill.towerId) await kind.towerChosen?.(record).catch(rethrowUnlessTold)
+    if (prefill.towerId) await kind.openedWithTower?.(record).catch(rethrowUnlessTold)
     return record
   }
   function listed({ lineName = '', towerNo = '', detectDate = '' }: StandardRecord) {
@@ -76,7 +76,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       xmCode: code,
       when: (record, { params }) => !wantsNoProblem(params) && !!kind.failed?.(record),
     },
-    leave: kind.goesBack ? back : toList,
+    leave: kind.backAfterSave ? back : toList,
   })
   return form
 }

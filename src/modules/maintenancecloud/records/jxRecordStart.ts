@@ -46,8 +46,9 @@ export function jxRecordStartCtrl(item: DayRecord) {
   const draft = recordDraft({
     fresh(): EnteredRecord {
       const day: DayRecord = JSON.parse(JSON.stringify(stored))
-      // a section has no id: by its ends the user's corrections find it again
+      // a section has no id: the user's corrections find it again by its ends
       for (const section of asList(day.sectionList)) nameRow(section, endsOf(section))
+      // with the ids of the cloud's rows: `joinStored` does not add them again, even when the user has deleted them
       return { ...day, ...takenFrom(day) }
     },
     photos: () => recordPhotos(item, item.companyName, record),
@@ -64,7 +65,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
     for (const key of personFields) into[key] ??= namesOf(crew)
   }
-  /** Begins with the stored record, and puts over it what the user has entered at earlier visits. */
+  /** Opens the draft over the stored record. A list that was begun without signal then gets the cloud's rows too. */
   function open() {
     draft.open(draftName('jxRecord', item))
     joinStored(record(), stored)
@@ -78,8 +79,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
     open()
   })
   /**
-   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. Nothing can be
-   * added to a day once it is finished.
+   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. The day is not
+   * finished without it, as nothing can be added later.
    */
   async function complete() {
     if (!incomplete) return
@@ -175,7 +176,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
   } satisfies Record<string, Field<DayRecord>[]>
 
   /**
-   * Opens the report of a new defect. It is given the form itself, and enters the defect's tower into the summaries.
+   * Opens the report of a new defect. That screen reads `about` from this record, and writes the defect's tower into
+   * `addRemoveDefects` or `addUnDefects`: it is given `entered`, so that the draft keeps what it writes.
    */
   function reportDefect(eliminated: boolean) {
     const about = {
@@ -191,7 +193,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   async function finishedRecord(): Promise<DayRecord | undefined> {
     const defectRecordList = await defects.asSent()
     if (!defectRecordList) return undefined
-    // these three are known to the form alone
+    // which rows came from the cloud is noted for the form alone
     const { takenSections: _, takenTowers: __, takenDefects: ___, ...entered } = record()
     const recordPicTypeList = pictures.asSent()
     return { ...entered, recordStatus: statuses.finished, defectRecordList, recordPicTypeList }
@@ -202,12 +204,12 @@ export function jxRecordStartCtrl(item: DayRecord) {
       const finished = await finishedRecord()
       return finished && saveRecordTask(finished, '完工')
     },
-    // the cloud does not say who has finished a day
+    // without `by`: the cloud does not say who has finished a day
     lookUp: stepTaken({
       from: () => 'started',
       async now() {
         const ended = await recordOn('ended', item)
-        if (!ended) return undefined
+        if (!ended) return undefined // the cloud has refused to say
         const { record: stored } = ended
         return stored ? { record: stored, at: stageOf(stored) } : { record: item, at: 'started' }
       },
@@ -221,6 +223,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     await draft.ready()
     if (!(await pictures.upload(submitting)) || !(await save())) return
     showToastTop('完工成功!')
+    // all pictures are on the cloud, those of defects within the record: only their files are left on the phone
     void draft.photos.discard()
     returnTo('jxRecordTask')
   })

@@ -66,7 +66,7 @@ const [line, tower] = placeFields<Form>({
     empties: ['endTowerId', 'endTowerName', 'towerIds', 'towerCount'],
     ...needed('请选择线路！'),
   },
-  // without a title the list of towers is headed by the field's label
+  // no title: the list of towers is headed by the field's label, which says whether the first or the last is chosen
   tower: { key: 'towerId', labelKey: 'towerName', label: '起始杆塔', title: undefined, ...needed('请选择起始杆塔！') },
 })
 const lastFields: Field<Form>[] = [
@@ -91,7 +91,7 @@ function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
     // after a restart too, a save that got no answer is known by this name
     keptAs: request,
     wait: '保存中...',
-    // after a lost answer the user is asked whether the area was saved, but not when he saves another one
+    // what makes it the same area: only then is the user asked whether an earlier save without an answer has arrived
     about: ({ area, lineId, towerId, endTowerId, towerIds }: Params) => [area, lineId, towerId, endTowerId, towerIds],
     async send(params: Params) {
       const answer = await saveArea(request, params)
@@ -157,6 +157,7 @@ export function basCTowerAreaForm2Ctrl() {
       when: isAroundUser,
       warns: form => form.centreState === notLocated,
     },
+    // the placeholder calls the radius optional, but a circle is saved only with one
     {
       key: 'radius',
       label: '半径',
@@ -174,7 +175,9 @@ export function basCTowerAreaForm2Ctrl() {
     covers: '起止杆塔之间的区段',
     fields,
     checks: form => [
+      // "4": a shape that only the web console can draw
       [form.showType === '4', '请在PC段绘制图形！'],
+      // what every area needs is asked for before what only a circle needs
       ...gaps(fields, form, ['area', 'lineId', 'towerId', 'endTowerId', 'status', 'radius', 'positionType']),
     ],
     request: 'saveBasCTowerAreaNew',
@@ -191,6 +194,7 @@ export function basCTowerAreaForm2Ctrl() {
         radius: isCircle(form) ? form.radius : 0,
         wirewayArray,
         lineTrend,
+        // this request takes a "#" as it is: only that for several towers needs `escaped`
         remarks: encodeURI(form.remarks),
         companyId: context.user.companyId,
         positionType,

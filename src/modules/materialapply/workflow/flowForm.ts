@@ -84,7 +84,7 @@ const kinds = {
   },
 } as const
 
-/** The people who can decide after the user. */
+/** The people who can decide after the user: the first of the answer's groups. */
 async function getSjld() {
   const groups = payloadOf(await http<{ userList?: Approver[] }[]>(storeQuery('/Material/findSjshPeo')))
   return asList(groups?.[0]?.userList).map(({ id, name }) => ({ value: id, label: name }))
@@ -148,6 +148,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     const stored = await storedSignature()
     if (stored) {
       application.infoFlowImagePath = stored
+      // not kept for scrap: there it would also go out with later decisions that need no signature
       if (!isScrap) signature.path = stored
       return true
     }
@@ -182,6 +183,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     shown,
     fields: isScrap ? scrapFields[ddType] : [],
     signPost,
+    /** Passes, returns or resubmits the application. Changes have to be saved before. */
     applySave(decision: Decision) {
       const isSaved = JSON.stringify(changeable()) === savedText
       return isSaved ? decide(decision) : alert('提示', '请先保存修改，再重新提交！')

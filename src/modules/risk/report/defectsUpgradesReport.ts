@@ -49,6 +49,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   const draft = recordDraft({
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
     fresh,
+    // the draft keeps it like an entry, but the user has not made it
     madeByForm: ['dayTaskId'],
     // `bridge`: the shell's camera, which burns the watermark in
     photos: owner => riskPhotos({ owner, mark, when: 'later', bridge: true }),
@@ -62,7 +63,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     countUrl: '/dangerUpgrades/getDangerCountFortower',
     list: lists,
   })
-  // the first photo settles the day plan. With another id, the form has gone on to the next report and its photos
+  // the first photo settles the day plan. The id is watched too: the next report may begin with photos
   watch(
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {
@@ -122,7 +123,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       ...classificationFields(chosen, 'upgraded'),
       fxdept: uriText(fxdept),
       fxphone,
-      dayTaskId: (dayTaskId ?? context.dayTaskId) || undefined,
+      dayTaskId: dayTaskId || undefined,
     }
   }
   const save = draft.saving({
@@ -130,7 +131,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     wait: '风险提交中...',
     send: () => sendReport('/dangerUpgrades/insertDangerous', record()),
     lookUp: reportById(() => draft.id),
-    // for `arrived`: by then the form may hold the next report
+    // the tower, for `arrived`: by then the form may hold the next report
     note: () => draft.form.tower!.id,
     // screens that show this tower ask for its problems again
     arrived: reported.tell,
@@ -170,6 +171,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       closeLoading_uav,
     ).finally(() => ended.abort())
     const isStopped = filesLeft > 0 && stop.signal.aborted
+    // an upload that the user has cancelled counts as failed, and is told in the same words
     if (isOffline || isStopped) return showToastTop('上传失败，请检查网络是否连接！')
     if (filesLeft) await alert('图片上传', whyWaiting(draft.id, '上传出错了，请联系管理员？'))
     const { tower, dangerRecordType, category, fxdept, fxphone } = draft.form
@@ -198,7 +200,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     setKeys: () => classifyByWords(draft.form.chosen, draft.form.words.trim(), draft.form.dangerRecordType),
     historyDanger: () => page.historyDanger(towerId => goto('defectsUpgradesList', { appName: '风险记录', towerId })),
     next: once(async () => {
-      // submitted already: only its files are still to be sent
+      // submitted already: the page's button now calls `uploadImage`, for the files that are left
       if (draft.filed) return
       await draft.ready()
       // a form that was opened without signal does not know yet whether a category has to be chosen

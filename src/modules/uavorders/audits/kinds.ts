@@ -22,19 +22,19 @@ export interface Audit {
   list: 'dshwjlistDangerRecord' | 'backLog'
   /** Loads the paper's detail. Without it the row of the to-do list is shown. */
   loadData?(entry: Paper): Promise<Paper | undefined>
-  /** An airspace: it has pictures in place of texts, and the entry is enough to decide it. */
+  /** An airspace: its texts stand among the facts, and it can be decided on even when its detail cannot be loaded. */
   airspace?: boolean
   /** An order, which has steps of its own. */
   order?: boolean
   choices(detail: Paper): readonly DictItem[]
-  /** Whether a choice returns the paper, and needs an opinion. Without it the request takes no opinion at all. */
+  /** Whether a choice returns the paper, and so needs an opinion. Without `returns` no opinion is asked for at all. */
   returns?(choice: string): boolean
   /** Whether the order waits for its permit, not for a review. A permit takes a mode, and no opinion. */
   permits?(detail: Paper): boolean
   send(decision: Decision): Promise<Answer>
 }
 
-/** A decision, to the cloud and on an airspace of the city. */
+/** A decision on a paper of the province, which lies on the cloud, or on a city's airspace. Other papers differ. */
 const passed = '1'
 const returned = '2'
 const passOrReturn = (passing = passed, returning = returned) => [
@@ -42,7 +42,7 @@ const passOrReturn = (passing = passed, returning = returned) => [
   { value: returning, label: '退回' },
 ]
 /** The paper in an answer, when it has the status of `success`. */
-const paperIn = ({ t, ...answer }: Answer<Paper>, success: string) => (ok(answer, success) && t) || undefined
+const paperIn = (answer: Answer<Paper>, success: string) => (ok(answer, success) && answer.t) || undefined
 
 const cityPost = (name: string, params: Params) => http({ method: 'post', url: `/mouthPlanReview/${name}`, params })
 /** The server decides plans in batches only: this is a batch of one. */
@@ -76,6 +76,7 @@ const cloud = (title: string, names: CloudNames, params: (decision: Decision) =>
     jxHttp({
       method: 'post',
       url: `${cloudUrl}/${names.decide}`,
+      // the cloud decodes an opinion twice
       params: params({ ...decision, auditOpinion: componentText(decision.auditOpinion) }),
     }),
 })

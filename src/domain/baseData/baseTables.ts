@@ -206,7 +206,7 @@ export interface BaseData {
 /** The statements that replace the base data in the client's own database. */
 export function replaceGeneral(sent: BaseData, { records }: Download) {
   const stamp = { user_id: context.user.id, dept_id: context.user.deptId, create_date: getNowFormatDate() }
-  // `records` counts the rows for the progress. The few parts, which are stored twice, are not counted
+  // `records` counts the rows for the progress. The parts, which are stored twice, are not counted
   return [
     ...[dictItems, config, owners, dangerChecks, clearanceRules, defectTypes, contents].map(target =>
       target.remove({}),

@@ -56,6 +56,21 @@ test('a height that is no number is not 0: there is no clearance until it is typ
   }
 })
 
+test('of two heights that are no number, the second does not count as 0 when the first is typed anew', () => {
+  const crossing: Crossing = {}
+  for (const [key, typed, clearance] of [
+    ['bkywgd', '五米', ''],
+    ['ddjl', '-', ''],
+    ['ddjl', '12.5', ''],
+    ['bkywgd', '5.6', '6.9'],
+  ]) {
+    const height = rangefinderFields().find(field => field.key === key)!
+    enter(height, crossing, typed)
+    height.left!(crossing)
+    expect(heightBetween(crossing)).toBe(clearance)
+  }
+})
+
 test.each([
   ['7.000', '7', '1 合格'],
   ['6.999', 7, '0 不合格'],

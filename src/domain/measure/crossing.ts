@@ -47,7 +47,8 @@ export interface Crossing
   /** The clearance of a stored record, which may come without readings. It counts until the user changes a reading. */
   storedClearance?: string
   /**
-   * The key of a height that was no number, and was emptied for that. It does not count as 0, as other empty ones do.
+   * The keys of the heights that were no number and were emptied for that, joined by commas. As long as such a height
+   * is empty there is no clearance; any other empty height counts as 0.
    */
   refused?: string
   /** The rows for the clearance, by theodolite and by rangefinder. They are computed, and hold nothing. */
@@ -71,13 +72,20 @@ export function calculateDcDistance(crossing: Crossing) {
   return crossing.storedClearance || (distance && lower && upper ? fixed(distance.times(upper.minus(lower)), 3) : '')
 }
 
-const metres = (typed?: string) => (textOf(typed).trim() ? exact(typed) : Big(0))
-/** As soon as one height is entered, the other counts as 0 while it is empty: a road has no height. */
-export function heightBetween({ ddjl, bkywgd, storedClearance, refused }: Crossing) {
-  const [wire, crossed] = [metres(ddjl), metres(bkywgd)]
+/** The heights that a rangefinder gives: of the conductor, and of what it crosses. */
+type Height = 'ddjl' | 'bkywgd'
+const refusedHeights = ({ refused }: Crossing) => textOf(refused).split(',').filter(Boolean)
+function metres(crossing: Crossing, key: Height) {
+  if (textOf(crossing[key]).trim()) return exact(crossing[key])
+  return refusedHeights(crossing).includes(key) ? undefined : Big(0)
+}
+/** Once the user has been in one of the two fields, an empty height counts as 0: a road has no height. */
+export function heightBetween(crossing: Crossing) {
+  const { ddjl, bkywgd, storedClearance } = crossing
   // a field that the user has left empty holds an empty text, one that he has not been in yet `undefined`
   const isBegun = (ddjl ?? bkywgd) !== undefined
-  return storedClearance || (isBegun && !refused && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
+  const [wire, crossed] = [metres(crossing, 'ddjl'), metres(crossing, 'bkywgd')]
+  return storedClearance || (isBegun && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
 }
 
 // ---- the verdict ------------------------------------------------------------------------------------------------
@@ -138,8 +146,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
       if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
     /**
-     * After `prepare`. A rule that the server did not give lets the save pass, without a verdict; only where the user has
-     * changed the form while it was asked for, he saves again.
+     * To be asked after `prepare`. Where the server gave no rule, the record is saved without a verdict. The second check
+     * fails only where voltage, type or level were changed while `prepare` was asking: the user then saves again.
      */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
@@ -190,7 +198,7 @@ function dropStoredClearance(crossing: Crossing) {
   delete crossing.storedClearance
 }
 
-/** Leaves a number of nine digits and two decimals, without a zero before it. */
+/** Leaves up to nine digits before the point and two after it; of "07" it leaves "7". */
 export const checknum = (text: string) =>
   trimmed(9, 2)(text.replace(/^0(?=[^.])/, '').match(/^\d+\.?\d{0,2}/)?.[0] ?? '')
 
@@ -236,32 +244,33 @@ export const angleChecks = (crossing: Crossing): Check[] =>
     ]),
   )
 
-/** A height that was no number counts again once the user fills its field, or leaves it empty on purpose. */
-function forgive(crossing: Crossing, key: string) {
-  if (crossing.refused === key) crossing.refused = ''
+/** Notes whether this height was refused. That counts as entered by the user, so that his draft keeps it. */
+function noteRefused(crossing: Crossing, key: Height, isRefused: boolean) {
+  const others = refusedHeights(crossing).filter(other => other !== key)
+  const refused = isRefused ? [...others, key] : others
+  if (refused.length) enterInto(crossing, { refused: refused.join() })
+  else delete crossing.refused
 }
 /** A height that is no number is emptied when the user leaves its field; `noNumber` may tell him. */
-export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): Field<Crossing>[] {
-  const height = (key: 'ddjl' | 'bkywgd', label: string): Field<Crossing> => ({
+export function rangefinderFields(noNumber?: (key: Height) => void): Field<Crossing>[] {
+  const height = (key: Height, label: string): Field<Crossing> => ({
     key,
     label,
     type: 'number',
     unit: 'm',
     placeholder: '请输入',
     required: key === 'ddjl',
-    changed(crossing) {
-      dropStoredClearance(crossing)
-      forgive(crossing, key)
-    },
+    changed: dropStoredClearance,
     left(crossing) {
-      const isNumberOrEmpty = !!metres(crossing[key])
-      forgive(crossing, key)
-      if (isNumberOrEmpty) {
-        // an empty text in place of `undefined`: from here on the height counts as 0
-        crossing[key] = textOf(crossing[key])
-      } else {
-        enterInto(crossing, { [key]: '', refused: key })
+      const text = textOf(crossing[key])
+      const isRefused = !!text.trim() && !exact(text)
+      noteRefused(crossing, key, isRefused)
+      if (isRefused) {
+        enterInto(crossing, { [key]: '' })
         noNumber?.(key)
+      } else {
+        // an empty text in place of `undefined`: from here on an empty height counts as 0
+        crossing[key] = text
       }
     },
   })

@@ -4,7 +4,7 @@ import type { Params } from '@/core/http'
 import { keepFile, onAccepted, outbox, sendWaiting, waitingFor, whyWaiting, written } from '@/core/outbox'
 import { idIn } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
-import { files, previewOf } from '@/plugins/files'
+import { previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
 import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
@@ -27,6 +27,9 @@ export interface PhotoParts extends ActionRules {
   /** Each photo goes up with the name of its unit. */
   named?: boolean
 }
+
+/** The value of the unit for feedback on problems, which is never required. */
+const feedbackUnit = '-1'
 
 /**
  * The units of a tower that are photographed on a visit, with their photos. `whenLoaded` waits until the visit has its
@@ -54,6 +57,9 @@ export function photoUnits(
     units.value = asked.map(unit => ({ ...unit, photoList: [] }))
     if (item.opId) restore(stored)
     else showEarly()
+    await loadPreviews()
+  }
+  async function loadPreviews() {
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function showEarly() {
@@ -62,6 +68,7 @@ export function photoUnits(
   function restore(stored: RecordFile[]) {
     // photos taken on the way go only into the user's own patrol, and only while it is under way
     if (!isFinished(item) && !isColleagues(item)) handOver()
+    // the visit may have lost its notes of photos that still wait: the check-out forgets them, a full phone keeps none
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -82,9 +89,7 @@ export function photoUnits(
   // ---- taking ----
   /** The lines at the foot of a photo. */
   const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, address() ?? '']
-  async function add(unit: PhotoUnit, imageURI: string) {
-    unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
-  }
+  const add = (unit: PhotoUnit, imageURI: string) => unit.photoList.push({ imageURI, path: '', isdanger: 0 })
   const mayTake = (unit: PhotoUnit) => !!item.opId || (!!rules.beforeCheckIn && isOnTheWay(unit))
   const mustCheckIn = () => alert('巡视', '请先签到再进行操作')
   let cameraOpen = false
@@ -112,8 +117,11 @@ export function photoUnits(
     })
     // all are written down before the first is sent: closing the page loses none
     const fromChecklist = { newPzFlag: 1 }
-    for (const { unit, filePath } of photos) write(unit, filePath, fromChecklist)
-    for (const { unit, filePath } of photos) await add(unit, filePath)
+    for (const { unit, filePath } of photos) {
+      write(unit, filePath, fromChecklist)
+      add(unit, filePath)
+    }
+    await loadPreviews()
     await send()
   }
   /** One photo of one unit, before the check-in or after it. */
@@ -123,11 +131,14 @@ export function photoUnits(
     const file = await withCamera(() => (rules.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
     if (!file) return
     item.pztype = unit.value
-    if (item.opId) write(unit, file)
-    // the user may have checked in while the camera was open, which replaces the units
-    await add(unitOf(unit.value) ?? unit, file)
-    if (item.opId) return send({ single: true })
-    early.keep(units.value)
+    // a check-in may have come through while the camera was open, and replaced the units
+    add(unitOf(unit.value) ?? unit, file)
+    // written down before anything is awaited: a check-in that comes through from here on finds the photo, and sends it
+    const hasRecord = !!item.opId
+    if (hasRecord) write(unit, file)
+    else early.keep(units.value)
+    await loadPreviews()
+    if (hasRecord) await send({ single: true })
   }
 
   // ---- sending ----
@@ -164,6 +175,8 @@ export function photoUnits(
       () => stop.abort(),
     )
     if (!left) {
+      // a full phone has kept the photos of the way there too: the next visit of this tower would send them again
+      if (early.units().length) early.forget()
       const isSilent = rules.simple && single
       if (!isSilent) showToastTop('巡视图片上传成功')
       return
@@ -176,7 +189,7 @@ export function photoUnits(
   }
   /** Sends the photos that were taken before the check-in. */
   async function uploadPicForBeforeQianDao() {
-    // the record may be one that was begun before, and have photos already
+    // puts them into the record (`handOver`), and shows those that it has already, if it was begun earlier
     await load(units.value)
     await send()
   }
@@ -202,7 +215,8 @@ export function photoUnits(
     /** Where a photo is on its way to the server; "early": it waits for the check-in. */
     state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),
     /** The first unit that must have a photo and has none. */
-    lacking: () => units.value.find(unit => unit.value !== '-1' && unit.required === '1' && !unit.photoList.length),
+    lacking: () =>
+      units.value.find(unit => unit.value !== feedbackUnit && unit.required === '1' && !unit.photoList.length),
     /** How many photos name something abnormal: the server turns each into a risk record. */
     abnormal: () => allPhotos().filter(photo => photo.contentId).length,
   })

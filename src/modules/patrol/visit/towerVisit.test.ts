@@ -3,6 +3,7 @@ import { daysFrom, getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
+import { outboxStore } from '@/core/outboxStore'
 import { goto, stack } from '@/core/screens'
 import { baseData } from '../../../../demo/offline/baseData'
 import { Reply } from '../../../../demo/answers'
@@ -27,6 +28,7 @@ import { checkOut } from '@/domain/visit/checkOut'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
 import type { TowerVisit } from '@/domain/visit/towerVisit'
+import { files } from '@/plugins/files'
 import { qianDaoCtrl, type QianDaoParams } from './qianDao'
 import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 
@@ -343,6 +345,31 @@ test('a photo counts for its unit also when the check-in came while the camera w
   shot(shoot())
   await taking
   expect([page.units.units[0].photoList.length, askedAll(photoUrl).length]).toEqual([1, 1])
+})
+
+test('a photo goes up once, also when the check-in came while its picture was being loaded', async () => {
+  stand()
+  const page = await visit()
+  let showPicture = (_address: string) => {}
+  vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(resolve => (showPicture = resolve)))
+  const taking = page.units.takePhotoForBefore(page.units.units[0])
+  await settled()
+  await page.qiandao(true)
+  showPicture('')
+  await taking
+  expect([page.units.units[0].photoList.length, askedAll(photoUrl).length]).toEqual([1, 1])
+})
+
+test('a photo of the way that a full phone has sent does not go to the next visit too', async () => {
+  stand()
+  const page = await visit()
+  await page.units.takePhotoForBefore(page.units.units[0])
+  const write = vi.spyOn(outboxStore, 'write').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
+  await page.qiandao()
+  write.mockRestore()
+  page.leave()
+  expect(askedAll(photoUrl)).toHaveLength(1)
+  expect((await visit()).units.units[0].photoList).toEqual([])
 })
 
 test('opened without a connection, the page still asks for the photos that are required', async () => {

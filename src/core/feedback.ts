@@ -220,7 +220,10 @@ export function awaited<T>(answer: Promise<T>) {
   return answer
 }
 
-/** How long a screen may stay covered beyond its limit while a request is unanswered. Some requests may take an hour. */
+/**
+ * How long a screen may stay covered beyond its limit while a request is unanswered. Some requests may take an hour: the
+ * user is not kept so long.
+ */
 const longestMore = 120_000
 
 export interface Progress {

@@ -77,7 +77,7 @@ export class PhoneFault extends Error {}
 export function rethrowFault(failure: unknown): undefined {
   if (failure instanceof PhoneFault) throw failure
 }
-/** For the code of a stand-in, which is fetched when it is first needed. */
+/** For `import(...).catch(notLoaded)`: code that is fetched when it is first needed could not be had. */
 export function notLoaded(cause: unknown): never {
   throw new PhoneFault('此功能加载失败，请检查网络后重新打开应用', { cause })
 }
@@ -153,7 +153,7 @@ export const phone = {
     const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
     if (!lastSeen) return Promise.race([fresh, next])
     const { fix: last, at } = lastSeen
-    // a fix of the last seconds will do soon; for an older one a new fix gets more time to come
+    // the older the last fix, the more time a new one gets to come
     const patience = Date.now() - at < 5000 ? 700 : 3000
     const lastAfterAll = new Promise<Fix>(resolve => setTimeout(resolve, patience, last))
     return Promise.race([fresh, next, lastAfterAll])

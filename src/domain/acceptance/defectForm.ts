@@ -26,7 +26,8 @@ export interface Entry {
 /** The lists below a part kind. */
 export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
 /**
- * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: the user has been told.
+ * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: of `types` and `kinds` the
+ * user has then been told, of the others the form tells him.
  */
 export interface Library {
   types(): Promise<readonly Entry[] | undefined>
@@ -47,7 +48,7 @@ export function defectForm<Tower extends YsTower>(defect: Omit<YsDefect, 'id'> =
 export const split = (joined: string) => joined.split(',').filter(Boolean)
 /** A defect of the tower's steel needs the number of the member. */
 const dangerAreaFlag = (form: DefectForm) => split(form.fxbxstr).includes('塔材')
-/** Part kinds of which a string has several, so that the point matters. */
+/** Part kinds of which an insulator string has several: the point (具体点位) says which. */
 const isJQ = (form: DefectForm) => ['U型挂环', '直角挂板', '耳轴挂板', '屏蔽环', '复合绝缘子'].includes(form.sdsbstr)
 
 /** The standard description. */
@@ -69,10 +70,14 @@ export function setRecordFinishRemarks(form: DefectForm) {
   const ownText = isByHand(form) ? form.recordFinishRemarks : ''
   form.built = describe(form)
   form.recordFinishRemarks = form.built
-  // when a draft comes back, `form` leaves alone what the user has entered: his own text is then still there
+  // when a draft comes back, `form` is behind a guard (see `enterInto`) that keeps what the user has entered: the line
+  // above has then not replaced his own text
   if (ownText && form.recordFinishRemarks !== ownText) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
-/** Adds the number of the member to the description, unless the user has written that himself. */
+/**
+ * Puts the number of the member into the description. One that the user has written himself stays, but may read like the
+ * new standard one: with `built` renewed, it then counts as that.
+ */
 function addNumber(form: DefectForm) {
   if (isByHand(form)) form.built = describe(form)
   else setRecordFinishRemarks(form)
@@ -124,7 +129,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     [form, () => form().sdsb] as const,
     ([now, kindId], [before]) => {
       if (!kindId) return
-      // else another form is shown: its draft has come back, say
+      // in the same form the user has chosen the kind; another form is shown when its draft has come back, say
       const hasChosen = now === before
       // a field whose list is empty goes, and those below it move up: the screen is covered until that has happened
       return hasChosen ? loading(() => initFQ(kindId)) : initFQ(kindId)

@@ -96,9 +96,9 @@ export const stepTaken = <R, A extends unknown[] = any[], S = undefined>(how: {
 })
 
 /**
- * Who took a step, for `by`. The record has a history that gets a row with each step, here as it was `before` and as it
- * is `now`: the user took it if one of the new rows is his, else whoever stands in the first of them. Where older rows
- * have changed too, nobody can tell.
+ * The name of who took a step, for `by`, from the record's history, which gets a row with each step: `before` as the form
+ * loaded it, `now` as it is after the lost answer. If one of the new rows is the user's, he took the step; else the first
+ * new row names who did. Where older rows have changed too, nobody can tell.
  */
 export function tookNext<R>(before: readonly R[], now: readonly R[], nameOf: (row: R) => string | undefined) {
   const known = before.map(row => JSON.stringify(row))

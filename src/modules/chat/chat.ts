@@ -237,6 +237,6 @@ async function uploadVoice(file: string, seconds: number) {
   const url = '/user/audioRecorderUploadIM'
   const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr' })
   if (!ok(answer, '0')) throw new Error('recording refused')
-  // the name is made here. Sent beside `pcContent`, it is what a player asks the server for
+  // the server learns the name from the message, which has the recording's address beside it: players ask by the name
   return { content: voiceEntry(`${Date.now()}.amr`, seconds), pcContent: answer.t.voiceSrc }
 }

@@ -30,8 +30,9 @@ interface Form {
   begun?: string
 }
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
-/** A correction sends these members of the stored report back as they came. */
+/** Whose report it is: a new one is the user's own, a correction leaves it with whoever wrote it. */
 const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
+/** Where and when a report was begun: a correction sends them back as they came. */
 const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 
 /**
@@ -49,6 +50,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     full: ['温馨提示', '最多拍五张'],
   })
   const asStored = (): Form => ({
+    // a correction opens with what the whole scene has reached, which may be more than this report said (`dayPercent`)
     percent: String(loaded.scenePercent ?? ''),
     remarks: loaded.remarks ?? '',
     nextDayPlan: loaded.nextDayPlan ?? '',
@@ -90,6 +92,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     watch(
       () => [photos.all.photos.length > 0, !!draft.form.begun],
       ([hasPhotos, hasBegun]) => {
+        // noted as an entry, so that the draft keeps it; by `madeByForm` it does not count as a change of the user's
         if (hasPhotos && !hasBegun) enterInto(draft.form, { begun: getNowFormatDate() })
         if (!hasPhotos && hasBegun) draft.form.begun = undefined
       },
@@ -105,7 +108,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   function isValid() {
     const text = String(draft.form.percent).trim()
     const percent = Number(text)
-    // the work never goes back
+    // a correction never goes below what the scene has reached; for a new report the phone does not know that
     const isPossible = percent >= Number(loaded.scenePercent ?? 0) && percent <= 100
     return passes(
       [
@@ -171,6 +174,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const report = once(async () => {
     await draft.ready()
     if (!state.ready || !isValid() || !(await save())) return
+    // should the form stay open, another tap must not send the same report again
     draft.beginNext()
     toList()
   })

@@ -40,7 +40,10 @@ const professional = '1'
 
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
 interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
-  /** `major` is the kind of patrol, here and below: `professional` or `specialised`. */
+  /**
+   * `major` is the kind of patrol, here and below: `professional` or `specialised`. Only what `source` returns, and what
+   * the flight app is told of each tower, may also be `pointFlight`.
+   */
   title: (major: string) => string
   machineUrl: string
   /** The kind with which the list opens. */
@@ -63,7 +66,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
     major.value = otherKind()
     return screen.restart()
   }
-  const { partners, tapped: tellPartners } = circuits<RoutedTower>(
+  const { partners, tapped: tellOfPartners } = circuits<RoutedTower>(
     () => screen,
     tower => tower.id,
   )
@@ -78,7 +81,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
   const screen: ListScreen<RoutedTower> = listScreen({
     ...table,
     title: () => title(major.value),
-    // a menu names no kind, and so the list itself leads to the other one
+    // the server's menus open this list without a kind of patrol: the user changes to the other one here
     corner: () => ({ label: kindName(otherKind()), run: changeKind }),
     async pages({ pageNo, tab }) {
       const kind = major.value
@@ -102,7 +105,8 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
       withoutAll: true,
       partners,
       tapped(tower) {
-        tellPartners(tower)
+        tellOfPartners(tower)
+        // there always is a tower: only a tap on "全选" comes without one, and this list has none (`withoutAll`)
         table.tapped?.(tower!, screen.ticks!.has(tower!))
       },
       actions: (chosen, tab) =>

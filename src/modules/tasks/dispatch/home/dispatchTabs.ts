@@ -116,7 +116,7 @@ export function periodicTab(title: string) {
   async function changeLine() {
     const level = await pickLevel(lists)
     if (level === undefined) return
-    // "全部" only offers the lines of all levels, and leaves the plans as they are
+    // "全部" offers the lines of all levels. The level chosen before goes on hiding plans until the list is loaded again
     if (level) chosen.level = level
     const line = await pickLineOf(level)
     if (isOther(line, chosen.line, idOfLine)) await reload({ line })
@@ -211,8 +211,9 @@ const methods = { [byPerson]: '按人', [byLine]: '按线路' } as const
 export function supervisionTab(title: string) {
   const chosen = reactive({
     method: undefined as keyof typeof methods | undefined,
-    /** By person: the device owner whose towers are supervised, and his team. */
+    /** By person: the device owner whose towers are supervised. */
     owner: null as Member | null,
+    /** The team of the owner chosen last. It stays when the method changes, as the task's form reads it by person only. */
     officeId: undefined as string | undefined,
     /** By line: the voltage level of the lines. */
     level: null as DictItem | null,

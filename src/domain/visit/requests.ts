@@ -37,10 +37,10 @@ export function unlessFailed(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed) || failure.status <= 0) throw failure
 }
 /** The user's own records in that state, from a day on. */
-async function ownRecords(opstatus: '1' | '2', startDateStr: string) {
+async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = false) {
   const query = { opuserid: context.user.id, opstatus, startDateStr, endDateStr: getNowDate() }
   const params = { ...query, pageNo: 1, pageSize: 200 }
-  const asked = httpBare<PatrolRecord[]>({ method: 'get', url: '/xunshi/getOlvuJobOpList', params })
+  const asked = httpBare<PatrolRecord[]>({ method: 'get', url: '/xunshi/getOlvuJobOpList', params, quiet })
   return asList(await asked.catch(unlessFailed)).filter(row => String(row.opstatus) === opstatus)
 }
 /** Clocks of phones and servers differ a little. */
@@ -55,8 +55,9 @@ export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: 
   const rows = await ownRecords('1', formatDay(daysFrom(since, -1)))
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
 }
-export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>) {
-  return (await ownRecords('2', intime?.slice(0, 10) ?? getNowDate())).some(row => row.opid === opId)
+export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>, { quiet = false } = {}) {
+  const ended = await ownRecords('2', intime?.slice(0, 10) ?? getNowDate(), quiet)
+  return ended.some(row => row.opid === opId)
 }
 
 /** A photo of a unit, as it goes up to the user's record at the tower. */

@@ -96,6 +96,20 @@ test('a visit that is refused for good holds up no other, and is deleted only wh
   expect({ left: await left(), filesLeft: client.files.size }).toEqual({ left: [], filesLeft: 0 })
 })
 
+test('where the server cannot say whether a visit has arrived, it goes up again, and no error is told', async () => {
+  await waiting.visit('001', [], spot)
+  answer(post, silence)
+  await through(send.spots())
+  answer(post, () => ({ status: '1' }))
+  answer('GET /xunshi/getOlvuJobOpList', () => new Reply(500))
+  const told = await through(send.spots())
+  expect({ left: await visits.count(), lookUps: askedAll('GET /xunshi/getOlvuJobOpList').length }).toEqual({
+    left: 0,
+    lookUps: 1,
+  })
+  expect(told.join()).not.toContain('系统错误')
+})
+
 test('a problem goes up with every column, and its files with its own time', async () => {
   const time = '2026-12-01 08:00:00'
   await waiting.problem('p1', '001', ['p.jpg', 'p.m4a'], { SDSS: 'a', FXBXSTR: '破损', startTimeStr: time })

@@ -201,7 +201,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     editable,
     roleNames,
     /** What the page waits for besides the record. */
-    beside: roles ? [roles.state] : [],
+    awaits: roles ? [roles.state] : [],
     photosOf: (code: string) => photosIn(record.value, code),
     save,
     removePhoto,

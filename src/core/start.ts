@@ -55,7 +55,7 @@ const comeBacks: (() => unknown)[] = []
 /** What features run a second after a logged-in user has come back to the app, whichever screen is in front. */
 export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 
-/** Code that only a logged-in user needs, so that the login need not wait for it. Nothing where it cannot be fetched. */
+/** Code that only a logged-in user needs: the login does not wait for it. Nothing where it cannot be fetched. */
 const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
@@ -74,7 +74,7 @@ export async function start(restored?: () => Promise<unknown>) {
   const firstOpened = new Promise<void>(resolve => (tellOpened = resolve))
   receiveNotifications(firstOpened)
   // the browser may have lost the last write, and that may have been a logout: a stored user counts only after
-  // `restored`. Without one the login opens at once, and main.ts restores behind it
+  // `restored`. Where no user is stored, the login opens at once, and main.ts calls `restored` behind it
   if (locals.getObject('user').id) await restored?.()
   const isKnown = isLogin()
   if (!isKnown) {
@@ -175,8 +175,8 @@ export async function gotoIndex() {
 
 /** Offers offline mode where no server has answered since the start. */
 async function offerWhenSilent() {
-  const hasAnyAnswered = !context.serverFlag
-  if (!context.user.id || hasAnyAnswered) return
+  const isSilent = context.serverFlag // also false when the user has come back to the app
+  if (!context.user.id || !isSilent) return
   const hasLeftOfflineMode = userSettings().isOffLine === false
   // whoever has never used it is not asked
   if (!hasLeftOfflineMode) return
@@ -197,12 +197,14 @@ function resumed() {
     for (const work of comeBacks) void work()
     void checkDevice()
   }, 1000)
+  // no native screen (navigation, video) lies in front any more
   context.isDaohang = false
   if (phone.cutOff()) return
   catchUp()
   void afterLogin().then(code => {
     void code?.checkUpdate()
-    if (context.faceCheckStatus !== '1') code?.faceCheck()
+    const isBeingChecked = context.faceCheckStatus === '1'
+    if (!isBeingChecked) code?.faceCheck()
   })
 }
 

@@ -53,8 +53,8 @@ export async function pictureBase() {
   return named ? `${named}/app` : context.serverUrl
 }
 /**
- * Whether the record leaves the phone after this upload. A flight by hand goes up twice, with its thumbnails and with
- * its full photos; one on a route only once.
+ * Whether this upload is meant to be the record's last. A flight by hand goes up twice, with its thumbnails and with
+ * its full photos; one on a route only once, unless its full photos are still on the drone.
  */
 export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isOnRoute(record)
 
@@ -64,7 +64,7 @@ export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || is
  * the phone: the list deletes them once the run is `done`. Each list makes one uploader when it is opened.
  */
 export function flightUploader(edition: UploadEdition) {
-  /** The folder on the server. The reply to each photo names that of the next. */
+  /** The folder on the server. The reply to each photo names the folder for the next. */
   let fileFolder = ''
   /** The id of the record whose photos lie in that folder. */
   let folderOf = ''
@@ -97,7 +97,7 @@ export function flightUploader(edition: UploadEdition) {
   function photoSteps(record: FlightRow, photos: DuePhoto[], { kind, base }: FlightRun) {
     /** The parts of the photos that have gone: a second photo of a part is called "绝缘子_1". */
     const partCodeArrs: (string | undefined)[] = []
-    /** "1" once a photo of this run has gone. */
+    /** "1" once a photo of this record has gone in this run. */
     let isIndexOne = '0'
     return photos.map((due): FileStep => ({
       id: due.photo.id,
@@ -150,8 +150,8 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // the server lists the record, but not what was posted of it: after an earlier post nobody can tell whether this
-      // one has arrived too
+      // the server tells only whether it has the record, not which post of it: that is surely this one where no other
+      // has been sent (`isFirst`)
       lookUp: async () => isFirst && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, post),
       async strikeOff() {
         const sentDangers = post.dangers.map(danger => danger.id)
@@ -172,7 +172,8 @@ export function flightUploader(edition: UploadEdition) {
     // where the server has the full photos, no thumbnail takes their place
     const kind = record.upload_flag === '2' ? 2 : chosen.kind
     const photos = await flightPhotos.all({ opid: id })
-    // a flight on a route goes up once, with its full photos. While they are on the drone, its thumbnails go ahead
+    // a flight on a route goes up with its full photos. While they are still on the drone its thumbnails go ahead, and
+    // the record stays on the phone
     const hasFullPhotos = !!chosen.card || photos.every(photo => photo.filepath)
     const full = kind === 2 || (isFinal(record, kind) && hasFullPhotos)
     const post = () => postOf(record, { full, fileFolder: folderOf === id ? fileFolder : '' })

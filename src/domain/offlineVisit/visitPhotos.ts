@@ -32,7 +32,7 @@ export interface PhotoRules {
   watermarkText(unit: VisitUnit): string
   /** Some phones do not tell that the camera was closed: after so many milliseconds it can be opened again anyway. */
   cameraFreeAfter?: number
-  /** What the row of a unit's photo has of its own. */
+  /** The columns that this page adds to the row of a unit's photo. */
   columns(unit: Pick<VisitUnit, 'label'>): Partial<VisitFile>
   /** Some units can be photographed on the way, before the check-in. */
   takesEarly: boolean
@@ -197,8 +197,11 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
 
   // ---- what can be done with a photo ----
   const chooseAction = (actions: string[]) => (place.sealed() ? undefined : pick('操作', actions, text => text))
-  /** Asks what to do with a photo that was tapped, and does it. */
-  async function closeBox(_value: string, tapped: UnitPhoto) {
+  /**
+   * Asks what to do with a photo that was tapped, and does it. The page also names the photo's unit, which only the
+   * visit with signal needs.
+   */
+  async function closeBox(_unit: string, tapped: UnitPhoto) {
     const action = await chooseAction([...(rules.marks ? ['异常', '正常'] : []), '删除图片'])
     // a photo that has just been taken may not have its row yet
     await writing
@@ -229,6 +232,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
   async function mark(photo: Photo, { isdanger, contentId, bxid, filedesc }: Marks) {
     const opid = place.opid()
     if (opid) await markVisitPhoto(opid, photo.filepath, isdanger ? { filedesc, buiid: contentId } : undefined)
+    // the rows of a visit have no `bxid`: it is for a photo taken on the way, which a visit with signal may send
     Object.assign(photo, { isdanger, contentId, bxid, filedesc })
     if (!opid) early.keep(units.value)
   }

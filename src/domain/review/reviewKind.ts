@@ -53,7 +53,10 @@ export interface RecordKind {
   marksTracking?: boolean
   /** Asks the server whether the tower carries a second circuit. */
   twinTower?: boolean
-  /** Who decides may also delete and add photos of the report, and share the record. */
+  /**
+   * Who decides may also delete and add photos of the report. Everybody can share the record, and open the pages with
+   * all its pictures.
+   */
   corrects?: boolean
   /** How many characters can be typed. */
   longest?: { description?: number; opinion?: number; tracking?: number }

@@ -75,6 +75,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       replaces: table.replaces,
       /** Whether the next page is wanted, now that the end of the rows is in sight. */
       goesOn() {
+        // further pages mostly come below the rows; where each replaces the one before, rows can be lost
         if (!table.replaces) return true
         // while a search on the phone hides rows, the next page would take away what it has found on this one
         const isWhole = rows.value.length === list.rows.length
@@ -220,11 +221,12 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       const { chosen } = rowTicks
       const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
       if (chosen.length) return buttons
+      // nothing is ticked: the buttons are pale, and a tap says so, with `none` or by the action itself
       const { none } = table.ticks
       async function sayNone() {
         await none?.()
       }
-      return buttons.map(button => ({ ...button, pale: true, ...(none && { tap: sayNone }) }))
+      return buttons.map(button => ({ ...button, pale: true, tap: none ? sayNone : button.tap }))
     },
     buttons: () => asButtons(table.buttons?.(state.tab)),
     corner: () => asButtons([table.corner?.()])[0],

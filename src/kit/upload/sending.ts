@@ -23,11 +23,11 @@ export type Next = 'goOn' | 'stop'
 
 export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'headers' | 'accepted' | 'timeout'> {
   id: string
-  /** A request whose answer names the files that the server has: it tells whether one came whose answer got lost. */
+  /** A request whose answer names the files that the server has: it is sent when the file's own answer got lost. */
   listed?: Request
-  /** Where it is missing, the record goes without it; or the user is asked whether it may. */
+  /** Whether the record goes without the file where that is missing on the phone. A function asks the user. */
   mayLack?: boolean | (() => Promise<boolean>)
-  /** Sees to it that no run sends it again. There is no answer where the record goes without it. */
+  /** Sees to it that no run sends the file again. There is no answer where the record goes without the file. */
   strikeOff(answer?: UploadAnswer): Promise<unknown>
   /** Tells the user, and says whether the run goes on with the rest. */
   failed(trouble: Trouble, failure: unknown): Next
@@ -98,8 +98,8 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   /**
-   * What the server has of something that set out before and got no answer. Where it cannot say, twice is better than
-   * never.
+   * What the server has of a file or record that set out before and got no answer. Where the server cannot say, it is
+   * sent again: twice is better than never.
    */
   async function found<T>(id: string, lookUp: () => Promise<T>) {
     const isUnanswered = await happened(id, 'unanswered')
@@ -110,6 +110,7 @@ export function sending(recordId: string, { signal, say }: Run) {
     } catch (failure) {
       if (!(failure instanceof RequestFailed)) throw failure
       if (!stopsAll(failure)) return undefined
+      // look-ups ask quietly, so that only a failure that ends the run is told
       if (!signal.aborted) tellFailure(failure.status)
       throw failure
     }
@@ -138,8 +139,8 @@ export function sending(recordId: string, { signal, say }: Run) {
     return withoutFiles
   }
   /**
-   * True when the record goes without the file. False when the user has just said that both stay on the phone; nothing
-   * when he still has to be told.
+   * True when the record goes without the file; false when the user has been asked here, and wants both to stay on the
+   * phone. Else nothing: the step's own `failed` then tells him, also after a "no" to its `mayLack`.
    */
   async function goesWithout({ mayLack }: FileStep, trouble: Trouble, failure: unknown) {
     if (trouble === 'missing' && mayLack) {

@@ -196,6 +196,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     name: '蹲守点',
     keptAs: `guardingPoint_${task.id}`,
     wait: '正在保存...',
+    /** Returns what the user is told of the success; nothing after a refusal. */
     async send() {
       const { taskName, locationName, userName, ...plain } = point()
       // the server decodes free texts twice

@@ -65,7 +65,7 @@ export interface Kind {
   /** The context's member that keeps the search conditions between visits. */
   kept: `${string}SearchData`
   filter: Offered[]
-  /** The code under which such equipment is stopped. A kind without one can only be looked at. */
+  /** The server's code for the kind, sent when such equipment goes out of service. Without one it is only looked at. */
   code?: string
   /** Its records can be changed by application. */
   applications?: boolean
@@ -83,6 +83,7 @@ export interface Kind {
   details: Detail[]
 }
 
+// each list of the server decodes its conditions in a way of its own
 type Encode = Condition['encode']
 const byName = (encode?: Encode): Condition => ({ key: 'name', label: '设备名称', encode })
 const byCode = (encode?: Encode): Condition => ({ key: 'sbCode', label: '设备编码', encode })
@@ -94,8 +95,8 @@ const between = (label: string, ...keys: [from: string, to: string]): Condition[
 const inUse = between('投运日期', 'beginTyDate', 'endTyDate')
 const byState: Offered = { key: 'sbState', label: '设备状态', encode: 'uri', from: 'sbStates' }
 
-/** Kinds without applications: the usual list is of what is in service. */
-const inService: Offered[] = [
+/** By these, accessories and arresters are searched. A reset sets the state to "在运", which is in service. */
+const accessoryConditions: Offered[] = [
   byName('uri'),
   byCode('uri'),
   byUnit('ywdw', 'uri'),
@@ -152,14 +153,14 @@ export const kinds = {
   LineAssesso: {
     label: '附属设施',
     kept: 'lineAccessSearchData',
-    filter: inService,
+    filter: accessoryConditions,
     code: '05',
     details: [unit(), model, maker],
   },
   Bileiqi: {
     label: '避雷器',
     kept: 'bileiqiSearchData',
-    filter: inService,
+    filter: accessoryConditions,
     code: '06',
     details: [unit(), model, maker, yesNo('ifDw', '是否代维')],
   },
@@ -188,10 +189,10 @@ declare module '@/core/context' {
   interface Context extends Partial<Record<Kept, Record<string, string>>> {}
 }
 
-/** The form for what the server calls "杆塔" or "导线"; nothing for a kind of equipment that is not `isMeant`. */
-export function formOf(label: string | undefined, isMeant: (kind: Kind) => unknown) {
+/** The form for what the server calls "杆塔" or "导线"; nothing for a kind of equipment that `accepts` turns down. */
+export function formOf(label: string | undefined, accepts: (kind: Kind) => unknown) {
   if (label === '杆塔') return 'towerTaiZhangForm'
   const names = Object.keys(kinds) as KindName[]
-  const name = names.find(kind => kinds[kind].label === label && isMeant(kinds[kind]))
+  const name = names.find(kind => kinds[kind].label === label && accepts(kinds[kind]))
   return name && (`${name}Form` as const)
 }

@@ -69,6 +69,7 @@ export function wireRecord(item: WireItem) {
   function photoArrived(path: string): void {
     const { photo, time, opType } = blocks[blockOf(stored.value)]
     enter({ [photo]: path })
+    // the record's `opType` says which time is that of its photo: 1 that of the mount, 2 that of the removal
     const isTimedByPhoto = Number(stored.value.opType) === opType
     if (isTimedByPhoto) enter({ [time]: draft.form.photographed ?? getNowFormatDate() })
   }
@@ -95,8 +96,8 @@ export function wireRecord(item: WireItem) {
     if (mountStatus === removal) checkRemoval()
   }
   /**
-   * Tells the user when the device has not reported its removal. That of a grounding wire is then timed by its photo,
-   * which `opType` 2 says; that of a security line is chosen from the device's history.
+   * Tells the user when the device has not reported its removal. The removal time of a grounding wire is then that of
+   * its photo (`opType` 2); the one of a security line is chosen from the device's history.
    */
   function checkRemoval() {
     if (!sendsPackets(stored.value) || stored.value.demolitionDate) return
@@ -142,7 +143,7 @@ export function wireRecord(item: WireItem) {
       if (!stored.value.groundwireNo) stored.value = { ...device, mountStatus: '' }
       return
     }
-    // in a form that is open already, the removal of this device comes next
+    // only when the form opens: one that was open already goes on with the removal of this device
     if (!hasShown && isMountedMeanwhile(record)) {
       if (draft.isInDoubt()) tellWhoMounted(record)
       await draft.discard()
@@ -186,7 +187,7 @@ export function wireRecord(item: WireItem) {
       if (stageOf(now) !== stageOf(stored.value)) {
         return void alert('提示', '该记录已进入下一步，您的修改没有保存。')
       }
-      // `checkRemoval` may have set it
+      // `opType` stays, as `checkRemoval` may have set it
       const { opType } = stored.value
       stored.value = { ...stored.value, ...now, mountStatus: String(now.mountStatus ?? ''), opType }
       return true

@@ -120,9 +120,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     const usualDistance = answer.flag
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, usualDistance)
     if (isAway()) return rows
-    // as the user walks on, the voice does not repeat with each list that there is none
-    const hasBeenTold = reported && list.loaded && !list.rows.length
-    if (!rows.length && !hasBeenTold) void playVoice('附近没有可以签到的杆塔')
+    // the list before was empty too, and the user has only walked on: the voice does not repeat it
+    const isStillEmpty = reported && list.loaded && !list.rows.length
+    if (!rows.length && !isStillEmpty) void playVoice('附近没有可以签到的杆塔')
     for (const task of leftBehind) void qiantui(task)
     chooseCurrent(inRange)
     checkInNear(inRange)
@@ -186,8 +186,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const fenxiancount = 0
       const params = { ...signOutFields(task, state.currentposition!), fenxiancount }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
-      // The task is shown as done since the user has left it. Where the check-out is refused it is open again, and the
-      // next list sends the check-out once more.
+      // `readTasks` has already marked the task as done. Where the check-out is refused it is open again, and the next
+      // list sends the check-out once more
       book.note(task, { opstatus: ok(answer, '0') ? '2' : '1' }, list.rows)
     })
 

@@ -40,12 +40,12 @@ export function photoActions(item: CheckInTarget, has: ActionRules, { unitOf, ke
     if (photo.id) {
       const refusal = refusedInWords(await erase(photo.id))
       if (refusal) return showToastTop(refusal)
-    } else {
-      await takeBack(photo.imageURI, answer => erase(idIn(answer)))
     }
+    // struck off before its file goes: a check-in that comes through meanwhile sends whatever is still listed
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
     if (item.opId) keptVisit(item.opId!).dropPhoto(photo.imageURI)
     else keepEarly()
+    if (!photo.id) await takeBack(photo.imageURI, answer => erase(idIn(answer)))
     showToastTop('删除图片成功！')
   }
   async function pickContent() {

@@ -360,6 +360,20 @@ test('a photo goes up once, also when the check-in came while its picture was be
   expect([page.units.units[0].photoList.length, askedAll(photoUrl).length]).toEqual([1, 1])
 })
 
+test('a photo of the way that the user deletes does not go up with the check-in that comes meanwhile', async () => {
+  stand()
+  const page = await visit()
+  const [unit] = page.units.units
+  await page.units.takePhotoForBefore(unit)
+  let deleted = () => {}
+  vi.spyOn(files, 'remove').mockReturnValueOnce(new Promise(resolve => (deleted = resolve)))
+  void page.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('删除图片')
+  await page.qiandao(true)
+  deleted()
+  await settled()
+  expect(askedAll(photoUrl)).toEqual([])
+})
 test('a photo of the way that a full phone has sent does not go to the next visit too', async () => {
   stand()
   const page = await visit()

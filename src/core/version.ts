@@ -61,22 +61,28 @@ export async function getHotAppversion(): Promise<{ release: string; isUpdateDat
   }
 }
 
-/** Compares the installed version with the server's and offers the installer, else looks for a hot update. */
+/**
+ * Offers the installer of a newer version. Without one, or once the user has declined it, looks for a hot update. A newer
+ * version whose installer cannot be offered here ends the check.
+ */
 export const checkUpdate = once(async () => {
   const installed = await phone.appVersion()
   context.appVersion = installed
   const server = await getServerAppversion()
   if (!server) return
-  const skipped = setting('local_app_version')?.version === server.value
-  if (!skipped && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
+  if (isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
   else await reGengxinAction()
 })
 
 /** The server's setting says whether the new installer is optional ("0") or a must. */
 async function showUpdateConfirm(notes: string, version: string) {
   const obligation = (await getAppSetting('APP_QiangZhiGenXin'))?.value
+  const isMust = !!obligation && obligation !== '0'
+  const hasDeclined = setting('local_app_version')?.version === version
+  // an installer that was declined while it was optional may have become a must since
+  if (hasDeclined && !isMust) return reGengxinAction()
   if (!obligation) return
-  if (obligation === '0') {
+  if (!isMust) {
     // provinces offer no optional installer
     if (isProvincial()) return
     const install = await confirm('版本升级', `${notes}\n备注:`, {
@@ -115,11 +121,11 @@ export function atRest() {
 /** Lets the platform fetch and install new pages and scripts, one update at a time. */
 async function reGengxinAction() {
   if (context.isUpdateing || !(await getHotAppversion())) return
-  // another update may have begun while that was asked
+  // another update may have begun while the server was asked
   if (context.isUpdateing) return
   context.isUpdateing = true
   try {
-    // fails also when there is nothing new
+    // the platform reports a failure also when there is nothing new
     const fetched = await phone.exec('HotCodePush', 'fetchUpdate', []).then(
       () => true,
       () => false,
@@ -146,20 +152,21 @@ export async function getProcessId() {
   context.firstNode = (ok(node, '1') && node.t) || ''
 }
 
-// ---- refreshes after the user's towers have changed -----------------------------------------------------------
+// ---- the user's record, and the photo units of offline patrols --------------------------------------------------
 
-/** Tells the server which versions are installed; it answers with the user's record. */
+/** Tells the server which versions are installed, and returns the user's record, with which it answers. */
 export async function askUserRecord(hotRelease?: string) {
   const params = { id: context.user.id, appVersion: await phone.appVersion(), hotRelease }
   const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params })
   return ok(answer, '0') && answer.t?.id ? answer.t : undefined
 }
+/** Takes over the user's record as the server has it now. Asks for it only when the hot update's release is known. */
 export async function updateUserAppVersion() {
   const hot = await getHotAppversion()
   const user = hot && (await askUserRecord(hot.release))
   if (user) login(user)
 }
-/** Refreshes the user record and the photo units that offline patrols use. */
+/** To be called when the user's towers have changed: renews his record and the photo units. */
 export async function updateOffLineDate() {
   const user = updateUserAppVersion()
   const units = await http<UnitGroup[]>({ method: 'get', url: '/sys/getOffLinePzlist', timeout: 5000 })

@@ -59,8 +59,13 @@ test('a reset counts also when the sheet is closed without a search', async () =
   await closeSheet()
   await closeSheet(() => (filter.form.name = '东山'))
   expect(search).toHaveBeenCalledTimes(1)
-  await closeSheet(filter.reset)
+  await closeSheet(() => {
+    filter.reset()
+    filter.form.name = '东山'
+  })
   expect(search).toHaveBeenCalledTimes(2)
+  // what was typed after the reset waits for a search
+  expect(filter.params().name).toBe('')
 })
 
 test('"全部" among the choices of a condition lifts it again', async () => {

@@ -6,8 +6,8 @@ import { spokenTime } from '@/kit/dates/format'
 import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 
 /**
- * The search conditions of a list. What the user fills in counts from the next search on; a reset empties it without
- * loading. `FilterBar.vue` shows what is in force and opens the form.
+ * The search conditions of a list. What the user fills in is in force from the next search on. A reset empties the
+ * conditions at once, but does not load the list. `FilterBar.vue` shows what is in force and opens the form.
  *
  *     filter: listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { kept: 'taiZhangSearchData' })
  */
@@ -39,7 +39,10 @@ const encoders = {
 }
 const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
 
-/** A condition that is chosen from a list can be lifted there too. Its label is kept, so that the bar can name it. */
+/**
+ * For a condition that is chosen from a list: puts "全部" before its choices, which lifts it. The label of the choice is
+ * kept, so that the bar can name it.
+ */
 function withAll(condition: Condition): Condition {
   const { key, labelKey = `${key}Label`, dict, items, offers, sticky, withoutAll, choose } = condition
   if (choose || !(dict || items || offers)) return condition
@@ -48,7 +51,7 @@ function withAll(condition: Condition): Condition {
     labelKey,
     async offers(form) {
       const rows = await (offers ? offers(form) : itemsOf(condition))
-      // a sticky condition goes with the reset alone, and some rows bring an "全部" of their own
+      // only a reset lifts a sticky condition, and some lists have an "全部" of their own
       const asTheyAre = !rows || withoutAll || sticky || rows.some(row => !row.value)
       const choices = asTheyAre ? rows : [{ label: '全部', value: '' }, ...rows]
       // "全部" is no condition: the bar must not name it
@@ -82,7 +85,7 @@ interface FilterOptions {
 export function listFilter(given: readonly Condition[], options: FilterOptions = {}) {
   const { resetSearches, kept, start, button = '搜索' } = options
   const listeners = options.search ? [options.search] : []
-  const search = () => Promise.all(listeners.map(listener => listener()))
+  const load = () => Promise.all(listeners.map(listener => listener()))
   const conditions = given.map(withAll)
   const stored = kept && (context[kept] as Record<string, string> | undefined)
   const form = reactive<Record<string, string>>({})
@@ -128,13 +131,16 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       return words.filter(word => word && word !== '全部').join(' · ')
     },
     onSearch: (listener: () => unknown) => void listeners.push(listener),
+    /** Loads the list by the conditions in force, whatever else has been typed. */
+    load,
+    /** Puts what the user has filled in in force, and loads the list. */
     search() {
       for (const { key, labelKey = key, sticky } of conditions) {
         if (sticky && !form[key]) Object.assign(form, { [key]: applied[key], [labelKey]: applied[labelKey] })
       }
       Object.assign(applied, form)
       keep()
-      return search()
+      return load()
     },
     /** Puts conditions in force without loading. */
     set(values: Record<string, string>) {
@@ -149,17 +155,17 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       }
       Object.assign(applied, form)
       keep()
-      if (resetSearches) void search()
+      if (resetSearches) void load()
     },
   }
 }
 export type ListFilter = ReturnType<typeof listFilter>
 
-/** Opens the form of the conditions; it searches by itself. */
+/** Opens the form of the conditions, which has its own button for the search. */
 export async function openFilter(filter: ListFilter) {
   const before = JSON.stringify(filter.inForce())
   const searched = await openPopup<boolean>(() => import('./FilterSheet.vue'), { filter })
-  // reset and closed: the bar must not say "全部" above the rows of the search before
+  // the user has reset the conditions and closed the form without a search: the rows are still those of the old ones
   const isReset = !searched && !filter.resetSearches && JSON.stringify(filter.inForce()) !== before
-  if (isReset) await filter.search()
+  if (isReset) await filter.load()
 }

@@ -33,7 +33,7 @@ export const onMoved = moves.on
 
 declare module './context' {
   interface Context {
-    /** The last position the phone has reported. */
+    /** The last position the phone has reported, for any screen to show. */
     lastPositon?: Position
     /** True while a new upload of the position may start. */
     canUploadDwjl?: boolean
@@ -100,7 +100,11 @@ export function followUser() {
   if (!isFollowing) phone.watchFix(fix => void moved(fix))
   isFollowing = true
 }
+let fixCount = 0
+/** The number of the fix that `lastPositon` belongs to. */
+let lastNumber = 0
 async function moved(fix: Fix) {
+  const number = ++fixCount
   const raw: Position = {
     latitude: fix.latitude,
     lontitude: fix.longitude,
@@ -108,17 +112,18 @@ async function moved(fix: Fix) {
     dwfs: '1',
     dwjk: '1',
   }
-  // only the screens that follow the user need the full record
-  if (!moves.wanted()) {
-    context.lastPositon = raw
-    return
-  }
   const front = stack.at(-1)
-  context.lastPositon = await completePosition(fix, true)
-  if (stack.at(-1) === front) moves.tell(context.lastPositon)
+  // only the screens that follow the user need the full record
+  const isFollowed = moves.wanted()
+  const position = isFollowed ? await completePosition(fix, true) : raw
+  // on a weak signal the server may complete a later fix first
+  if (number < lastNumber) return
+  lastNumber = number
+  context.lastPositon = position
+  if (isFollowed && stack.at(-1) === front) moves.tell(position)
 }
 
-/** Tells the server where the user is. After a failure it is silent until the user comes back to the app. */
+/** Tells the server where the user is. After a failure nothing is sent until the user comes back to the app. */
 export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl || phone.cutOff()) return
   context.canUploadDwjl = false
@@ -143,7 +148,7 @@ export async function uploadDw(mark: string) {
       dwfs: at.dwfs,
       dwjk: at.dwjk,
       addr: at.addr,
-      // the server decodes it once more than the form does
+      // the server decodes it twice, and the form encodes it only once
       dwbz: encodeURI(mark),
       // the server wants these named, and empty
       time: '',
@@ -152,6 +157,7 @@ export async function uploadDw(mark: string) {
       district: '',
     },
   })
+  // not in a `finally`: after a failure `resumed` in start.ts allows the next upload
   context.canUploadDwjl = true
 }
 
@@ -175,7 +181,10 @@ export const utils = {
     // rounding can carry the cosine of equal points past 1
     return 6370996.81 * Math.acos(Math.min(1, Math.max(-1, cosine)))
   },
-  /** A record id made on the phone, so that photos can be filed under a record that is not saved yet. */
+  /**
+   * A record id made on the phone, so that photos can be filed under a record that is not saved yet: 30 random digits,
+   * one of them from 8 to B as in a UUID, and the time.
+   */
   getUUID() {
     const digits = Array.from(crypto.getRandomValues(new Uint8Array(30)), byte => byte & 15)
     digits[19] = (digits[19] & 3) + 8

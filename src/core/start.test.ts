@@ -290,6 +290,28 @@ test('a new position reaches the screen that follows the user', async () => {
   expect({ follow: follow.mock.calls.length, question: question() }).toEqual({ follow: 1, question: undefined })
 })
 
+test('a position that the server completes late does not replace a newer one', async () => {
+  await restart()
+  const follow = vi.fn()
+  openScreen(() => onMoved(follow))
+  const key = 'GET /Location/getPosition'
+  const complete = client.answers[key]
+  let arrive = () => {}
+  answer(key, async (...request) => {
+    await new Promise<void>(resolve => (arrive = resolve))
+    return complete(...request)
+  })
+  events.fix({ latitude: 36.7, longitude: 117, altitude: null })
+  await settled()
+  answer(key, complete)
+  events.fix({ latitude: 36.8, longitude: 117, altitude: null })
+  await settled()
+  arrive()
+  await settled()
+  expect(follow.mock.calls).toMatchObject([[{ latitude: '36.8' }]])
+  expect(context.lastPositon?.latitude).toBe('36.8')
+})
+
 test.each([
   ['none', false],
   ['2g', true],

@@ -185,9 +185,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     kind,
     record: () => loaded.value,
     leads,
-    async before(warning) {
+    async before(signer) {
       if (use === 'sign') return true
-      // a record that is signed where it is filled is saved first
+      // the leader has signed, which closes the record: there is nothing to save before a member signs
+      if (signer === 'member' && !editable.value) return true
+      const warning = signer === 'leader' ? '\n注意：签名后无法修改' : ''
       const isWanted = await confirm('提示', `签名前将保存表单信息${warning}`)
       return isWanted && !!(await send())
     },

@@ -44,12 +44,12 @@ interface Signing {
   /** The user leads the group. */
   leads: () => boolean
   /** Runs before the signature page opens, which it can prevent. */
-  before?: (warning: string) => Promise<boolean>
+  before?: (signer: 'leader' | 'member') => Promise<boolean>
 }
 /** The group leader signs a stored record, and then his members do, on the same phone. */
 export function recordSigning({ kind, record, leads, before }: Signing) {
-  async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>, warning = '') {
-    if (before && !(await before(warning))) return
+  async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>) {
+    if (before && !(await before(signer.signRole === '01' ? 'leader' : 'member'))) return
     const { id = '', rwdId } = record()
     const callback = { callbackUrl: kind.signedOn, callbackParams: { item: { id } } }
     gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer, ...callback })
@@ -62,7 +62,7 @@ export function recordSigning({ kind, record, leads, before }: Signing) {
       return pendingMembers(kind, record()).length ? 'group' : undefined
     }),
     leaderSign: once(async () => {
-      if (leads()) await sign({ signRole: '01', name: context.user.empName }, '\n注意：签名后无法修改')
+      if (leads()) await sign({ signRole: '01', name: context.user.empName })
       else if (record().editFlag === false) notTheLeader()
     }),
     groupSign: once(async () => {

@@ -134,7 +134,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   }
   /** Returns nothing when no photo was taken, or when the upload failed, which the user has been told. */
   async function sendWithPhoto(params: Params, lines: string[]) {
-    const file = (shot ??= await takePhoto(watermark(...lines)).catch(() => undefined))
+    const file = (shot ??= await takePhoto(watermark(...lines)))
     if (!file) return
     unanswered = true
     try {

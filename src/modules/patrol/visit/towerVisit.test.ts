@@ -29,6 +29,7 @@ import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
 import type { TowerVisit } from '@/domain/visit/towerVisit'
 import { files } from '@/plugins/files'
+import { PhoneFault } from '@/plugins/phone'
 import { qianDaoCtrl, type QianDaoParams } from './qianDao'
 import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 
@@ -210,6 +211,18 @@ describe('an answer that comes late', () => {
     covered.push(feedback.overlays.length > 0)
     await leaving()
     expect([covered, feedback.overlays, page.finished()]).toEqual([[true, true], [], true])
+  })
+
+  test('tells the user that the camera has a fault', async () => {
+    client.world.settings.patrol_app_out = { value: '1' }
+    stand()
+    const page = await visit({}, params => {
+      const usual = qianDaoCtrl(params)
+      return { ...usual, out: checkOut(usual, { missing: () => [], photo: true }) }
+    })
+    await page.qiandao()
+    client.script.takePhoto = () => Promise.reject(new PhoneFault('请允许使用相机'))
+    await expect(page.out.run()).rejects.toThrow('请允许使用相机')
   })
 })
 

@@ -30,9 +30,8 @@ import {
 } from './requests'
 
 type Status = SentRecord['status']
-/** `saves` keeps the record to go on with later, `submits` finishes it. */
-const saves = '1'
-const submits = '2'
+/** A saved record can be gone on with, a submitted one is finished. */
+const statuses = { saved: '1', submitted: '2' } as const
 export interface Recorded {
   patrolRecordId: string
   /** How many towers of the plan are finished by it: none while the record is only saved. */
@@ -67,8 +66,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   watch(
     () => newPhotos().length > 0,
     hasNew => {
-      // as an entry of the user's the time is kept in the draft: continued tomorrow, the detection is still one of
-      // today
+      // from the first new photo on the time counts as entered, so the draft keeps it: who goes on tomorrow still
+      // records today's detection
       if (hasNew) enterInto(draft.form, { detectionTime: draft.form.detectionTime })
     },
   )
@@ -89,7 +88,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   })
   /** Loads the record that was saved for this tower. */
   async function jsjdDayPatrolDetails() {
-    if (String(item.status) !== saves || !item.patrolRecordId) return
+    if (String(item.status) !== statuses.saved || !item.patrolRecordId) return
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
@@ -97,11 +96,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   async function goOnWith(id: string) {
     const uploaded = newPhotos().filter(photo => photo.sent)
     if (draft.id !== id) {
-      // the server has filed them under the draft's former id, to which no record has come
+      // these photos went up under the id that the draft had before, and no record has come under it: they go up again,
+      // for the tower's saved record
       await Promise.all(uploaded.map(sendAgain))
       draft.id = id
     } else if (saved) {
-      // filed under this id, they are among the photos of the saved record
+      // these photos went up under the id of the saved record, and are shown with it
       for (const photo of uploaded) await photos.drop(photo)
     }
     if (!saved) return
@@ -143,13 +143,14 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (!isTaken) showToastTop('保存失败!')
     return isTaken
   }
-  /** Looks up a new record: it has arrived if the server has its id. Status "0" says that it has not. */
-  const lookUpNew = byId<StoredRecord, [Status]>(async () =>
-    recordIn(await http<StoredRecord | undefined>({ ...recordDetails(draft.id), quiet: true }), '1', '0'),
-  )
+  /** The record as the server has it now. The answer's status is "1", or "0" where there is none under this id. */
+  const storedNow = async () =>
+    recordIn(await http<StoredRecord | undefined>({ ...recordDetails(draft.id), quiet: true }), '1', '0')
+  /** Looks up a new record: it has arrived if the server has its id. */
+  const lookUpNew = byId<StoredRecord, [Status]>(storedNow)
   /** Looks up whether a record that the server had already has been submitted since, by this user or a colleague. */
   const lookUpSubmission = stepTaken<StoredRecord>({
-    from: () => saves,
+    from: () => statuses.saved,
     async now() {
       const record = await savedRecord(draft.id, true)
       const isOwn = record?.detectionUser === context.user.id
@@ -159,14 +160,20 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   })
   /** For `renew`: the saved record as colleagues have left it. */
   async function load() {
-    const now = await savedRecord(draft.id, true)
-    return now ? formOf(parameters, now) : void showToastTop('保存失败!')
+    const found = await storedNow()
+    const [record] = 'rows' in found ? found.rows : []
+    if (record) return formOf(parameters, record)
+    // the form was opened without the record, and the server has none: nothing can be overwritten
+    if (unread.value && 'rows' in found) return { status: draft.form.status }
+    showToastTop('保存失败!')
   }
   const save = draft.saving({
-    wait: (type: Status) => (type === saves ? '正在保存,请稍后...' : '正在提交,请稍后...'),
+    wait: (type: Status) => (type === statuses.saved ? '正在保存,请稍后...' : '正在提交,请稍后...'),
     async send(type) {
-      // `renew` refuses where a colleague has submitted the record meanwhile
-      if (saved && !(await renew(draft.form, { load, fields: () => fields.value, step: 'status' }))) return false
+      // `renew` reads the record again, and refuses where a colleague has submitted it meanwhile. One that could not be
+      // read when the form opened would else lose all that the user has not entered anew
+      const isStored = saved || unread.value
+      if (isStored && !(await renew(draft.form, { load, fields: () => fields.value, step: 'status' }))) return false
       isRefused = !(await addData(type))
       return !isRefused
     },
@@ -175,8 +182,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     change: (_stored, type) => addData(type, true),
   })
   /**
-   * After a refusal, as the server may have kept a part of the record: it would refuse the same id again and again. The
-   * next try has a new one.
+   * A server that refuses a record may have kept a part of it, and then refuses the same id each time: the next try has a
+   * new one.
    */
   async function takeNewId() {
     // a saved record keeps its id; and a save that got no answer is looked up by it
@@ -193,11 +200,11 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const isSaved = await save(type).catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
     if (isRefused) await takeNewId()
     if (!isSaved) return
-    // on the phone only: the server has them now
+    // the server has the photos now: only their files on the phone are deleted
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')
-    answer?.({ patrolRecordId: draft.id, finished: type === submits ? 1 + ttshList.value.length : 0 })
+    answer?.({ patrolRecordId: draft.id, finished: type === statuses.submitted ? 1 + ttshList.value.length : 0 })
   })
 
   return { state, draft, fields, ttshList, unread, saveRecord }

@@ -45,7 +45,8 @@ export function formOf(parameters: Parameter[], saved?: StoredRecord) {
     detectionResult: textOf(saved?.detectionResult),
     instructions: saved?.instructions ?? '',
     detectionTime: getNowFormatDate(),
-    status: saved?.status,
+    // a record that could not be read was saved only, when the tower was listed
+    status: textOf(saved?.status ?? '1'),
   }
   for (const { id, parameterType, parameterName } of parameters) {
     const stored = asList(saved?.parametRecordList).findLast(

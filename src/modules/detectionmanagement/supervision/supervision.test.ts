@@ -285,7 +285,7 @@ test('a stored photo goes only when the server says so; a record that cannot be 
   expect(photos.photos).toEqual([])
   leave()
 
-  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => no('记录不存在', '0'))
   const unread = await formAt()
   expect(unread.unread.value).toBe(true)
   expect(unread.draft.form.instructions).toBe('')
@@ -306,4 +306,21 @@ test('what is entered while the saved record cannot be read empties nothing of i
   answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
   await state.again()
   expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' })
+})
+
+test('a record that could not be read at first is saved with what it had, once it can be read', async () => {
+  const first = await formAt()
+  first.fill()
+  enterInto(first.draft.form, { detectionResult: '1' })
+  await first.saveRecord('1')
+  first.leave()
+  const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  const { fill, saveRecord } = await formAt()
+  fill('复测')
+  await saveRecord('1')
+  expect(sent()).toHaveLength(1)
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
+  await saveRecord('1')
+  expect(sent().at(-1)).toMatchObject({ instructions: '复测', detectionResult: '1' })
 })

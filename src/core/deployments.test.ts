@@ -3,7 +3,7 @@ import { answer, askedAll, client, settled, toasts } from '../../test/client'
 import { context } from './context'
 import { getPlatAreaList, getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
 import { transports } from './transports'
-import { setting } from './locals'
+import { saveSetting, setting } from './locals'
 
 const configuration = (status: number, text: string) => {
   transports.web = async () => ({ status, text })
@@ -95,10 +95,12 @@ test('a provincial deployment has its maintenance cloud on the same host', () =>
     provincial: '1',
     kvd_cloud_overhaul_url: 'http://10.1.1.1:80',
   })
-  // the token of the next deployment must not reach it
+  saveSetting('machineParams_uav', { config: { jiaoyanUrl: 'http://10.1.1.1:80/qav/app/machine/jiaoyanTower' } })
+  // the token of the next deployment must not reach it, nor the reports of its drones
   saveProgram(programOf({ _ip: '10.2.2.2' }))
   void loadProgram('production')
   expect(setting('kvd_cloud_overhaul_url')).toBeUndefined()
+  expect(setting('machineParams_uav')).toBeUndefined()
 })
 
 test('settings of a deployment that has been left behind do not reach the new one', async () => {

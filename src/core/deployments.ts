@@ -67,8 +67,12 @@ export async function getPlatAreaList() {
 
 export function saveProgram(program: Program) {
   const isOther = JSON.stringify(locals.getObject('programInfo')) !== JSON.stringify(program)
-  // the next session's token is not meant for the cloud of the last deployment
-  if (isOther) locals.empty('kvd_cloud_overhaul_url')
+  if (isOther) {
+    // the next session's token is not meant for the cloud of the last deployment
+    locals.empty('kvd_cloud_overhaul_url')
+    // nor do drones report to its server: the parameters name the addresses, and are downloaded anew
+    locals.empty('machineParams_uav')
+  }
   locals.setObject('programInfo', program)
 }
 

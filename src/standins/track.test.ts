@@ -43,8 +43,12 @@ test('a track holds what was walked while it recorded, and its totals', async ()
 
 test('a track goes on from its rows when its owner is back, and holds nothing of whoever came between', async () => {
   await qavdb.transaction([tracks.insert({ id: 't2', user_id: 'u-liwei', status: 1 })])
+  vi.useFakeTimers({ now: 0, toFake: ['Date'] })
   await track('1', { traceId: 't2' })
   await walk([36, 80], [36.001, 80])
+  // a rest at the last point
+  vi.setSystemTime(600_000)
+  await walk([36.001, 80])
   forgetUser()
   signIn('wangfang')
   await walk([37, 80])
@@ -55,5 +59,5 @@ test('a track goes on from its rows when its owner is back, and holds nothing of
   await walk([36.001, 80], [36.002, 80])
   await track('0', { traceId: 't2', ...end })
   expect(await latitudes()).toEqual([36, 36.001, 36.001, 36.002])
-  expect(await tracks.one()).toMatchObject({ point_nums: 4, distance_all: 222 })
+  expect(await tracks.one()).toMatchObject({ point_nums: 4, distance_all: 222, long_time: 600 })
 })

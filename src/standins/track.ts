@@ -9,17 +9,17 @@ import type { TrackEnd, TrackState } from '@/plugins/track'
 import type { Commands } from '.'
 import { otherDatums } from './place'
 
-/**
- * The track service: collects positions for the one track that records, in the tables it shares with the client's
- * screens. Each point is written with the totals it brings, so a page that is loaded anew goes on from the rows.
- */
+// The track service: collects positions for the one track that records, in the tables it shares with the client's
+// screens. Each point is written with the totals it brings, so a page that is loaded anew goes on from the rows.
+
+/** The track that records or is paused. */
 interface OpenTrack {
   id: string
   points: number
   metres: number
   /** Seconds recorded before the latest start. */
   seconds: number
-  /** When that was; nothing while the track is paused. */
+  /** When the latest start was; nothing while the track is paused. */
   since?: number
   /** The last point since the latest start. */
   lastPoint?: Fix
@@ -52,7 +52,7 @@ function watchAsNeeded() {
   fix = undefined
 }
 function watch() {
-  // beside another watch, a browser reports nothing until the phone moves
+  // a second watch brings its first fix only when the phone moves: so one is asked for here
   phone.fix().then(
     first => {
       if (unwatch && !fix) moved(first)
@@ -78,7 +78,7 @@ function setCompass(on: boolean) {
 
 async function read(id: string): Promise<OpenTrack> {
   const row = await tracks.one({ id })
-  // a bare text, as the phone's service fails with the words for the user
+  // rejects with the text itself, not with an Error, as the phone's service does: the user is shown it
   if (!row) return Promise.reject('没有找到该轨迹，请重新采集')
   return { id, points: row.point_nums ?? 0, metres: row.distance_all ?? 0, seconds: row.long_time ?? 0 }
 }
@@ -109,9 +109,13 @@ onLogout(() => {
 async function addPoint(track: OpenTrack, at: Fix) {
   const { id, lastPoint: from } = track
   const distance = from ? utils.getGPSDisance(from.latitude, from.longitude, at.latitude, at.longitude) : 0
-  // a phone at rest jitters
-  if (from && distance < 3) return
-  const [points, metres, seconds] = [track.points + 1, track.metres + distance, secondsOf(track)]
+  const seconds = secondsOf(track)
+  // a phone at rest jitters: that is no new point, but the rest belongs to the track's time
+  if (from && distance < 3) {
+    await qavdb.transaction([tracks.update({ id }, { long_time: seconds })])
+    return
+  }
+  const [points, metres] = [track.points + 1, track.metres + distance]
   const { googlejd, googlewd, baidujd, baiduwd } = otherDatums(at)
   const speed = at.speed ?? 0
   const altitude = at.altitude ?? null
@@ -139,9 +143,12 @@ async function addPoint(track: OpenTrack, at: Fix) {
   ])
   Object.assign(track, { points, metres, lastPoint: at })
 }
-/** Carried on from point to point: to add them all up each second would be too slow for a day's track. */
+/**
+ * The averages and extremes are carried on from point to point: to add up all points each second would be too slow for a
+ * day's track. Runs after the update that counts the new point.
+ */
 const addToTotals = `UPDATE ${tracks.name} SET
-  avg_speed = (coalesce(avg_speed, 0) * (point_nums - 1) + ?2) * 1.0 / point_nums,
+  avg_speed = (coalesce(avg_speed, 0) * (point_nums - 1) + ?2) / point_nums,
   max_speed = max(coalesce(max_speed, 0), ?2),
   avg_altitude = coalesce((avg_altitude * (point_nums - 1) + ?3) / point_nums, avg_altitude, ?3),
   max_altitude = coalesce(max(max_altitude, ?3), max_altitude, ?3),

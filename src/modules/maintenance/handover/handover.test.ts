@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { entriesOf } from '@/kit/form/entries'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
 import { no, yes } from '../../../../demo/answers'
@@ -97,6 +98,29 @@ test('unfinished work is carried over once, and only routine work is taken back'
   expect(draft.form.nextWorkInfo02List).toMatchObject([
     { workContent: '核对东山线故障测距', status: '1', workType: '2-2' },
   ])
+})
+
+test('routine work that is completed leaves the next day the copy of an unfinished row with the same texts', async () => {
+  const { draft, sections, add } = await form()
+  for (let count = 0; count < 2; count++) add('workInfo01List')
+  const done = sections[0].field.rows!.fields.find(({ key }) => key === 'workCompletion')!
+  const [first, second] = draft.form.workInfo01List!.slice(-2)
+  const tick = (row: object, value: string) => enter(done, row as Record<string, unknown>, value)
+  for (const row of [first, second]) tick(row, '0')
+  const copies = () => draft.form.nextWorkInfo01List!.filter(({ status }) => status === '1')
+  tick(first, '1')
+  expect(copies()).toHaveLength(1)
+  tick(second, '1')
+  expect(copies()).toEqual([])
+})
+
+test('who looks at the temporary work and chooses none has entered nothing', async () => {
+  const { draft, add } = await form()
+  add('workInfo02List')
+  await settled()
+  feedback.popups.at(-1)!.done([])
+  await settled()
+  expect(entriesOf(draft.form)).toEqual([])
 })
 
 test('a dispatch that was added and left empty is not sent', async () => {

@@ -31,7 +31,7 @@ export function withTicks(log: Log): Log {
   return { ...log, ...Object.fromEntries(lists) }
 }
 
-/** What a row begins with that the user adds. */
+/** What a row begins with that the user adds, for the next day too: work counts as completed until it is unticked. */
 const ownWork = { status: statuses.own, workCompletion: completion.done }
 
 const isUnfinished = (row: Work) => row.workCompletion === completion.open
@@ -53,7 +53,11 @@ function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
   if (isUnfinished(row)) {
     const isCopied = next.some(other => isCopy(other, texts))
     if (!isCopied) enterInto(log, { [to]: [...next, { ...texts, status: statuses.copied, workType }] })
-  } else if (from === 'workInfo01List') {
+    return
+  }
+  // unfinished rows with the same texts share one copy
+  const isStillNeeded = asList(log[from]).some(other => isUnfinished(other) && hasTexts(other, texts))
+  if (from === 'workInfo01List' && !isStillNeeded) {
     enterInto(log, { [to]: next.filter(other => !isCopy(other, texts)) })
   }
 }
@@ -75,9 +79,9 @@ export function keepCopies(log: () => Log) {
           const nextDay = asList(log()[to])
           const copies = nextDay.filter(copy => isCopy(copy, formerTexts))
           const rowsWithFormerTexts = now.filter(work => work.row !== row && hasTexts(work.row, formerTexts))
-          // two rows with the same texts had one copy together: the other row keeps it, and this one gets its own
           if (copies.length > rowsWithFormerTexts.length) Object.assign(copies.at(-1)!, texts)
           else if (copies.length) {
+            // another row still has the former texts, and keeps the copy that they shared: this one gets its own
             enterInto(log(), { [to]: [...nextDay, { ...texts, status: statuses.copied, workType }] })
           }
         }
@@ -98,7 +102,9 @@ async function addLSWork(log: Log, day: 1 | 2) {
     note: task => task.taskTime,
     mayBeNone: true,
   })
-  const rows = asList(tasks).map(({ id, taskTime: workTime, workContent }): Work => {
+  // an unchanged list must not count as entered: it would replace what a colleague has added meanwhile
+  if (!tasks?.length) return
+  const rows = tasks.map(({ id, taskTime: workTime, workContent }): Work => {
     const taken = day === 1 ? { workInfoId: id } : { nextWorkInfoId: id }
     return { workTime, workContent, ...taken, workType: `${day}-2`, ...ownWork }
   })

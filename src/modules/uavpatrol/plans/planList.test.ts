@@ -52,6 +52,7 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   ['flightPlan', { status: 1, cTowerNums: 0, planTowerNums: 8 }, 'flightTour'],
   ['flightPlan', { ...offline, cTowerNums: '9' }, away],
   ['flightPlan', { ...offline, cTowerNums: '10' }, 'flightTour'],
+  ['flightPlan', offline, away],
   ['flightPlan', { status: '10' }, unapproved],
   ['flightPlan', { status: '5' }, undefined],
   ['fixedWingPatrol', { status: '0' }, 'fixedWingConfirm'],

@@ -39,7 +39,8 @@ interface Edition {
   button?: Action
 }
 
-function isFlownOffline({ smsStatus, cTowerNums, planTowerNums }: FlightPlan) {
+/** The plan was handed over to be flown without a network, and not all of its towers are done. */
+function isFlownOffline({ smsStatus, cTowerNums = 0, planTowerNums }: FlightPlan) {
   const isHandedOver = String(smsStatus) === '1'
   return isHandedOver && Number(cTowerNums) < Number(planTowerNums)
 }
@@ -105,6 +106,7 @@ const pageSize = 10
 
 async function plansPage(list: PlanList, asked: Params, pageNo: number, conditions: Params = {}) {
   const { request } = editions[list]
+  // the cloud has plans of provincial deployments only
   if (request.server === 'cloud' && !isProvincial()) return { rows: [], more: false }
   const days = { firstDateStr: '', endDateStr: '', ...conditions }
   return serverPage<FlightPlan>(pageNo, {
@@ -145,7 +147,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
-  /** The main button of a row: without it "申请离线飞行" would look like the next step. */
+  /** The main button of a row. Without it the button that applies for an offline flight would look like the next step. */
   function nextStep(plan: FlightPlan): Action | undefined {
     const labels: Record<string, string | undefined> = {
       [planStatus.unconfirmed]: '环境确认',
@@ -157,7 +159,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
   }
   function changeType() {
     type.value = otherType()
-    // the count of the other type would stay where this list is empty: only rows bring a new one
+    // an empty list brings no count of its own: that of the former type would stay
     delete screen.counts[0]
     return screen.restart()
   }
@@ -169,6 +171,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     tabs: {
       items: edition.tabs.map((label, code) => ({ label, code: String(code), due: !code })),
       kept: 'jhStatus',
+      // `rows` has the later pages too
       counts: (rows, tab) =>
         edition.counted && tab === '0' && rows.length ? { 0: Math.min(rows.length, pageSize) } : undefined,
     },

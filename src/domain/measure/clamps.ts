@@ -10,7 +10,8 @@ export const fittings = { '1': '导线耐张线夹', '2': '导线接续管', '3'
 export type Fitting = keyof typeof fittings
 /** The kind of measurement (`kinds.ts`) that each fitting is. */
 export const kindsOfFitting = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
-export const spanJoint = ' - '
+/** Stands between the two tower numbers in the name of a span. */
+export const spanSeparator = ' - '
 export const onConductor = (status: Fitting) => status === '1' || status === '2'
 /** The ground wire's sleeve, whose crimp is not measured. */
 const groundSleeve: Fitting = '4'
@@ -107,6 +108,7 @@ export function savedSizes(status: Fitting, clamp: Clamp) {
   >
 }
 
+/** Whether a size is not above S; nothing as long as one of them is missing. */
 function isWithin(clamp: Clamp, size: Size) {
   const [measured, most] = [exact(clamp[size]), exact(clamp.oppositeCrimping)]
   return most && measured?.lte(most)
@@ -130,6 +132,7 @@ export function judgeClamp(status: Fitting, clamp: Clamp) {
   return within.length && within.every(Boolean) ? verdicts().of(true) : undefined
 }
 export const clampChecks = (status: Fitting, clamp: Clamp): Check[] => [
+  // there is no verdict as long as a size is missing, or S
   [status !== groundSleeve && !judgeClamp(status, clamp), '请输入压接尺寸！'],
 ]
 
@@ -158,6 +161,7 @@ const gradeField = ({ dict }: Pick<Source, 'dict'>): Field<Clamp> => ({
   label: '电压等级',
   dict: dict('VOLTAGE_GRADE'),
   required: true,
+  // the choice sets `checkType`, and the field has to stay after it
   when: clamp => !!clamp.lineId && (!clamp.checkType || !!clamp.askedGrade),
   changed: clamp => (clamp.checkType = layoutOfGrade(clamp.askedGradeName)),
 })

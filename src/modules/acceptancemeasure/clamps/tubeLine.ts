@@ -14,7 +14,7 @@ import {
   onConductor,
   savedSizes,
   sizesOf,
-  spanJoint,
+  spanSeparator,
 } from '@/domain/measure/clamps'
 import type { FormParams } from '@/domain/measure/kinds'
 import { verdicts } from '@/domain/measure/measurement'
@@ -34,7 +34,7 @@ export interface StoredClamp extends Clamp, StoredClampNames {
 const storedVerdict = ({ isQualified }: StoredClamp) => verdicts().byCode(isQualified)
 const read = (row: StoredClamp): Clamp => ({
   ...row,
-  towerNo: row.startTowerNo ? spanName(row, spanJoint) : row.towerNo,
+  towerNo: row.startTowerNo ? spanName(row, spanSeparator) : row.towerNo,
   checkType: layoutOfSizes(row),
   examiner: row.testingPersonnel,
   examinerName: row.testingPersonnelName,
@@ -112,13 +112,13 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
             return orNothing(layOutByLine(record))
           },
         }),
-        spanField<Clamp, ServerSpan>(server, spanJoint, ofSpan),
+        spanField<Clamp, ServerSpan>(server, spanSeparator, ofSpan),
       ],
       parts: record => [{ title: '安装', fields: mounting }, ...crimpParts(status, record), closing],
       read,
       async placeOf(record) {
         const span = await spanOf(record)
-        return span && { towerNo: spanName(span, spanJoint) }
+        return span && { towerNo: spanName(span, spanSeparator) }
       },
       completeStored: record => orNothing(layOutByLine(record)),
       prepare: layOutByLine,
@@ -127,7 +127,11 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
           orNothing(spanFrom(record.lineId, record.towerId)),
           orNothing(layOutByLine(record)),
         ])
-        Object.assign(record, { towerId: span?.id, towerNo: span && spanName(span, spanJoint) }, span && ofSpan(span))
+        Object.assign(
+          record,
+          { towerId: span?.id, towerNo: span && spanName(span, spanSeparator) },
+          span && ofSpan(span),
+        )
       },
       measured: (record): Member<Clamp>[] => (isJudged ? sizesOf(status, record) : ['spacerDistance']),
       ...(isJudged && { judge: record => judgeClamp(status, record), storedVerdict }),

@@ -15,7 +15,7 @@ import {
   mountingFields,
   onConductor,
   savedSizes,
-  spanJoint,
+  spanSeparator,
 } from '@/domain/measure/clamps'
 import { remarks, shown } from '@/domain/measure/measurement'
 import { alwaysEmptying, lineField, spanField } from '@/domain/measure/places'
@@ -42,7 +42,7 @@ export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
     },
   })
   const head = [
-    { title: '测量位置', fields: [line, spanField<Clamp, { id: string }>(phone, spanJoint)] },
+    { title: '测量位置', fields: [line, spanField<Clamp, { id: string }>(phone, spanSeparator)] },
     { title: '安装', fields: mountingFields(status, { dict: localDict }) },
   ]
   /** The ground wire's sleeve is only located: it has no sizes, and no verdict. */

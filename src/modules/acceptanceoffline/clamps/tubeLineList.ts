@@ -10,7 +10,7 @@ import {
   fittings,
   type Size,
   sizeLabel,
-  spanJoint,
+  spanSeparator,
 } from '@/domain/measure/clamps'
 import { shown, verdicts } from '@/domain/measure/measurement'
 import { spokenTime } from '@/kit/dates/format'
@@ -69,7 +69,7 @@ const forms = {
 const fittingOf = (status: unknown) => (String(status) in fittings ? String(status) : '4') as Fitting
 /** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
 const isSleeve = (row: ClampRow) => fittingOf(row.status) === '4'
-const spanOfRow = (row: ClampRow) => row.start_tower_no && row.start_tower_no + spanJoint + row.end_tower_no
+const spanOfRow = (row: ClampRow) => row.start_tower_no && row.start_tower_no + spanSeparator + row.end_tower_no
 const asClamp = (row: ClampRow): Clamp => ({
   oppositeCrimping: row.oppositeCrimpingStr,
   ...Object.fromEntries(allSizes.map(size => [size, row[`${size}Str`]])),

@@ -18,7 +18,9 @@ import { labelsOf, orSay, phone, towerOf } from '../frame/source'
 /** A column of a sag's table, the name by which the server takes it, and the member of the form that fills it. */
 export type Column<R> = readonly [column: string, sentAs: string, member?: Member<R>]
 type Texts = Partial<Record<string, string>>
-/** A saved sag, under the names by which the server takes it. */
+/** A saved sag as the phone's table has it, under the names of the columns. */
+type StoredRow = Texts & { id: string }
+/** The same sag, under the names by which the server takes it. */
 export type SagRow = Texts & { id: string; startTowerNo?: string; endTowerNo?: string }
 
 /** All in which the two offline ways of observing a sag differ. */
@@ -32,7 +34,7 @@ export interface LocalSag<R extends Sag> {
   /** What the method takes from the chosen span: its length, and the tower's height or the span beside it. */
   lengths(row: DesignRow, record: R): Partial<R>
   table: {
-    all(where: { account: string }, how: { order: string }): Promise<SagRow[]>
+    all(where: { account: string }, how: { order: string }): Promise<StoredRow[]>
     insert(row: Texts): Statement
     remove(where: { id: string }): Statement
   }
@@ -99,6 +101,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
         parts.flatMap(part => part.fields),
         record,
       )
+      // columns without a member are filled by the verdict and by `stamps`
       const columns = columnsOf(sag).map(([column, , member]) => [column, textOf(member && values[member])])
       return [sag.table.insert({ ...Object.fromEntries(columns), test_results: verdict?.code, ...stamps() })]
     },
@@ -109,7 +112,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
 async function loadData<R extends Sag>(sag: LocalSag<R>) {
   const gradeName = await labelsOf('VOLTAGE_GRADE')
   const phaseName = await labelsOf('olvu_xs_log_climax')
-  async function listed(row: SagRow): Promise<SagRow> {
+  async function listed(row: StoredRow): Promise<SagRow> {
     const start = await towerOf(row.observatory_tower)
     const end = await towerOf(row.observation_tower)
     return {

@@ -59,7 +59,7 @@ const sides = [spanSide('kyX', '小号侧'), spanSide('kyD', '大号侧')]
 const [anyLine, first] = place('nzQ', '耐张段起始塔')
 const [, last] = place('nzZ', '耐张段终止塔')
 const allTowers = [first, last, ...sides.map(side => side.tower)]
-/** Another line empties all four towers, not only the one that it was made with. */
+/** The line of all four towers: another one empties them all. By itself `placeFields` empties only the first. */
 const line: Field<Across> = {
   ...anyLine,
   empties: allTowers.flatMap(({ key, labelKey, empties = [] }) => [key, labelKey!, ...empties]),
@@ -118,26 +118,26 @@ function takeNearTower({ id, towerName, lineId, lineName }: Tower, record: Acros
   change(sides[0].tower, record, { kyXTowerId: id, kyXTowerNo: towerName })
 }
 /**
- * The entry as the server has it now, for a change: the row that was tapped may have been loaded this morning. No
- * request gives a single entry, so it is looked for among those of its line.
+ * The crossing as the server has it now, for a change: the row that was tapped may have been loaded this morning. No
+ * request gives a single crossing, so it is looked for among those of its line.
  */
-async function storedEntry({ id, lineId }: MainCrossing) {
+async function storedCrossing({ id, lineId }: MainCrossing) {
   const page = (pageNo: number) =>
     serverPage<MainCrossing>(pageNo, {
       method: 'post',
       url: '/detect/findAcrossesPage',
       params: { sortType: '1', lineId },
-      success: null,
+      success: null, // no status is known to mean success
       paging: counted(50, { names: ['pageNo', 'pageSize'] }),
     })
   const list = await allPages(page, row => row.id === id)
-  const entry = 'rows' in list && list.rows.find(row => row.id === id)
-  return entry || void alert('提示', '没有找到这条三跨台账')
+  const crossing = 'rows' in list && list.rows.find(row => row.id === id)
+  return crossing || void alert('提示', '没有找到这条三跨台账')
 }
 
 export interface AcrossParams {
   item?: MainCrossing
-  /** The entry is only shown, with every text at its full length. */
+  /** The crossing is only shown, with every text at its full length. */
   type?: '2'
 }
 export function addAcrossCtrl({ item, type }: AcrossParams) {
@@ -149,7 +149,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     readonly: type === '2',
     load() {
       if (!item) return { userId, userName, officeId, officeName }
-      return type ? item : storedEntry(item)
+      return type ? item : storedCrossing(item)
     },
     parts,
     nearby: { take: takeNearTower },
@@ -158,7 +158,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     confirm: record => partnersKnown(record, ...sides.map(side => side.partner)),
     save: {
       request: saveAcross,
-      success: null,
+      success: null, // no status is known to mean success
       done: '保存成功！',
       listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
       subject: ['kyXTowerId', 'kyDTowerId', 'acrossName'],

@@ -95,6 +95,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     removeAcceptance: () => void enterInto(form, { acceptances: form.acceptances.slice(0, -1) }),
   }
 
+  /** For the whole card: no signature is saved here, but these are the system's words. */
   const notSaved = () => void toast('保存签名失败!', 'bottom')
   /**
    * Right before the save: reads the card as colleagues have left it, and puts the user's entries over that. False when
@@ -105,6 +106,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
       if (await loadData()) return storedRows()
       notSaved()
     }
+    // no field of a row looks anything up
     if (!(await renew(form, { load, fields: () => [] }))) return false
     if (await dangers.refresh()) return true
     toast('危险点已由他人确认，请核对后再保存', 'bottom')
@@ -114,6 +116,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     lookUp: repeatable, // sent twice, it only writes the same again
     async send() {
       if (!(await refresh())) return false
+      // rows that are not filled are left out, as the page has said beside them
       const json = {
         ids: dangers.ids(),
         workKeyOperationSchedule: form.operations.filter(row => row.jobContent).map(row => ({ jobcId: id, ...row })),

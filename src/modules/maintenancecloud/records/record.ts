@@ -50,7 +50,7 @@ export interface Wire {
   id?: string
   towerId: string
   jdxName?: string
-  /** Which of the two operations it waits for. */
+  /** "1": it waits to be hung, "2": to be removed. */
   jdxStatus: string
 }
 export interface WireRecord extends Wire {
@@ -82,6 +82,7 @@ export interface Recorder {
   recordingCode?: string
 }
 
+/** Who did each part of the day's work, by name: the whole crew, unless the user chooses. */
 export const personFields = [
   'towerCheckUser',
   'sectionCheckUser',
@@ -140,7 +141,10 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
 
 /** A record as the form holds it. */
 export interface EnteredRecord extends DayRecord {
-  /** The cloud's rows that have been taken over, also those that the user has corrected or deleted since. */
+  /**
+   * What those rows of the cloud are known by that have come into the form's lists. They are not added again, even when
+   * the user has deleted them since.
+   */
   takenSections?: string[]
   takenTowers?: string[]
   takenDefects?: string[]
@@ -169,7 +173,7 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** The lists of these names that have rows in the detail: one that is empty there does not replace what is known. */
+/** Those of the named lists that have rows in `detail`: put over a record, an empty list would replace the record's. */
 export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
   const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
   return Object.fromEntries(filled.map(name => [name, detail![name]]))
@@ -183,7 +187,7 @@ export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
   const names = left.map(draft => `“${drafts[draft]}”`).join('')
   return confirm('完工提示', '本日检修工作已经全部完成，', {
-    // no running figure, but words that must not be missed: they are drawn as strongly
+    // `running` is meant for a countdown: here it only draws these words as strongly
     running: { figure: () => '提交后不可修改', after: '，请确认是否提交？' },
     emphasis: names ? `${names}中的内容还没有提交，从这里完工不会带上它们。` : undefined,
   })

@@ -38,7 +38,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   /** What the server wants to know for the list of the record's photos. */
   const reference = () => ({ id: draft.form.id, type, remark: draft.form.remark })
   const photos = photoList({
-    camera: 'options', // set as for patrols
+    camera: 'options', // the phone's plain camera, with the settings for patrols
     gallery: false,
     notSent: '上传图片',
     to: toRecord({
@@ -51,18 +51,19 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
-  /** Begins a new record where the one of an earlier visit was finished, or deleted, from the list meanwhile. */
+  /** Begins a new record where the one of an earlier visit has been finished or deleted since, in the list. */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)
     if (stored && !isOpen(stored)) return goOnWithNext(draft, '记录')
+    // a busy server may leave out the details too: a deleted record's photos are refused as well
     const isDeleted = !stored && !ok(await http(photosRequest(reference())), '1')
     if (isDeleted) draft.beginNext()
   }
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
     items.value = await getItems(type)
-    // the record has arrived, but the answer with its id got lost: the id is looked up
+    // the record has arrived, but the answer with its id got lost: the save looks the id up, and sends nothing
     if (!draft.form.id && (await begin.hasArrived())) await beginRecord()
     await beginAnewIfGone().catch(() => {})
     if (!draft.form.id) return items.value.length > 0
@@ -145,6 +146,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const stillWaiting = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
     if (stillWaiting) return void alert('上传图片', whyWaiting(id))
     const at = await locate()
+    // the server decodes the text when a record begins, but not when it ends
     const isSaved = await busy('保存中...', 60_000, () => post({ id, status: recordStatus.done, remark }, at))
     if (!isSaved) return
     draft.beginNext()

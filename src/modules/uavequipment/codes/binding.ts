@@ -52,7 +52,10 @@ export function uavScanBindCtrl() {
   guardUnsaved(() => newTask)
   /** The id of the form's code, by which the binding is looked up after a lost answer. */
   let codeId = ''
-  /** The serial number that came with the last code. The next code replaces it, but not a number that was typed. */
+  /**
+   * The serial number that came with the last code. The next code takes it away again; a number that the user has typed
+   * gives way only to a code that carries one itself.
+   */
   let codeSerial = ''
   const bind = saving({
     wait: storingWait,
@@ -66,8 +69,10 @@ export function uavScanBindCtrl() {
           material?.serialNo === serialNo && (material.modelName ?? materialModelName) === materialModelName
         return 'refused' in bound ? bound : { rows: bound.rows.filter(isOwn) }
       },
+      // what was sent, for the comparison above
       () => ({ ...newTask, codeId }),
     ),
+    // what `arrived` shows: the form may hold the next device by then
     note: () => ({ ...newTask }),
     /** Shows the device, from where its insurance can be recorded, and empties the form for the next one. */
     arrived(bound) {
@@ -109,12 +114,12 @@ export function uavScanBindCtrl() {
     // it is the device of the form: its binding has arrived, though the answer got lost
     if (qrCode === newTask.qrCode && state.serialNo === newTask.serialNo) Object.assign(newTask, blank)
   }
-  /** Begins a binding. */
+  /** Begins a binding: the serial number comes with the code. */
   const scan = once(async () => {
     const text = (await openScanner().catch(rethrowFault))?.text
     if (text && typeof text === 'string') await readCode(readLabel(text).id, true)
   })
-  /** Takes another code for the same device. */
+  /** Takes another code for the same device, whose serial number stays. */
   const scan1 = once(async () => {
     const label = await scanLabel()
     if (label) await readCode(label.id, false)

@@ -58,7 +58,10 @@ function withDevice(rows: ModelRow[], device: DeviceRecord) {
     row.materialList = [...(row.materialList ?? []), device]
   return rows
 }
-/** The order without the devices that have no storage location yet. Models of which nothing was scanned stay. */
+/**
+ * An order as it is sent: without the devices that have no storage location yet, and without a model that has only such
+ * devices. Models of which nothing was scanned stay.
+ */
 const placedOnly = (rows: ModelRow[]) =>
   rows.flatMap(row => {
     const materialList = row.materialList?.filter(device => device.areaId)
@@ -148,6 +151,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     // the time is noted when a location is scanned; devices that came with their location need no scan
     const rkDate = header.rkDate || getNowFormatDate()
     const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
+    // of a purchase the whole order goes back: ticks only choose what is put into the next location
     const record = photos
       ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...by, rkList: sent }
       : { ...by, modelList: placedOnly(rows.value) }

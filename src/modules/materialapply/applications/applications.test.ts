@@ -267,9 +267,9 @@ describe('an application', () => {
 
 describe('the older approval', () => {
   const kinds = {
-    repair: [WxshCtrl, 'saveWxsh'],
-    inspection: [JcshCtrl, 'saveJcSh'],
-    scrap: [BfshCtrl, 'saveBfsh'],
+    repair: [WxshCtrl, 'saveWxsh', 'wx-33'],
+    inspection: [JcshCtrl, 'saveJcSh', 'jc-28'],
+    scrap: [BfshCtrl, 'saveBfsh', 'bf-25'],
   } as const
   test.each([
     ['repair', '01', '01', '', { approverIds: '', sStatus: '02', sflag: '01' }],
@@ -283,10 +283,10 @@ describe('the older approval', () => {
   ] as const)(
     'of %s at %s, decided %s with approvers "%s", sends %j',
     async (kind, sstatus, result, approverIds, sent) => {
-      const [controller, save] = kinds[kind]
+      const [controller, save, id] = kinds[kind]
       answer(`POST /Material/${save}`, () => ({ status: '0' }))
-      papers(client.world).find(one => one.id === 'jc-28')!.status = sstatus
-      const ctrl = await opened('sunhao', () => controller({ item: { id: 'jc-28', sstatus }, signed: { signature } }))
+      papers(client.world).find(one => one.id === id)!.status = sstatus
+      const ctrl = await opened('sunhao', () => controller({ item: { id, sstatus }, signed: { signature } }))
       Object.assign(ctrl.form, { result, approverIds, remark: '同意' })
       await ctrl.save()
       expect(posted(save)).toMatchObject([sent])
@@ -308,6 +308,14 @@ describe('the older approval', () => {
     expect(ctrl.ended).toBe(ended)
   })
 
+  test('sends nothing once another approver has decided, and the paper has left the list', async () => {
+    const ctrl = await opened('sunhao', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' }, signed: { signature } }))
+    Object.assign(ctrl.form, { result: '01', remark: '同意' })
+    papers(client.world).find(({ id }) => id === 'wx-33')!.waitsFor = ['u-liuyang']
+    expect(await told(ctrl.save())).toBe('该记录已进入下一步，您的审批没有提交。')
+    expect(posted('saveWxsh')).toEqual([])
+  })
+
   test('of scrap goes on to one person, whose bare id is sent', async () => {
     const ctrl = await opened('sunhao', () => BfshCtrl({ item: { id: 'bf-25', sStatus: '03' }, signed: { signature } }))
     ctrl.form.result = '01'
@@ -325,7 +333,8 @@ describe('the older approval', () => {
   })
 
   test('asks for signature, decision and remark in turn, and a refusal keeps them', async () => {
-    const ctrl = await opened('zhaolei', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))
+    answer('POST /Material/saveWxsh', () => ({ status: '-1' }))
+    const ctrl = await opened('sunhao', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))
     expect(await told(ctrl.save())).toBe('你还没有签名,是否进行电子签名?')
     await tapQuestion('否')
     const said = []

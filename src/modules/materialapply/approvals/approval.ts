@@ -19,7 +19,7 @@ import { chooseSuperior, chooseSuperiors, type Superiors } from './superiors'
 // sends the status that the paper then has.
 
 interface Decision extends Superiors {
-  /** See `decided`. */
+  /** "01" agreed, "02" refused. */
   result: string
   remark: string
 }
@@ -77,26 +77,26 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
 
-  /** The paper as its list has it now; nothing where it is not found there. */
-  async function paperNow() {
+  /** The paper's status now, 'gone' where it has left the user's list; nothing where the server refuses the list. */
+  async function statusNow() {
     const list = await allPages(kind.listed, paper => paper.id === item.id)
-    return 'rows' in list ? list.rows.find(paper => paper.id === item.id) : undefined
+    if ('refused' in list) return undefined
+    const paper = list.rows.find(({ id }) => id === item.id)
+    return paper ? statusOf(paper) : 'gone'
   }
   const send = saving({
     async send(json: object) {
-      const paper = await paperNow()
-      if (!paper || statusOf(paper) === status) return materialSave(saveRequest(kind.save, json))
+      const now = await statusNow()
+      // a list that is refused keeps nobody from deciding
+      if (now === undefined || now === status) return materialSave(saveRequest(kind.save, json))
       // a colleague has decided meanwhile: the status in `json` would take the paper back
       void alert('提示', '该记录已进入下一步，您的审批没有提交。')
       return 'leave'
     },
-    // without `by`, as the list does not say who has decided
+    // the list does not say who has decided: the user is told to check whether it was he
     lookUp: stepTaken({
       from: () => status,
-      async now() {
-        const record = await paperNow()
-        return record && { record, at: statusOf(record) }
-      },
+      now: async () => ({ record: item, at: await statusNow() }),
       leave: back,
     }),
   })
@@ -107,7 +107,8 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     if (!result) return alert(kind.alerts ?? '提示', '请填写审批意见！')
     if (!remark.trim() && !kind.remarkOptional) return alert(kind.alerts ?? '提示', '请填写审批备注！')
     const approvers = result === decided.agreed ? form.approverIds : ''
-    // the next to last approver may choose nobody, and so has the last word himself
+    // the next to last approver may choose nobody, and so has the last word himself. Where an earlier one chooses
+    // nobody, the paper goes on, and the server finds the next approver
     const ends = result === decided.refused || isLast || (isNextToLast && !approvers)
     const json = {
       approver: context.user.id,

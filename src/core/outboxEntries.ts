@@ -48,6 +48,7 @@ export const plain = <T>(value: T): T => value && JSON.parse(JSON.stringify(valu
  */
 export const written = () =>
   inOrder(async () => {
+    // a removed entry is undefined here, and the store deletes it
     const changes = new Map([...unwritten].map(id => [id, plain(allEntries.get(id))]))
     if (!changes.size) return true
     unwritten.clear()
@@ -58,6 +59,7 @@ export const written = () =>
       for (const id of changes.keys()) unwritten.add(id)
       return false
     }
+    // the client's other pages read the entries again
     outboxStore.tell({})
     return true
   })
@@ -122,10 +124,10 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   if (known) {
     const { recordIn = '', fields } = known
     const mayHaveArrived = known.state === 'sending' || known.unsure
-    // a photo of tower 003 that did not go up belongs to 012 once the user has corrected its record. Only the record
-    // that the server has opened for the first photo stays
+    // the user may have corrected the record since: a photo of tower 003 now belongs to 012. Of the old fields only the
+    // one that `recordIn` names stays: it holds the record that the server has opened for the owner's first file
     if (!mayHaveArrived) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
-    // written down again once its record has arrived, a file does not go ahead of it any more
+    // once the record has arrived, its files are handed over again without `ahead`; it never begins anew
     if (known.ahead) known.ahead = what.ahead
     void changed(known)
     return known

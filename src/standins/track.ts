@@ -144,8 +144,8 @@ async function addPoint(track: OpenTrack, at: Fix) {
   Object.assign(track, { points, metres, lastPoint: at })
 }
 /**
- * The averages and extremes are carried on from point to point: to add up all points each second would be too slow for a
- * day's track. Runs after the update that counts the new point.
+ * The averages and extremes are carried on from point to point: to add up all points each second would be too slow for
+ * a day's track. Runs after the update that counts the new point.
  */
 const addToTotals = `UPDATE ${tracks.name} SET
   avg_speed = (coalesce(avg_speed, 0) * (point_nums - 1) + ?2) / point_nums,

@@ -9,7 +9,7 @@ export const towers = table(
   'bas_c_tower',
   {
     id: 'id',
-    /** The group it was downloaded with, and by whom. */
+    /** The work group that the tower was downloaded with, and the user who did it last. */
     unitid: 'text',
     user_id: 'text',
     company_id: 'text',
@@ -36,7 +36,7 @@ export const towers = table(
     pylon_height: 'text',
     tower_landform: 'text',
     tower_landform_name: 'text',
-    /** The earthing resistance it was designed for, and its factor for the season. */
+    /** The earthing resistance that the tower was designed for, and the factor of its season. */
     jd_dz: 'text',
     jjxs: 'text',
   },
@@ -74,7 +74,10 @@ const towerMembers = {
 } as const
 export type GroupTower = RecordFor<typeof towerMembers>
 
-/** Replaces the towers of a work group. With their `count` a large group is written faster. */
+/**
+ * Replaces the towers of a work group, whoever has downloaded them: they are this user's from then on. With their
+ * `count` a large group is written faster.
+ */
 export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, count = 0) {
   const replace = [
     towers.remove({ unitid }),
@@ -98,7 +101,7 @@ export async function groupsOnPhone() {
   return (await qavdb.all<{ id: string }>(sql, [context.user.companyId])).map(group => group.id)
 }
 
-/** The user's towers of one line whose number holds the text, as they were stored, and each once. */
+/** The user's towers of one line whose number holds the text, in the order in which they were stored, each once. */
 export async function storedTowersOfLine(lineId: string | undefined, text: string) {
   const rest = `WHERE user_id = ? AND line_id = ? AND instr(coalesce(tower_no, ''), ?) > 0 ORDER BY rowid`
   const found = await towers.select(rest, [context.user.id, lineId, text])
@@ -141,7 +144,8 @@ export async function storedTowersNear(at: Point) {
     `WHERE latitude_gps BETWEEN ? AND ? AND (
        substr(latitude_gps, 1, 5) = ? AND substr(longitude_gps, 1, 5) = ?
        OR abs(latitude_gps - ?) < ? AND abs(longitude_gps - ?) < ?)`,
-    // the columns are texts: "32.1" may stand for 32.10, and "~" sorts behind every digit
+    // the columns are compared as texts. The lower bound goes without its closing zeros, as "32.1" may stand for 32.10;
+    // "~" sorts behind every digit, so that the upper bound takes in all that begins with it
     [band[0].replace(/\.?0*$/, ''), `${band[2]}~`, ...ownCell, latitude, reachNorth, longitude, reachEast],
   )
   const inOwnCell = (tower: LocalTower) =>
@@ -152,7 +156,7 @@ export async function storedTowersNear(at: Point) {
     .sort((a, b) => a.metres - b.metres)
 }
 
-/** The towers whose name holds a text, about the nearest first; `most` is how many at the most. */
+/** At most `most` towers whose name holds a text, roughly the nearest first. */
 export function towersNamed(text: string, at: Point, most: number) {
   const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
   return towers.select(
@@ -162,7 +166,7 @@ export function towersNamed(text: string, at: Point, most: number) {
   )
 }
 
-/** So many of a company's towers, nearest first. One without coordinates counts as standing at 0°, 0°. */
+/** The `most` nearest towers of a company, nearest first. One without coordinates counts as standing at 0°, 0°. */
 export async function nearestOfCompany(companyId: string | undefined, at: Point, most: number) {
   const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
   const [north, east] = ['(coalesce(latitude_gps, 0) - ?)', '(coalesce(longitude_gps, 0) - ?)']

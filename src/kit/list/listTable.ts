@@ -22,11 +22,11 @@ export interface ListTable<R> {
   title: string | (() => string)
   /** One page of rows: `serverPage(...)`, or any rows at all, those of the local database for instance. */
   pages: (asked: Asked) => Promise<Brought<R>>
-  /** A further page takes the place of the one before. While the user looks for something on it, none is asked for. */
+  /** A further page takes the place of the one before. None is asked for while a search on the phone hides rows. */
   replaces?: boolean
   /** `row => row.id`: a row that comes again, on a later page say, is not listed twice. */
   key?: (row: R) => unknown
-  /** What stands there without rows, when there is more to say than that there are none. */
+  /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
   /** The screens that open from here may change the rows: back here, they and the counts are asked for again. */
   renewsOnReturn?: boolean
@@ -86,7 +86,10 @@ export interface Tabs<R> {
   first?: string
   /** A finger that wipes across the rows turns to the next tab. */
   swipes?: true
-  /** Asked whenever the rows are new or fewer; tabs that it does not name keep their count. */
+  /**
+   * Asked when the first page has come, and when an action has removed rows. Tabs that the answer does not name keep
+   * their count.
+   */
   counts?: (rows: R[], tab: string) => Counts | undefined | Promise<Counts | undefined>
   /** A count of 0 is shown too. */
   showsZero?: boolean
@@ -101,7 +104,10 @@ export interface Search<R> {
   placeholder: string
   /** The server is asked by the keyboard's search key only. */
   onEnter?: boolean
-  /** What is said when that key is tapped and nothing has been typed; the list is then empty until it is pulled. */
+  /**
+   * With `onEnter`: what is said when the search key is tapped without a text. The rows are then taken away, and a pull
+   * brings them back.
+   */
   missing?: string
   /** With `onEnter`: the server finds nothing without a text, so emptying the field does not load the list again. */
   needed?: boolean
@@ -122,7 +128,10 @@ export interface RowLook {
   unread?: boolean
   /** A short text beside the title, a time mostly. */
   right?: string
-  /** Colours the text at the right: something is wrong, wants attention, or is done; `main` is what he chooses by. */
+  /**
+   * Colours the text at the right: something is wrong, wants attention, or is done. `main` is what the user chooses a
+   * row by, such as the distance of a tower.
+   */
   tone?: 'bad' | 'warn' | 'good' | 'main'
   /** Below the title; empty ones are left out. */
   lines?: (string | undefined | false)[]

@@ -72,6 +72,7 @@ export function indexCtrl() {
   }
   const dangerList = section(() => {
     risksAskedAt = position.value
+    // the servers take the GPS position under these names
     const params = { recordJdBaidu: position.value!.lontitude, recordWdBaidu: position.value!.latitude }
     const source = isProvincial()
       ? ({ server: 'cloud', url: '/defect/app/getRecordByDistance', timeout: 5000 } as const)
@@ -115,8 +116,8 @@ export function indexCtrl() {
 }
 
 /**
- * Loads the to-do count. To spare the server, a count that is not known yet is asked for in odd seconds only, or with
- * `force`.
+ * Loads the to-do count. While none is known, only calls in an odd second ask for it, to spare the server. A known
+ * count is always renewed, and `force` asks in any case.
  */
 export async function getDaiBanShuLiang(force = false) {
   const isKnown = context.daibanNum_index !== undefined
@@ -130,7 +131,7 @@ export async function findwjCount() {
   const todo = await http<number>({ method: 'get', url: '/backLogNew/findBackLogCount', params })
   const count = ok(todo, 1) ? Number(todo.t) || 0 : 0
   const orders = await http<unknown[]>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmShenpiList', params })
-  // this list comes with any status but 0
+  // the list of alarm work orders comes with any status but 0
   context.wjNum = count + (!ok(orders, 0) && Array.isArray(orders.t) ? orders.t.length : 0)
 }
 
@@ -148,10 +149,11 @@ export async function getMachineParams() {
 // ---- what the entries open -------------------------------------------------------------------------------------
 
 /**
- * Opens the check-in. At the tower of a dispatched task (mode "1") it stays closed while a colleague patrols there;
- * where nobody knows whose patrol it is, it opens. At a tower that only lies near (0) anyone may patrol.
+ * Opens the check-in. At the tower of a dispatched task (mode "1") it stays closed while a colleague patrols there. At
+ * a tower that only lies near (mode 0) anyone may patrol, and `held` does not count.
  */
 export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
+  // `ismyflag` "0": the patrol is known to be a colleague's. Where it is missing, the check-in opens
   checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
 
 export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {

@@ -20,7 +20,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     name: 'lineYsDangerXiugai',
     fresh: formOf,
     fields: () => editor.allFields(),
-    // photos are marked with the tower
+    // the watermark of a photo names the tower, which has to be chosen before
     mayAdd: (): boolean => passes([noTower(draft.form)], 'notice'),
   })
   const editor = defectEditor(
@@ -32,6 +32,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     wait: '提交中...',
     async send() {
       if (!(await renewed())) return false
+      // without its acceptance group the defect would be on no group's list
       await editor.ensureGroup()
       return updateDangerous(defect.value, draft.form)
     },
@@ -58,7 +59,8 @@ interface Decision {
   comment: string
 }
 const decisionParams = ({ flag, comment }: Decision) => ({ 'act.flag': flag, 'act.comment': comment })
-// with the decision the draft keeps `passed`, which tells for which step it was made
+// `passed` is how many steps the defect had behind it. The draft keeps it with the decision, which must not count for a
+// later step
 const flagField = (label: string, items: typeof decisions): Field<Begun<Decision>> => ({
   key: 'flag',
   label,
@@ -95,7 +97,10 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     () => draft.form,
     () => defect.value,
   )
-  /** Once the user has tried to submit the defect, its type cannot be changed any more. */
+  /**
+   * The first tap on submit settles the type, once it and the effect on energising are chosen: on this screen it cannot
+   * be changed any more, also when something else was still missing.
+   */
   const typeLocked = ref(false)
   const fields: Field<any>[] = [
     { key: 'isSending', label: '是否影响送电', type: 'radio', items: yesOrNo, required: true },
@@ -144,6 +149,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   const { defect, draft, state } = storedDefect(item, {
     name: 'lineYsFujian',
     step: recheckStep,
+    // the row of a tower's defect may have the task of another step, or of another user
     opensFromAnyList: type === '001',
     fields: () => fields,
     hasArrived: (): Promise<boolean> => save.hasArrived(),

@@ -22,7 +22,8 @@ import type { Sending } from '@/kit/upload/uploadRun'
 
 /**
  * Sends a visit: first its photos and those of the problems at its tower, then the visit, which carries these problems.
- * Its request has only a few of their columns: they stay on the phone until their own upload has sent them whole.
+ * The visit's request has only a few columns of each problem, so the problems stay on the phone until their own upload
+ * has sent them whole.
  */
 export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => void) {
   const visit = await visits.one({ ...waitingVisits(), opid })
@@ -34,6 +35,8 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
   for (const problem of posted) areSent.push(await sendProblem(problem.id, run))
   if (areSent.includes(false)) return false
 
+  // noted before the visit goes out: if its answer gets lost, the server may know these problems, but not all of their
+  // columns
   await markDangersCarried(carried.map(problem => problem.id))
   const params = withBlanks({ ...recordFields(visit), ...problemFields(carried) })
   return run.post({
@@ -51,13 +54,14 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 
 /**
  * The user's problems at the tower. Those that are `posted` are on the server already: their own upload was cut after
- * that, and is now brought to its end. The visit carries the others.
+ * that, and is now brought to its end. The others are `carried` by the visit.
  */
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
+    // a problem that an earlier try to send the visit has carried may be on the server, but only in part
     if (problem.posted || problem.carried) continue
-    // its own upload may have posted it, though the answer got lost
+    // the problem's own upload may have posted it, though the answer got lost
     if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue
     await markDangerPosted(problem.id)
     problem.posted = '1'
@@ -75,7 +79,7 @@ const withBlanks = (fields: Params) =>
 
 const recordFields = (visit: LocalVisit) => ({
   ...visitFields(visit),
-  // this request has names of its own for these, and gets the usual ones empty
+  // this request has names of its own for the first three, and gets the usual names empty
   tdFlag: visit.sspflag,
   uavRecordGroup: visit.daota,
   uavChannenl: visit.from_opid,
@@ -114,6 +118,7 @@ function uploadPictureForXunshi(file: VisitFile, visit: LocalVisit): FileStep {
     file.type === fileTypes.towerCheck
       ? { type: 'gtjy', longitudeBaidu: visit.in_jd_baidu, latitudeBaidu: visit.in_wd_baidu, buiid: file.buiid }
       : { type: file.tableid === 'tdfile' ? 'tdfile' : 'olvu' }
+  // the single quotes belong to the report, as its readers know it
   const errorLines = [`'opid:${opid};`, `上报时间：${scsj};`, `图片路径：${filepath};`, `部件id：${type_id}';`]
   return {
     id,
@@ -173,7 +178,7 @@ function fileRules(file: string, missingText: string, errorLines: string[]) {
     // a refusal concerns this file alone: the run goes on with the others
     return trouble === 'refused' ? 'goOn' : 'stop'
   }
-  // the server names the users whose records may go up without a file that is no longer on the phone
+  // users in this position may send a record without a file that is no longer on the phone
   const mayLack = String(context.user.userPosition) === '2'
   return { file, accepted: 'unrefused', mayLack, failed } as const
 }

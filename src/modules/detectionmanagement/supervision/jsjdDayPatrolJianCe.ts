@@ -182,8 +182,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     change: (_stored, type) => addData(type, true),
   })
   /**
-   * A server that refuses a record may have kept a part of it, and then refuses the same id each time: the next try has a
-   * new one.
+   * A server that refuses a record may have kept a part of it, and then refuses the same id each time: the next try has
+   * a new one.
    */
   async function takeNewId() {
     // a saved record keeps its id; and a save that got no answer is looked up by it

@@ -61,7 +61,7 @@ const gradeColors: Record<string, string> = {
 }
 const white = { labelColor: 'white', front: false }
 const yellow = { labelColor: '#FACC2E', front: true }
-/** How a line of that voltage grade, a tower and a station look at rest, and highlighted. */
+/** How a line (coloured by its voltage grade), a tower and a station look at rest, and highlighted. */
 const looks = {
   line: (grade = '') => ({
     plain: { ...white, color: gradeColors[grade] ?? 'rgb(255,0,0)' },
@@ -102,7 +102,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
       if (zoomed && ownKind !== 'office') layers.tower.show(map.zoom >= need_name_zoom)
     },
   })
-  // on all three, names are written from that zoom on
+  // names are shown from this zoom on
   const layers = {
     line: map.layer('line', need_name_zoom),
     tower: map.layer('tower', need_name_zoom),
@@ -114,6 +114,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   let selected: { kind: Kind; id: string } | undefined
   let flicker: ReturnType<typeof setInterval> | undefined
   function show({ kind, id }: { kind: Kind; id: string }, look: 'plain' | 'highlighted') {
+    // the data of a line is its voltage grade
     const grade = layers[kind].items.get(id)?.data as string | undefined
     layers[kind].change(id, { ...looks[kind](grade)[look], hidden: false })
   }
@@ -204,11 +205,11 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
     const id = await openPopup<string>(() => import('./SearchSheet.vue'), { search })
     if (id) dinwei(id)
   }
-  /** Makes a search result the subject of map and panel. */
+  /** Makes an object that the user has found by the search, or tapped, the panel's subject. */
   function dinwei(id: string) {
     map.info = undefined
     const { ids } = modes[ownKind]
-    // a line or tower that is drawn already leaves the map where it is
+    // a line or tower that is drawn already is neither moved to nor highlighted; after a tap it is highlighted anyway
     if (ownKind !== 'office' && !layers[ownKind].items.has(id)) void initData({ [ids]: id })
     item[ids] = id
     void reload()

@@ -19,7 +19,7 @@ import {
 } from './card'
 import { rowQuestion } from './cardScreen'
 
-/** The people and teams of the card's task: its rows name those who are responsible. */
+/** The people and teams of the card's task: the rows of the card name those who are responsible. */
 export function taskPeople(card: () => Card) {
   let loaded: { groupTaskId?: string; answer?: TaskPeople } = {}
   async function load(proInfoId?: string) {
@@ -31,8 +31,8 @@ export function taskPeople(card: () => Card) {
     return answer
   }
   /**
-   * They are loaded when a task is chosen; for a stored card they are asked for here. Without an answer only the card's
-   * team leader can be chosen.
+   * The people and teams have been loaded when the user chose the task; for a stored card they are asked for here.
+   * Without an answer only the card's team leader can be chosen.
    */
   async function current() {
     if (loaded.answer && loaded.groupTaskId === card().groupTaskId) return loaded.answer
@@ -74,7 +74,7 @@ function pickMeasures(jxType: string | undefined, rows: Risk[]) {
   })
 }
 
-/** The lists of risks of a card of that `safetyType`. */
+/** Makes the lists of risks of a card. Its `safetyType` is one of `safetyTypes`: for a single team, or for several. */
 export function riskRows(card: () => Card, task: Task, safetyType: string) {
   const inCharge: Field<Risk> = {
     key: 'personChargeId',
@@ -112,6 +112,7 @@ export function riskRows(card: () => Card, task: Task, safetyType: string) {
       ...(!namesTeams && { personChargeId: card().teamLeader, personChargeName: card().teamLeaderName }),
     })
     async function add() {
+      // the leader comes with the task
       if (!card().teamLeader) return askForTask()
       const rows = asList(card()[key])
       const ticked = await pickMeasures(card().jxType, rows)
@@ -147,7 +148,10 @@ export function contentRows(task: Task) {
 
 /** The division among several teams: a row for each, with one worker and its times. */
 export function teamRows(card: () => Card, task: Task) {
-  /** The teams that a new row does not offer, as they have rows already. After a removal all are offered again. */
+  /**
+   * The teams that the rows do not offer: each had a row when one was added. Only the removal of a row runs `changed`
+   * below, and all teams are offered again until the next row is added.
+   */
   let taken: (string | undefined)[] = []
   function add() {
     const { teamLeader: workUserIds, teamLeaderName: workUserNames, personnelDivisionList } = card()
@@ -172,7 +176,8 @@ export function teamRows(card: () => Card, task: Task) {
     fields: [
       { key: 'workTeamNames', label: '班组', choose: chooseTeam },
       { key: 'workUserIds', labelKey: 'workUserNames', label: '作业人员', choose: chooseWorker },
-      // a stored row may have only `startTimeStr` and `endTimeStr`
+      // a stored row may have its times as texts alone. A text is shown and sent in place of the time: a new choice has
+      // to empty it
       {
         key: 'startTime',
         labelKey: 'startTimeStr',

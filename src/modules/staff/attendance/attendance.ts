@@ -57,13 +57,13 @@ export function attendanceCtrl() {
   /** Counts the refreshes: only the answers to the latest one are shown. */
   let latest = 0
   const findPosition = recentPosition()
-  /** `forced` also begins while the answers of an earlier refresh are still on their way. */
+  /** A `forced` refresh also begins while the answers of an earlier one are still on their way. */
   async function attendance_refresh({ forced = false } = {}) {
     if (clocking || (refreshing && !forced)) return
     const refresh = ++latest
     refreshing = true
     try {
-      // a refresh that comes by itself fails quietly; who taps 重试 is told that his session has ended
+      // the refresh every few seconds fails quietly; the failure of a forced one is told
       const data = await clockData(allContent.dakaDateStr, { quiet: !forced })
       if (refresh !== latest) return
       if ('refused' in data) {
@@ -76,7 +76,7 @@ export function attendanceCtrl() {
       Object.assign(allContent, { addresses: place, dakaRecord: day, loaded: true })
       allContent.upDateStr = upDateStr ?? allContent.dakaDateStr
 
-      // this may take long indoors: the day's record is shown already
+      // to locate the phone may take long indoors: the day's record is shown already
       const current_position = await findPosition()
       if (refresh !== latest) return
       Object.assign(allContent, {
@@ -104,7 +104,7 @@ export function attendanceCtrl() {
     if (performance.now() < lockedUntil) return tell(`${reDakaTime}秒内不能重新打卡哦`)
     if (clocking) return
     clocking = true
-    // a refresh that is on its way would show the day without this clock-in: its answers no longer count
+    // the answers to an earlier refresh would show the day without this clock-in: they no longer count
     latest++
     refreshing = false
     let isSent = false

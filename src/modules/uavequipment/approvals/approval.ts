@@ -36,18 +36,18 @@ const titleOf = (type: ApprovalType, repairType?: string) =>
   type === types.repair ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
 const lost = '2'
 
-/** An application before its approver: what it says, what he adds to it, and his decision, which he signs. */
+/** An application as its approver sees it: what it says, what he adds to it, and his decision, which he signs. */
 export function approvalCtrl(params: ApprovalParams) {
   const type = params.approvalType ?? types.scrap
   const id = params.applyId || params.repairId || params.scrapId || params.item || ''
-  /** Whether it asks for devices or consumables. The others are cases: a repair, a scrapping, a loss. */
+  /** The application asks for devices or consumables. All others are cases: a repair, a scrapping, a loss. */
   const isRequisition = type === types.device || type === types.consumable
 
   const requisition = shallowRef<Requisition>()
   const repair = shallowRef<RepairApplication>()
   const scrap = shallowRef<ScrapApplication>()
   const application = () => requisition.value ?? repair.value ?? scrap.value
-  /** What is lost is decided on the same screen as what is scrapped. */
+  /** A loss shares the screen and the requests of a scrapping: only its title and its `approvalType` differ. */
   function decidedAs() {
     const isLoss = type === types.scrap && String(params.scrapType ?? scrap.value?.scrapType) === lost
     return isLoss ? types.loss : type
@@ -77,6 +77,7 @@ export function approvalCtrl(params: ApprovalParams) {
     } else if (type === types.repair) {
       const [record] = await Promise.all([
         recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
+        // the page lists all faults: coming late, they would push down what the user is about to tap
         waitBriefly(hardFaults),
       ])
       repair.value = record
@@ -93,7 +94,7 @@ export function approvalCtrl(params: ApprovalParams) {
   })
   /** What an earlier approver has entered about the case. */
   const earlier = computed(() => {
-    // "2": a repair before its second approval
+    // a repair waits for its second approval at status "2"; one without a status counts as such
     const isFirstApproval = !!repair.value && String(repair.value.status ?? '2') !== '2'
     return isFirstApproval ? undefined : (repair.value ?? scrap.value)?.caseAnalysis
   })

@@ -65,6 +65,9 @@ test('a checklist that comes after the switch was turned on has not been passed'
   const ctrl = await newCard()
   ctrl.changeAll()
   expect(ctrl.card.checkResultName).toBe('合格')
+  Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
+  await ctrl.saveRecord()
+  expect(askedAll(save)).toEqual([])
   answer(key, cloud)
   await ctrl.checklist.again()
   expect(ctrl.card.checkResultName).toBe('不合格')
@@ -105,9 +108,16 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   await ctrl.saveRecord().catch(() => {})
   await tapQuestion(question()!.ok)
   ctrl.changeAll()
+  // without a number of its own the second one does not go out
+  const numbers = 'POST /overhaul/api/overhaul/gdwJdProjectList'
+  const cloudNumbers = client.cloudAnswers[numbers]
+  answer(numbers, () => ({ RT_F: '1' }))
+  await tapThrough(ctrl.saveRecord, '现在填写的是另一条')
+  expect(askedAll(save)).toHaveLength(1)
+  answer(numbers, cloudNumbers)
   // the second one does not arrive, and the first must not pass for it
   answer(save, silence)
-  await tapThrough(() => ctrl.saveRecord().catch(() => {}), '现在填写的是另一条')
+  await ctrl.saveRecord().catch(() => {})
   expect(shownScreen()?.name).toBe('dgDwAddRecord')
   await tapQuestion(question()!.ok)
   answer(save, cloud)

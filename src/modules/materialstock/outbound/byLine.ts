@@ -15,7 +15,7 @@ import {
 import { getCargoSpaceInfo } from '@/domain/material/spaces'
 import { allPages, byId, type Rows } from '@/kit/draft/lookUps'
 import { applicationLines } from './assumed'
-import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
+import { lockSave, materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
 import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'
 
 // the three ways to issue what one line of an application asks for: by item, by cargo space, by sub-materials
@@ -25,6 +25,7 @@ type Opened = { item: OpenedLine }
 /** What the three have in common. */
 const forLine = (line: OpenedLine) => ({
   need: line.pNum,
+  // a lost answer for another line does not count
   about: () => line.maaId,
   leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
 })
@@ -43,17 +44,28 @@ const userAgrees = (text = '是否确认出库?') => confirm('出库确认', tex
 async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
   const line = 'rows' in lines ? lines.rows.find(row => row.maaId === maaId) : undefined
+  // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
   const isUntouched = line?.ckNum !== undefined && Number(line.pNum) - Number(line.ckNum) === Number(needed)
   return isUntouched ? { rows: [] } : { refused: '' }
 }
 
-/** Asks for the line's material, or for an item of it. The server checks that it belongs to the application. */
-async function getWanted(line: OpenedLine, query: Omit<MaterialQuery, 'id'> = {}, here = () => true) {
+/**
+ * Asks for the line's material, or for an item of it. The server checks that it belongs to the application. The user is
+ * told of two refusals; any other calls `untold`.
+ */
+async function getWanted(
+  line: OpenedLine,
+  query: Omit<MaterialQuery, 'id'> = {},
+  here = () => true,
+  untold = () => {},
+) {
   const answer = await askMaterial({ id: line.materialId, sId: line.requisitionid ?? '', ...query })
   if (!here()) return
+  const item = payloadOf(answer)
   if (ok(answer, '3')) void alert('提示', '库存为0！')
-  if (ok(answer, '2')) void alert('提示', '扫描物资不属于申请单所属库区下')
-  return payloadOf(answer)
+  else if (ok(answer, '2')) void alert('提示', '扫描物资不属于申请单所属库区下')
+  else if (!item) untold()
+  return item
 }
 /** Shows the line's material, unless the user has scanned an item of it before the answer has come. */
 async function showWanted(state: { record?: MaterialRecord }, answer: Promise<MaterialRecord | undefined>) {
@@ -92,7 +104,7 @@ export function materialCkCtrl({ item: line }: Opened) {
     },
     async confirmed() {
       // whatever becomes of this save, the user has to scan again before the next
-      state.saveCheck = true
+      lockSave(state)
       const { mcrId: mCId, materialDw: dw } = state.record!
       return (
         (await userAgrees()) &&
@@ -110,6 +122,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
 
   return outboundScreen(state, {
     ...forLine(line),
+    // a space is scanned, and no item that could be looked up: the line is
     lookUp: byId(() => issuedOf(line)),
     title: '扫码出库',
     scans: '扫描货位',
@@ -124,8 +137,8 @@ export function cargoCkCtrl({ item: line }: Opened) {
       const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
       const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)
       state.stockRows = rows.map((row, at) => ({ ...row, indexNum: at + 1, state: isWanted(row) }))
-      state.saveCheck = !rows.some(isWanted)
-      if (state.saveCheck) void alert('无对应物资', '该货位无对应物资')
+      if (rows.some(isWanted)) state.saveCheck = false
+      else void alert('无对应物资', '该货位无对应物资')
     },
     async confirmed() {
       const ckNum = state.entries.ckNum!.trim()
@@ -142,7 +155,8 @@ export function cargoCkCtrl({ item: line }: Opened) {
 /** Issues sub-materials of the item that the user scans. */
 export function subCkCtrl({ item: line }: Opened) {
   const state = outboundState()
-  void showWanted(state, getWanted(line, { sType: '02' }, whetherShown()))
+  const here = whetherShown()
+  void showWanted(state, getWanted(line, { sType: '02' }, here))
 
   return outboundScreen(state, {
     ...forLine(line),
@@ -154,10 +168,11 @@ export function subCkCtrl({ item: line }: Opened) {
       if (!(await materialOf(label, line.materialId))) return
       const { t } = await http(storeQuery('/Material/getSubMaterialInfo', { twoCodeId: label.id }))
       if (t === undefined) {
-        state.saveCheck = true
+        lockSave(state)
         return void alert('提示', '该物资不包含子物资,或子物资库存为0！')
       }
-      const item = await getWanted(line, { mdId: label.id, sType: '02' })
+      // where the server refuses this item without a word, the one scanned before must not be issued in its place
+      const item = await getWanted(line, { mdId: label.id, sType: '02' }, here, () => lockSave(state))
       if (item) showScanned(state, item, label, 'any')
     },
     async confirmed() {

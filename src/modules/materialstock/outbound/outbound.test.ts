@@ -145,6 +145,12 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   expect(screen.state.saveCheck).toBe(true)
   answer('GET /Material/getMaterialIdByQrCode', works)
   await scan(screen, 21)
+  const { 'GET /Material/getMaterialInfoById': tells } = client.answers
+  answer('GET /Material/getMaterialInfoById', () => ({ status: '1' }))
+  await scan(screen, 22)
+  expect(screen.state.saveCheck).toBe(true)
+  answer('GET /Material/getMaterialInfoById', tells)
+  await scan(screen, 21)
   await scan(screen, 11)
   await said()
 

@@ -36,6 +36,8 @@ export const outboundState = (entries: Entries = {}) =>
     saveCheck: true,
   })
 type State = ReturnType<typeof outboundState>
+/** The user has to scan again before he can save. */
+export const lockSave = (state: State) => void (state.saveCheck = true)
 
 /** What one way out of the store has of its own. */
 interface Way {
@@ -92,7 +94,7 @@ export function outboundScreen(state: State, way: Way) {
     },
     lookUp: way.lookUp ?? byId(issuedItem, itemNow),
   })
-  const lock = () => void (state.saveCheck = true)
+  const lock = () => lockSave(state)
   return {
     way,
     state,

@@ -108,6 +108,9 @@ describe("today's tasks", () => {
     ctrl.view.placeholder = ''
     await ctrl.inspection()
     expect({ rows: ctrl.list.rows.length, shown: ctrl.lists.value.length }).toEqual({ rows: 5, shown: 1 })
+    ctrl.view.placeholder = ' '
+    await ctrl.inspection()
+    expect(ctrl.lists.value).toHaveLength(1)
   })
 
   test('a filter that is chosen during a slow load holds when the load is done', async () => {

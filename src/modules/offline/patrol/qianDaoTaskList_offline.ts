@@ -54,28 +54,30 @@ export function qianDaoTaskList_offlineCtrl() {
   const view = reactive({
     /** The text that the user searches for. */
     placeholder: '',
-    /** Whether the filter and the text hold. After a load all rows are shown, until the next search or choice. */
+    /** Whether only the rows are shown that fit the filter and the text. A load ends that, and shows all. */
     filtered: false,
     workTypeList: [] as DictItem[],
     workContentList: [] as DictItem[],
   })
+  /** Spaces alone are no text. */
+  const searchText = () => (view.placeholder.trim() ? view.placeholder : '')
   /** The text that the rows were read with. */
   let readWith = ''
-  /** A filter that is chosen while a load is running still holds after it. */
-  let isChosenDuringLoad = false
+  /** The user has searched or filtered while a load was running: that load does not end `filtered`. */
+  let isFilteredDuringLoad = false
   const list = pagedList<TaskRow>(
     async () => {
-      isChosenDuringLoad = false
+      isFilteredDuringLoad = false
       const position = await getPosition()
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
-      readWith = view.placeholder.trim() ? view.placeholder : ''
-      // "以": the distances read "50米以内"
+      readWith = searchText()
+      // the distances read "50米以内", not "50米内"
       return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), position, '以')
     },
     {
       renewed() {
-        if (!isChosenDuringLoad) view.filtered = false
+        if (!isFilteredDuringLoad) view.filtered = false
       },
     },
   )
@@ -85,15 +87,15 @@ export function qianDaoTaskList_offlineCtrl() {
   /** The rows that are shown. */
   const lists = computed(() => {
     if (!view.filtered) return list.rows
-    const named = list.rows.filter(row => row.tower_name?.includes(view.placeholder))
+    const named = list.rows.filter(row => row.tower_name?.includes(searchText()))
     const chosen = query()
     return chosen ? named.filter(row => tests[chosen.type](row, chosen.value)) : named
   })
   /** Applies the text and the filter to the rows. */
   async function inspection() {
-    // the rows were read for another text: those that fit the new one may be missing
-    if (!view.placeholder.includes(readWith)) await list.refresh()
-    isChosenDuringLoad = true
+    // rows that were read with "东山" include all that fit "东山线", but not those that fit "西山"
+    if (!searchText().includes(readWith)) await list.refresh()
+    isFilteredDuringLoad = true
     view.filtered = true
   }
   function filterBy(chosen?: Query) {

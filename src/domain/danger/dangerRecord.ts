@@ -117,13 +117,15 @@ export const awaitsRepair = (record: DangerRecord) =>
 const kinds = { 1: '隐患', 2: '缺陷' } as Record<string, string>
 export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'
 
+/** Half a character, as a cut-off emoji leaves it, has no encoding and is replaced. */
+const encodable = (text = '') => text.replace(/\p{Surrogate}/gu, '\uFFFD')
 /**
  * Free texts of a danger record are encoded by the client before the request encodes them once more: the server decodes
- * them twice. Half a character, as a cut-off emoji leaves it, has no encoding and is replaced.
+ * them twice.
  */
-export const uriText = (text?: string) => encodeURI((text ?? '').replace(/\p{Surrogate}/gu, '\uFFFD'))
+export const uriText = (text?: string) => encodeURI(encodable(text))
 /** The same, with the signs that have a meaning in an address encoded too. */
-export const componentText = (text = '') => encodeURIComponent(decodeURI(uriText(text)))
+export const componentText = (text?: string) => encodeURIComponent(encodable(text))
 
 /** Most requests that write a danger record have no known success code: only a refusal in words counts as one. */
 export function isAccepted(answer: unknown) {

@@ -39,6 +39,7 @@ const planMembers = {
   dept_id: 'deptId',
   dept_name: 'companyName',
   detection_type: 'detectionType',
+  // the server sends no name for the type
   detection_name: 'detectionType',
   work_type: 'planType',
   work_name: 'planTypeName',
@@ -94,6 +95,7 @@ export const parameters = table(
   'jsjd_parameters_set',
   {
     id: 'id',
+    /** As the parameter itself names its plan. */
     plan_day_id: 'text',
     parameters_name: 'text',
     parameters_no: 'text',
@@ -152,8 +154,8 @@ export async function storeSupervisionPlan(
 ) {
   const mine = { user_id: context.user.id }
   const ofPlan = { ...mine, plan_day_id: plan.id }
-  // plans of one project may share a parameter: values that came with another plan go too, or they would stand there
-  // twice
+  // Plans of one project may share a parameter. Its values are stored once: those that came with another plan are
+  // replaced.
   const replaced = [...(await parameters.all(ofPlan)), ...sent.parameters].map(parameter => parameter.id)
   await qavdb.transaction([
     supervisionPlans.remove({ ...mine, id: plan.id }),

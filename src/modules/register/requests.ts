@@ -102,7 +102,7 @@ export async function recordDetail(register: Register, id: string) {
 }
 
 /** Whether a save has succeeded; if not, the user is told. In answers to a save the status "1" is a refusal; in all others it is success. */
-export function saved(what: What, answer: Answer) {
+export function isSaved(what: What, answer: Answer) {
   const refused = ok(answer, '1') || !!refusedInWords(answer)
   if (refused) void confirm(`${names[what]}上报失败`, refusalText(answer) || '请稍后重试', { ok: '确认' })
   return !refused

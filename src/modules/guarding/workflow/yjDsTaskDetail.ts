@@ -51,8 +51,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const state = loadOnce(async () => {
     detail.value = await yjDsTaskDetail(id)
     if (!detail.value) return false
-    // fills the form from the details that have come, to be read
-    if (!canAct) return draft.beginNext()
+    // the task is only read: the form shows its details, and no draft is opened
+    if (!canAct) return draft.fillAgain()
     draft.open(`guardingStep_${id}`)
     await draft.ready()
     if (draft.resumed && draft.form.passed !== stepsPassed()) await draft.discard()
@@ -146,6 +146,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     if (!draft.form.dundianEndTimeStr) return noEnd()
     const saved = await saveFlowAndActivity(transition)
     if (!saved) return
+    // true: an earlier try had arrived, and nothing was sent now
     toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
     back()
   })

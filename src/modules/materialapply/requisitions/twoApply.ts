@@ -24,6 +24,7 @@ function dayOf(time?: string) {
 }
 
 function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
+  // the number says for which use the materials are: "LS" for temporary, "CB" for standing use
   const useType = record.useType ?? (record.materialCode?.includes('CB') ? standing : temporary)
   return {
     warehouseAreaName: record.warehouseAreaName ?? '',
@@ -50,9 +51,13 @@ export function twoApplyCtrl(id?: string) {
   const name = `lysqTwoForm_${id ?? ''}`
   const draft = recordDraft({
     fresh: () => formOf(loaded.value),
+    // names and units of the lines are looked up again, also of those that are set aside
     fields: () => [...fields, linesField('materialLists', form => [...form.materialLists, ...form.aside.lines])],
   })
-  /** The user signs what stands in the form now: no draft keeps the signature. */
+  /**
+   * No draft keeps the signature: the user signs what stands in the form now. A requisition that was returned to him
+   * opens with the signature that it was sent with.
+   */
   const signature = ref('')
   const state = loadOnce(async () => {
     const stored = await formTwoApp(id)
@@ -61,20 +66,20 @@ export function twoApplyCtrl(id?: string) {
     signature.value = stored.materialLyRequisition.applicantSignPath ?? ''
     draft.open(name)
   })
-  /** The number says for which use the materials are: "LS" for temporary, "CB" for standing use. */
+  /** The requisition's number. Its letters follow the use that the user chooses. */
   const materialCode = computed(() => {
     const code = loaded.value.materialLyRequisition?.materialCode ?? ''
     if (draft.form.useType === formOf(loaded.value).useType) return code
     return draft.form.useType === standing ? code.replace('LS', 'CB') : code.replace('CB', 'LS')
   })
 
-  /** Another type of material empties the lines; see `aside`. */
+  /** The user chooses another type of material, which empties the lines; see `aside`. The form has the former type. */
   function changeApplytype(form: Form, type: string) {
-    const { mApplyType, materialLists } = form
+    const { mApplyType: formerType, materialLists } = form
     const aside = { ...form.aside }
-    if (!aside.type && materialLists.length) aside.type = mApplyType || type
-    const isFirstType = !mApplyType || mApplyType === aside.type
-    if (isFirstType) aside.lines = materialLists
+    if (!aside.type && materialLists.length) aside.type = formerType || type
+    const wasFirstType = !formerType || formerType === aside.type
+    if (wasFirstType) aside.lines = materialLists
     enterInto(
       form,
       { aside, materialLists: type === aside.type ? editable(aside.lines) : [] },
@@ -135,7 +140,7 @@ export function twoApplyCtrl(id?: string) {
       async sent => {
         const own = carrying(await allPages(ownPage), sent)
         if ('refused' in own) return own
-        // the list also has it while it is returned: only on its way again it shows that the save has arrived
+        // a returned requisition is listed too: the save has arrived once it is no longer "returned"
         return { rows: own.rows.filter(row => row.currentStatus !== currentStatus.returned) }
       },
       () => ({ materialCode: materialCode.value }),

@@ -31,8 +31,8 @@ export interface Chosen {
 }
 
 /**
- * The user's holding of the material that he has scanned. All belts of one model have the same id: the binding of its
- * label (`mcrId`) tells whether the scanned belt is his or a colleague's.
+ * The user's holding of the material that he has scanned. All items of one model, belts say, have the same id: the
+ * binding of the label (`mcrId`) tells whether the scanned belt is his or a colleague's.
  */
 function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: string) {
   const isScanned = (held: HeldMaterial) => !held.mcrId || String(held.mcrId) === String(mcrId)
@@ -40,6 +40,7 @@ function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: stri
 }
 /** Why the use of a scanned material cannot be registered. Nothing when it can. */
 export function useRefusal(material: HeldMaterial) {
+  // "in use" is what has been issued: its holder may register where he used it
   const isInUse = material.useFlag === '01'
   if (isInUse) return flowState(material).moved === 'in' ? '该物资已入库' : undefined
   const isQuantity = String(material.haveSub) === '1'
@@ -68,14 +69,15 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
-      // where the user holds two equal quantities from one outbound, the server may have ended either: nobody can tell
+      // A registered use ends the holding. Of two equal quantities from one outbound, the server may have ended the other
+      // one: the user is asked.
       async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : noLongerHeld(id)),
       (id: string, { haveSub }: Params) => ({ id, isQuantity: String(haveSub) === '1' }),
     ),
   })
   guardUnsaved(() => (shown.possible ? shown.pageData : {}))
 
-  /** What the user holds. Where that failed it is nothing, and the next scan asks again. */
+  /** What the user holds; undefined where it could not be loaded: the next scan asks again. */
   let held: Promise<Holding[] | undefined>
   function checkWuZiIsOnHold() {
     held = holdings(mine()).catch(() => undefined)
@@ -108,9 +110,10 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       void checkWuZiIsOnHold()
       return void alert('提示', '扫描的物资不属于当前持有物资')
     }
-    // "02" is issued by quantity: its records are found by the outbound (`ckId`) that the holding comes from
     const { subDetail, ckId } = holding
-    if (material.sType === '02') Object.assign(material, { haveSub: '1', sMNum: subDetail?.sMNum, ckId })
+    const isQuantity = material.sType === '02'
+    // the records of a quantity are found by the outbound (`ckId`) that the holding comes from
+    if (isQuantity) Object.assign(material, { haveSub: '1', sMNum: subDetail?.sMNum, ckId })
     const refusal = useRefusal(material)
     if (refusal) void alert('物资不可用', refusal)
     const made = readDate(material.pDate)
@@ -158,7 +161,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       if (!shown.lzList.length) await loading(findLzList)
       if (!passes([[!shown.lzList.length, '未获取到流转记录，暂时无法登记']], 'alert')) return
       const { haveSub, sMNum: smNum, mcrId } = material
-      const [{ id }] = shown.lzList
+      const [{ id }] = shown.lzList // the present holding comes first
       const params = { ...pageData, haveSub, smNum, mcrId, useRegistrant: context.user.id }
       if (!(await register(id, params))) return
       if (!(await confirm('登记成功', '是否继续登记?'))) back()

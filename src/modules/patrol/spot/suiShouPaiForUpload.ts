@@ -51,8 +51,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const isShown = ref(false)
   void draft.ready().then(() => (isShown.value = true))
   const isBegun = () => files().length > 0 || !!draft.form.content || !!draft.form.towerId
-  // The first entry begins the record, and notes the place. When the user has emptied the form, the next entry begins
-  // it anew.
+  // The first entry notes the place. It is noted anew when the user has emptied the form, and for the next record that
+  // he writes in it, which has another id.
   watch(
     () => (isShown.value && isBegun() ? draft.id : undefined),
     async begunId => {
@@ -97,6 +97,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   let position: Position
   function record() {
     const { user } = context
+    // its address is the one that the page shows
     const shownPosition = earlier.value?.at ?? place.position
     return {
       patOrg: user.office?.id,
@@ -136,7 +137,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       shows: ({ content, patTime }) => [spokenTime(patTime), content].filter(Boolean).join(' '),
     }),
     answer: ({ id }) => id,
-    // `send` and `answer` return the id itself
+    // the files are sent under the server's id, which is all that `send` and `answer` return
     id: id => id,
   })
   /** Sends the record, and then its files. After a failure the next tap sends what is still missing. */

@@ -15,13 +15,13 @@ import { levelsOf, nameKey } from '../levels'
 import {
   at,
   deleteRecord,
+  isSaved,
   names,
   onCloud,
   recordDetail,
   type Register,
   type RegisterRecord,
   type RegisterRow,
-  saved,
   type What,
 } from '../requests'
 import { contentOf, gradeOf } from '../rows'
@@ -115,7 +115,7 @@ export function correctionCtrl(params: CorrectionParams) {
     const task = !isHazard && { 'task.id': id, 'task.name': name, 'task.procInstId': procInstId }
     const fields = { id: item.id, ...recordFields(what, form()), ...task }
     const where = at(params, isHazard ? 'upHazard' : 'upDefect')
-    return saved(what, await http({ method: 'post', ...where, params: fields }))
+    return isSaved(what, await http({ method: 'post', ...where, params: fields }))
   }
   function toOwnList() {
     // the tab of his own hazards, or that of the defects "待处理"

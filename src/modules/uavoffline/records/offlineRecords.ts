@@ -32,7 +32,6 @@ const offlineUpload: UploadEdition = {
     patrolTypeName: record.patrol_type_name,
     ttshFlag: record.ttshFlag,
   }),
-  // an upload does not go on in the folder that the server named for the one before
   forgetsFolder: true,
 }
 
@@ -76,6 +75,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     : { label: '部件顺序', count: () => partOrders.count({ user_id: context.user.id }), send: uploadTowerParts }
 
   async function removeFromPhone(records: FlightRecord[]) {
+    // a city's photos stay on the phone
     await deleteRecords(records, province ? bothFiles : [])
     if (province) await deleteFinishPlanTask(records)
   }
@@ -133,7 +133,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     // `spare_tab1`: flown without a network
     records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
     async waiting() {
-      // flights that were made online are counted too, though this list does not show them
+      // all that waits on this phone is counted: also flights that were made online, which have a list of their own
       const due = (await myFlights()).filter(
         record => isFinished(record) && (flownOffline(record) || !record.spare_tab1),
       )

@@ -68,7 +68,8 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
 
   // ---- what is shown ----
 
-  const fieldsOf = (keys: Key[]) => keys.map(key => fieldOf(key, kind, async () => !(await remindToSign())))
+  const mayPickDay = async () => !(await remindToSign())
+  const fieldsOf = (keys: Key[]) => keys.map(key => fieldOf(key, kind, mayPickDay))
   const blocks = computed(() =>
     node.value.blocks.map(block => ({
       title: blockTitles[block],
@@ -84,8 +85,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
       name,
       who: place < nodeIndex.value ? decisionAt(key)?.userName : undefined,
     }))
-    const isOwnTurn = true
-    return stepsAt(nodes, nodeIndex.value, isOwnTurn)
+    return stepsAt(nodes, nodeIndex.value, true) // true: the ticket waits for the user himself
   })
   function factsOf({ nodes, shows = [] }: Section) {
     const decisions = nodes.flatMap(key => decisionAt(key) ?? [])
@@ -109,22 +109,23 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   function decision(approved: boolean) {
     const { id, actTaskId, procInsId, actTaskDefKey } = ticket.value!
     const { signPath, signName, crew } = signatures.value
-    const [issue, ticketId] = kind.issue
+    const [signatureRecord, idMember] = kind.issue
     return {
       id,
       actTaskId,
       // the server's spelling: a small L, not a capital I
       actProcInsld: procInsId,
       actTaskDefKey,
+      // a node without an opinion box sends an empty opinion, or none at all
       actComment: node.value.opinion || node.value.emptyOpinion ? entered.actComment : undefined,
       ...(kind.crew && { [kind.crew.key]: crew }),
       ...Object.fromEntries(allKeys.map(key => [key, entered[key]])),
       actFlag: approved ? 'yes' : refusedFlag,
       loginName: context.user.loginName,
-      [`${issue}.${ticketId}`]: id,
-      [`${issue}.userName`]: context.user.empName,
-      [`${issue}.picPath`]: signPath,
-      [`${issue}.picName`]: signName,
+      [`${signatureRecord}.${idMember}`]: id,
+      [`${signatureRecord}.userName`]: context.user.empName,
+      [`${signatureRecord}.picPath`]: signPath,
+      [`${signatureRecord}.picName`]: signName,
     }
   }
   const send = saving({

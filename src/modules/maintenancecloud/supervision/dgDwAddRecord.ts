@@ -107,7 +107,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     },
     lookUp: byId(
       async ({ jdkNumber, dwCheckUserName }, day) => {
-        if (!jdkNumber) return { refused: '' }
+        if (!jdkNumber) return { refused: '' } // the user is asked
         // the list is read until the card is found, or the cards of an earlier day begin
         const isPast = (row: Card) => row.jdkNumber === jdkNumber || (row.checkDateStr ?? day) < day
         // two checkers who begin at the same time may be given one number: the name tells their cards apart

@@ -22,6 +22,8 @@ interface Installation {
   drawingServerUrl: string
   /** The id of a company whose plan and task statistics show its 220kV lines unless another level is asked for. */
   companyOf220kV: string
+  /** "0": when the first day of a periodic task is picked, its last day follows. */
+  renwuxiadaDateCfgSetting?: string
   /** A map service of satellite pictures, which the maps of tracks can switch to. */
   satelliteMapUrl?: string
   /** What the globe page shows. */

@@ -1,6 +1,7 @@
 import { context, onLogout } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import type { Params } from '@/core/http'
+import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
@@ -19,13 +20,6 @@ import {
   teamOffers,
 } from '../requests'
 import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
-
-declare module '@/core/context' {
-  interface Context {
-    /** The deployment's choice: with "0" the last day of a periodic task follows its first. */
-    renwuxiadaDateCfgSetting?: string
-  }
-}
 
 // ---- what the forms share ----
 
@@ -74,7 +68,7 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
     towerIds: forEachLine(line => idList(line.places)),
     voltageLevel: forEachLine(line => line.voltage ?? ''),
     lineId: forEachLine(line => line.id),
-    // "special", which a supervision is to the server too
+    // a special task; a supervision is sent as one too, and told apart by its `workContent`
     workType: 4,
     importantGrade: '',
     inspectionCycle: '',
@@ -95,16 +89,17 @@ export interface PeriodicItem {
   selectedYuedujihuaIds: string
   /** The day for which the plans' towers are loaded; may be empty. */
   renwudate: string
-  /** The type and the device owner by which the plans were chosen. */
+  /** The type of task by which the plans were chosen. The form has no use for it. */
   workType?: string
+  /** The device owner by whom the plans were chosen. */
   manager?: string
 }
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
   const submit = submitting(title)
-  function firstDayPicked(entries: Entries) {
+  async function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
-    const lastFollowsFirst = context.renwuxiadaDateCfgSetting === '0'
+    const lastFollowsFirst = (await installation()).renwuxiadaDateCfgSetting === '0'
     if (!lastFollowsFirst) return
     entries.endDateStr = entries.startDateStr
     lastDayPicked(entries)
@@ -116,6 +111,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
     title,
     start: { ...today(), ...pickedDays },
     fields: {
+      // the two days are sent as they were picked, also when the first is after the last
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
     placesPanel: 'open',
@@ -145,6 +141,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
 export interface LinesItem {
   lineIds: string
   renwudate: string
+  /** The team chosen in the menus above the lines. Only a supervision by person is sent to it. */
   officeId?: string
 }
 /** `type_teshu` is 1 for a task on towers, 2 for one on channels. */
@@ -226,7 +223,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     send: filled =>
       submit(filled, {
         ...tasksOfLines(filled),
-        // tells a supervision task from other special ones
+        // tells a supervision from other special tasks
         workContent: 2,
         // the id of the team that the task goes to
         name: byPerson ? officeId : ownTeam(),

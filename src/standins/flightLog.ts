@@ -90,17 +90,21 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: FlightTyp
     in_wd_gps: wd,
     out_jd_gps: jd,
     out_wd_gps: wd,
+    // the `id` of an entry from a day plan is that of the plan's row for the tower
     dayTaskTowerId: entry.dayTaskTowerId ?? (dayTaskId && entry.id),
     major: entry.major ?? asText(config.major),
     optype: asText(config.optype),
     patrol_type_name: entry.patrolTypeName,
     patrol_type_status: asText(config.patrolTypeStatus),
-    spare_tab1: config.offlineFlag || entry.offlineFlag ? '1' : undefined,
+    spare_tab1: config.offlineFlag || entry.offlineFlag ? '1' : undefined, // flown without a network
     uav_code: 'SIM-0001',
     uav_type: '模拟无人机',
   }
 }
-/** The record that the flight goes on with: the one that the entry names; by hand also the open one of its plan's tower. */
+/**
+ * The record that the flight goes on with, if there is one: that of the entry's `opid`, else, for a flight by hand, the
+ * unfinished one of the same tower in the plan.
+ */
 function recordToGoOnWith({ opid, dayTaskTowerId }: Entry, flightType: FlightType) {
   if (opid) return flights.one({ id: opid })
   const isByHand = flightType === '1'
@@ -142,7 +146,10 @@ async function photograph(record: FlightRow, part: Part, at: number, onDrone: bo
   }
 }
 
-/** One route flies both circuits, and bears both their names: each tower of a downloaded plan gets its own record. */
+/**
+ * Two circuits on one structure are flown as one entry, which has the names of both towers, a line each. With a
+ * downloaded plan such an entry is split: each tower gets a record of its own.
+ */
 async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry[]> {
   if (!nameOf(entry).includes('\n') || !config.offlineFlag) return [entry]
   const both = await planTowers.all({
@@ -150,7 +157,7 @@ async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry
     tower_id: [entry.towerId, partnerId(entry)],
     user_id: context.user.id,
   })
-  // the records of one pass go on together
+  // the entry names the unfinished record of one tower; that of the other goes on too, and is found by its tower
   const old = entry.opid ? await flights.all({ dayTaskId: entry.dayTaskId, opstatus: opstatus.unfinished }) : []
   return both.map(({ id, tower_id, tower_name, tower_no, line_name, ttsh_ids }) => ({
     ...entry,
@@ -198,7 +205,7 @@ async function tellServer({ config = {} }: Machine, record: FlightRow) {
   await request(config.updateTaskDayTower, { method: 'post', params, quiet: true }).catch(() => {})
 }
 
-/** Brings the records' photos from the drone to the phone. */
+/** Brings the photos of the machine's records from the drone to the phone. */
 export async function fetchPhotos(machine: Machine, paint: Painter) {
   const opid = entriesOf(machine).flatMap(entry => entry.opid ?? [])
   for (const { id, djfilename, opobjname = '', partname = '' } of await flightPhotos.all({ opid, filepath: null })) {

@@ -3,7 +3,8 @@ import { DatabaseFailed, type LocalDatabase, uavdb, type Value } from '@/core/da
 import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
 
-// What the flight app writes while it flies, and what the pilot adds to it. In a shell its codes may come as numbers.
+// What the flight app writes while it flies, and what the pilot adds to it. In a shell the flight app may store codes as
+// numbers: `table` reads them as texts.
 
 const texts = <const Names extends string[]>(...names: Names) =>
   Object.fromEntries(names.map(name => [name, 'text'])) as Record<Names[number], 'text'>
@@ -101,17 +102,25 @@ export const flightDangerFiles = table(
 export const hasFile = (path?: string): path is string => !!path && path !== 'trevofile'
 /** The flight app writes bare paths. */
 export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
-/** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */
+/**
+ * The address of a photo: while the drone's memory card is connected, that of the photo on the card, else that of its
+ * full file or its thumbnail on the phone, if it is there.
+ */
 export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile', sdCardPath?: string) {
   const hasCard = sdCardPath && sdCardPath !== '0'
   if (hasCard) return `file://${sdCardPath}/${photo.djfilename}`
   return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
 }
+/** Also for rows from a server, whose code may be a number. */
 export const isOnRoute = (row: { flightType?: string }) => String(row.flightType) === '2'
 export const isFinished = (row: FlightRow) => row.opstatus === '2'
 export const flownOffline = (row: FlightRow) => row.spare_tab1 === '1'
 
-/** How many of a record's photos have their full file or their thumbnail, lack one or both, lack a part, or are not sent. */
+/**
+ * How many photos a record has: in all; with their full file, with their thumbnail; without the one, the other, both;
+ * without a part of the tower; not sent. A file that there will never be ("trevofile") counts neither as there nor as
+ * lacking.
+ */
 type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noFile' | 'noPart' | 'unsent', number>
 export type FlightRecord = FlightRow & { photos: Tally }
 const tallied = `count(1) AS "all",
@@ -136,22 +145,24 @@ export async function myFlights(where: Parameters<typeof flights.all>[0] = {}): 
   const byRecord = new Map(tallies.map(({ opid, ...tally }) => [opid, tally]))
   return rows.map(row => ({ ...row, photos: byRecord.get(row.id) ?? noPhotos }))
 }
-/** A photo of it, or its thumbnail, is still on the drone. */
+/** Whether a photo of the record, or its thumbnail, is still on the drone. */
 export const needsDownload = ({ photos }: FlightRecord) => photos.noFull + photos.noSmall > 0
 
 /** The whole rows of a record's track, whatever their columns are. */
 export const trackOf = (opid: string) => flightDb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
 
 /**
- * The user's defects that go up with a record: those entered from its photos, and those of its tower whose photos have
- * been deleted since. A defect may name the other circuit's tower; the copies of its photos still name this one.
+ * The user's defects that go up with a record: those entered from its photos, and those of its tower whose flight photos
+ * have all been deleted since. Of its tower are the defects that name it, and those whose copied photos name it: the
+ * defect itself may name the tower of the other circuit.
  */
 export const dangersOf = ({ id, opobjid }: FlightRow) => {
-  const shown = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId
+  const itsFlightPhotos = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId
     WHERE copy.opid = olvu_flight_danger.id`
   const ofTower = 'recordTower = ? OR id IN (SELECT opid FROM olvu_flight_dangerFile WHERE opobjid = ?)'
   return flightDangers.select(
-    `WHERE recordUserId = ? AND (EXISTS (${shown} AND photo.OPID = ?) OR (${ofTower}) AND NOT EXISTS (${shown}))
+    `WHERE recordUserId = ? AND (EXISTS (${itsFlightPhotos} AND photo.OPID = ?)
+      OR (${ofTower}) AND NOT EXISTS (${itsFlightPhotos}))
       ORDER BY rowid`,
     [context.user.id, id, opobjid, opobjid],
   )

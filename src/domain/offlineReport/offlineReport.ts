@@ -35,16 +35,16 @@ const kinds: Choice[] = ['', '1', '2'].map(value => ({ value, label: kindName(va
 export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) {
   const edition: Edition = editions[name]
   const openedAt = toReportTower(item)
-  /** The type that the form begins with: a hazard where the deployment has only those, else a risk. */
   const [risk, hazard] = kinds
   const hasOnlyHazards = Number(setting('danger_type_show')) === 2
+  /** The upgraded edition begins with a type: a hazard where the deployment has only those, else a risk. */
   const preset = edition.upgraded && (hasOnlyHazards ? hazard : risk)
   const fresh = (): ReportForm => ({ tower: openedAt, type: preset, keys: '', entity: {}, recordRemarks: '' })
 
   const photos: PhotoListOf = photoList({
     to: onPhone(),
     camera: edition.camera,
-    // nothing is said when the gallery fails
+    // the user is not told when the gallery fails
     gallery: { failed: false },
     mark: () => ({
       ...watermark(),
@@ -97,6 +97,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   async function write() {
     const { id, form } = draft
     const { tower, entity } = form
+    // the column `millisecond` holds seconds
     const files = [
       ...photos.photos.map(({ file }) => ({ filepath: file, type: '1' })),
       ...draft.voices.notes.map(({ file, seconds }) => ({ filepath: file, type: '2', millisecond: String(seconds) })),
@@ -139,6 +140,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
 
   const list = pagedList(() => keptDangers(), { start: false })
   const page = Object.assign(state, {
+    /** Shows the form, to which the user may come back from the list of his reports. */
     report() {
       if (edition.forgetsGrade && state.view !== 'report') draft.form.grade = undefined
       state.view = 'report'
@@ -167,6 +169,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       const tower = await pick('选择杆塔', state.nearTower, ({ towerName }) => towerName)
       if (tower) draft.entered.tower = tower
     }),
+    /** Fills the same type as the chips of `changeDangerType`, from the dictionary on the phone. */
     async chooseType() {
       const type = await offer('风险判定', () => state.types, labelOf)
       if (type) draft.entered.type = type

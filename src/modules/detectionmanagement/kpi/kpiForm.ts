@@ -34,7 +34,7 @@ interface KpiFormKind {
   kpiCode?: string
   /** Shown above the form. */
   facts?: [label: string, value: string | undefined][]
-  /** The field for the towers. `several`: the KPI decides whether a record covers one or more. */
+  /** The field for the towers. `several`: more than one can be chosen, where the KPI is of the kind for that. */
   tower: { label: string; required?: boolean; several?: boolean }
   /** What is sent of a choice from an item's dictionary. */
   stores: 'value' | 'label'
@@ -67,7 +67,10 @@ const verdict: Field<Inspection>[] = [
   { key: 'remarks', label: '备注', type: 'area' },
 ]
 
-/** The form of one inspection: a check-in, the towers, the items that the server names, and a conclusion. */
+/**
+ * The form of one inspection: a check-in, the towers, the items to inspect, and a conclusion. What is inspected is called
+ * a KPI; the server says which items it has.
+ */
 export function kpiForm(kind: KpiFormKind) {
   const draft = recordDraft({
     name: kind.draftName,
@@ -106,7 +109,10 @@ export function kpiForm(kind: KpiFormKind) {
     void uploadFiles(draft.id)
     kind.leave()
   }
-  /** Looks up whether the last save, which got no answer, has arrived. If so, the form is free for the next record. */
+  /**
+   * Looks up whether the last save, which got no answer, has arrived. If so, the user is told, and the form begins the
+   * next record, or closes where there is only one.
+   */
   async function takeUpDraft() {
     await draft.ready()
     if (!isShown() || !draft.isInDoubt()) return
@@ -114,7 +120,7 @@ export function kpiForm(kind: KpiFormKind) {
     if (!hasArrived || !isShown()) return
     draft.recordFiled()
     void alert('提示', '上次提交的记录已经保存。')
-    // a task takes no second record
+    // an inspection for a task has only one record
     if (!kind.recordName) return leave()
     void uploadFiles(draft.id)
     draft.beginNext()
@@ -123,7 +129,10 @@ export function kpiForm(kind: KpiFormKind) {
   // ---- the check-in
 
   const latestPhoto = () => draft.photos.photos.at(-1)
-  /** Notes the time and the place of the tap, and takes a photo. Without a new photo the earlier one stays. */
+  /**
+   * Notes the time and the place of the tap, and takes a photo. A user who closes the camera keeps the photo of his
+   * earlier check-in, with the new time and place.
+   */
   async function qiandao() {
     const signDateStr = getNowFormatDate()
     enterInto(draft.form, { signDateStr, addr: '' })
@@ -131,7 +140,8 @@ export function kpiForm(kind: KpiFormKind) {
     const earlier = latestPhoto()
     const hasTaken = await draft.photos.take()
     if (!hasTaken || !earlier) return
-    // a save that got no answer may have named the earlier photo, unless that was only taken after it (`waits`)
+    // a save that got no answer may have named the earlier photo, which then has to stay. A photo that `waits` was taken
+    // after that save, and can go
     const mayBeNamed = draft.isInDoubt() && !earlier.waits
     if (!mayBeNamed) await draft.photos.drop(earlier)
   }
@@ -143,7 +153,7 @@ export function kpiForm(kind: KpiFormKind) {
 
   // ---- saving
 
-  /** What the user is told to give first; nothing when all is there. */
+  /** What the user still has to give, in words; nothing when all is there. */
   function lacking() {
     if (!draft.photos.photos.length) return kind.notCheckedIn
     if (kind.tower.required && !draft.form.objIds) return '请选择杆塔！'

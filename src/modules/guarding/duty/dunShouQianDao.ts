@@ -56,8 +56,8 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     return ok(answer, '0') && answer.t ? `${answer.t.weather}(${answer.t.temperature}°)` : undefined
   }
   /**
-   * What is found anew for each try to sign in. `signIn` does not take it as arguments: when an answer got lost, other
-   * arguments would pass for a change by the guard.
+   * What is found anew for each try to sign in. It is kept here and not passed to `signIn`: `saving` compares the
+   * arguments of two tries, and would take a new position for a change by the guard.
    */
   const found = {
     position: {} as Position,
@@ -90,7 +90,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     /** A sign-in that got no answer has arrived if the window has a new one of this guard. */
     lookUp: byId(
       async earlierIds => {
-        // without them nobody can tell which sign-in is new: the guard is asked
+        // without the earlier ids nobody can tell which sign-in is new: the guard is asked
         if (!earlierIds) return { refused: '' }
         return carrying(addedTo(await records(), earlierIds), me())
       },
@@ -108,6 +108,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       locationId: task.odl.id,
       unitId: context.user.office?.id,
       position: position.addr,
+      // the server wants the GPS position here, although the names say Baidu
       recordJdBaidu: position.lontitude,
       recordWdBaidu: position.latitude,
       weather,
@@ -123,7 +124,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')
     const signed = await signIn(place)
-    // never `true`, which only a save without `answer` returns
+    // `true` is there for the type only: a save with an `answer`, as this one, returns what `signedIn` makes
     if (!signed || signed === true) return
     Object.assign(visit, signed)
     draft.beginNext()

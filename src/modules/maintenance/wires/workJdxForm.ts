@@ -67,9 +67,10 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     const phase = await pick('极相选择', asList(offered.value.phaseList), ({ label }) => label)
     if (phase) enter({ phase: phase.value, phaseName: phase.label })
   }
-  async function chooseCycle(code: BlockCode): Promise<undefined> {
-    const { cycle, time } = blocks[code]
-    const times = record.cycles()?.flatMap(mounting => mounting[cycle] || [])
+  /** Offers the times at which this device was mounted before, or removed. */
+  async function chooseEarlierTime(code: BlockCode): Promise<undefined> {
+    const { cycle: timeInCycle, time } = blocks[code]
+    const times = record.cycles()?.flatMap(cycle => cycle[timeInCycle] || [])
     if (!times) return say('未获取其他挂载记录！')
     const chosen = await pick('挂载历史周期选择', times, timeText)
     if (chosen) enter({ [time]: chosen })
@@ -95,12 +96,12 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       { ...entered(reported), label: '汇报时间', date: { kind: 'second' } },
     ]
     /**
-     * A device reports itself when it was mounted and removed. Only the removal of one that sends no packets is timed
-     * by hand; for a security line an earlier report can be chosen.
+     * The device sends the times of its mount and its removal, so they are not typed. Only the removal of a device that
+     * sends no packets is timed by hand; for a security line one of the device's earlier times can be chosen.
      */
     function howTimed(): Partial<Field<Wire>> {
       if (code === removal && !sendsPackets(wire.value)) return { date: { kind: 'second' } }
-      return security ? { choose: () => chooseCycle(code) } : { readonly: true }
+      return security ? { choose: () => chooseEarlierTime(code) } : { readonly: true }
     }
     return [
       { ...entered(person), label: `${verb}人` },
@@ -175,6 +176,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       return !readOnly && !isDealtWith && !record.lacksAnswer.value
     }),
     save,
+    /** A tap on the mount or the removal tells the user what is still to be done with the device, if anything. */
     tapBlock(code: BlockCode) {
       if (readOnly) return
       if (code === removal) record.checkRemoval()
@@ -186,7 +188,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       if (readOnly || !groundwireNo || !sendsPackets(stored.value)) return undefined
       if (mountStatus === removal) return demolitionDate ? undefined : 0
       if (!insrallDate) return 1
-      // it still hangs where it was mounted before: only once removed there can it be mounted here
+      // at neither its mount nor its removal, although it has a mounting time: the device still hangs at its former
+      // place, and has to be removed there first
       return mountStatus === mount ? undefined : 0
     }),
     sendPacket: once(record.sendPacket),
@@ -196,7 +199,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     },
     signPath: computed(() => offered.value.signPath),
     useStoredSignature(code: BlockCode) {
-      // some paths come as a wire keeps them, with the server's name in front
+      // a wire keeps paths with the server's name in front; some stored signatures come with it already
       const { signPath = '' } = offered.value
       enter({ [blocks[code].sign]: signPath.startsWith(`/${context.serverName}/`) ? signPath : wirePath(signPath) })
     },

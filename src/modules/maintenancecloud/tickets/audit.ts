@@ -40,7 +40,7 @@ export interface AuditStep<P> {
   slots?: readonly (keyof P)[]
   crewSigns?: boolean
   fields?: readonly Field<Record<string, string>>[]
-  /** What it lacks before it can be saved. */
+  /** What the user still has to enter before the step can be saved. */
   gap?: (now: Audited<P>) => string | false | undefined
   /** Asks the cloud before the save. False when the step may not be taken, which the user has been told. */
   mayBeTaken?: (paper: P) => Promise<boolean>
@@ -100,7 +100,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       return { step: status.value, ...entered, members }
     },
     takeUp({ step, signs, members, form }) {
-      // a signature counts for its own step only
+      // the paper has moved on since the phone ended the app: these entries were for an earlier step
       if (step !== status.value) return
       // a signature whose picture could not be read has to be given again
       const readable = Object.entries(signs).filter(([, signed]) => (signed as Signed).image)
@@ -162,9 +162,10 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
 
   const saveSign = saving({
     wait: '正在提交,请稍后...',
-    // a lost save of another step is not in doubt here
+    // a save that got no answer counts only while the paper still waits for the same step
     about: () => status.value,
-    // the entries are an argument: by its arguments `saving` knows whether something was entered since an earlier try
+    // the entries are an argument, as `saving` compares the arguments of two tries to see whether the user has changed
+    // anything in between
     async send(step: AuditStep<P>, signedAndTyped: typeof entered) {
       const now = { ...signedAndTyped, paper: paper.value! }
       if (step.mayBeTaken && !(await step.mayBeTaken(now.paper))) return
@@ -181,8 +182,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       leave: back, // where a colleague has taken the step
     }),
     /**
-     * An earlier try has arrived, and something was entered since. That belongs to the next step: the paper is shown as
-     * it is now, and the entries stay.
+     * An earlier try has arrived, without what was entered since. The paper is shown at its next step. The entries stay
+     * on the screen, and the user checks what of them belongs to that step.
      */
     async change(stored: P) {
       paper.value = stored

@@ -22,7 +22,7 @@ type Form = Project & {
 const people = ['deptId', 'sceneUserId', 'sceneUserName', 'dayReportUserId', 'dayReportUserName'] as const
 const chosenMembers = ['lineId', 'lineName', 'riskLevel', 'jobType', 'status', 'deviceId'] as const
 const plain = ['id', 'sceneId', ...people, ...chosenMembers, 'percent', 'startDate', 'endDate'] as const
-/** What the user types; see `sentMembers`. */
+/** What the user types. It is encoded once more than the rest, as the server decodes it twice. */
 const texts = [
   'projectName',
   'constructionUnit',
@@ -54,7 +54,10 @@ export function projectForm(id?: string) {
     return !!stored
   })
   guardUnsaved(() => ({ ...form, lineText: '' }), state)
-  /** The person and the team that the user has chosen last: the server wants their names too. */
+  /**
+   * The names of the person, in either role, and of the team that the user has chosen last: a save sends them besides the
+   * project's own. They are empty where he has chosen none.
+   */
   const picked = { userName: '', deptName: '' }
 
   const lines = () => {
@@ -111,7 +114,7 @@ export function projectForm(id?: string) {
     { key: 'sceneAddress', label: '现场地址' },
   ]
 
-  /** False when the progress is wrong: the user is told, and it is corrected. */
+  /** False when the progress is wrong, which the user is told. An empty one becomes 0, one above 100 becomes 100. */
   function checkPercent() {
     const text = String(form.percent).trim()
     const percent = Number(text)

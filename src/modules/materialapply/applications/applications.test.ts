@@ -207,6 +207,18 @@ describe('an application', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('that repeats another one does not bring back an item that was taken out', async () => {
+    const wzList = [27, 28].map(serial => ({ cId: code(serial).id, mdName: code(serial).name }))
+    const repeated = () => JcsqCtrl({ item: { id: 'jc-28' }, wzList })
+    const form = await opened('zhaolei', repeated)
+    void form.deleteOne(form.draft.form.lines[0])
+    await tapQuestion('确定')
+    await settled()
+    const again = await opened('zhaolei', repeated)
+    await again.draft.ready()
+    expect(again.draft.form.lines).toMatchObject([{ cId: code(28).id }])
+  })
+
   test.each([
     ['saveWxSq', () => WxsqCtrl({}), 1, 'wxshlb2'],
     ['saveJcSq', () => JcsqCtrl({}), 27, 'jcgl'],

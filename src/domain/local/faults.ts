@@ -107,13 +107,14 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
   const isWorkedOn = `(coalesce(status, '') = '${toUpload}' OR coalesce(sign_time, '') <> ''
     OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
   const kept = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
-  // an order that stays needs its fault, also one of another deployment that the user has been on
+  // a fault stays as long as any order of the user names it. Faults do not say their deployment, so the orders of all
+  // deployments count
   const hasNoOrder = `user_id = ? AND NOT EXISTS
     (SELECT 1 FROM ${faultOrders.name} kept WHERE kept.fault_id = ${faultRegister.name}.id AND kept.user_id = ?)`
-  // the fault of such an order may come again: the row that was written last counts
+  // the server may send a fault that has stayed once more: of its two rows the later one counts
   const isReplaced = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
-  // the server has the same status for an order that is done: stored with it, the order would go up from here, empty, over
-  // what the server has
+  // the server's "3" says that an order is done; here it says that an order waits for its upload. Stored here, a done
+  // order would go up without findings, over those on the server
   const open = [...orders].filter(order => String(order.status) !== toUpload)
   const keptIds = kept.map(order => order.id)
   const fresh = open.filter(order => !keptIds.includes(String(order.id)))
@@ -177,6 +178,7 @@ export const patrolPhotos = (fault_id: string) =>
 
 /** The statement that signs an order. One that is signed already stays as it is: the first time counts. */
 const sign = (id: string, sign_time: string) =>
+  // `null` also finds an empty text
   faultOrders.update({ account: account(), id, sign_time: null }, { sign_time })
 export const signOrder = (id: string, time: string) => qavdb.transaction([sign(id, time)])
 
@@ -189,7 +191,7 @@ interface SavedPatrol {
   photoName: PhotoName
   submitted: boolean
 }
-/** Writes down all that a search has found, or nothing. An order that nobody has signed is signed by its beginning. */
+/** Writes down all that a search has found, or nothing. An order that nobody has signed counts as signed when it began. */
 export async function savePatrol(id: string, { findings, towers, newPhotos, photoName, submitted }: SavedPatrol) {
   const mine = { account: account() }
   const had = await faultFiles.count({ ...mine, fault_id: id })
@@ -225,8 +227,8 @@ export async function removePatrolPhoto(orderId: string, id: string, photoName: 
 
 export const markPatrolPhotoSent = (id: string) => qavdb.transaction([faultFiles.update({ id }, { sent: '1' })])
 /**
- * Removes an order with the rows of its towers and photos, which it would else have again after the next download. The
- * files stay.
+ * Removes an order, and the rows of its towers and photos: left here, they would belong to the order again when it is
+ * downloaded once more. The photos' files stay.
  */
 export const removePatrol = ({ id, account }: LocalFaultOrder) =>
   qavdb.transaction([

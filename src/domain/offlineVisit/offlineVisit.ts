@@ -45,7 +45,7 @@ interface OfflineRules {
   point: '杆塔' | '签到点'
   /** What the user is told to do where the point has no coordinates. */
   withoutCoordinates?: string
-  /** The visit that the list below has found at this place. */
+  /** The visit at this place that the list knew when it opened the page. */
   opid?: string
   /** How near the user has to be to be told that he has arrived. */
   arrivalReach(): Promise<Reach>
@@ -75,7 +75,8 @@ interface OfflineRules {
 
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
 /**
- * To be asked before voice or vibration: they ask the server whether the user wants them, and tell him if that fails.
+ * To be asked before voice or vibration: both ask the server whether the user wants them, and without signal he would be
+ * told that this has failed.
  */
 const hasSignal = () => context.internetStatus !== false
 /** "0" means no photo, and so does a setting that no company has. Any other value, also an empty one, means a photo. */
@@ -151,6 +152,7 @@ export function offlineVisit(rules: OfflineRules) {
 
   // ---- the check-in ----
   const columns = () => ({ opobjid: towerId, opobjname: name, ...rules.columns() })
+  // where the position or the camera does not answer, the check-in can be tapped again after four seconds
   const qiandao = oneAtATime(async () => {
     if (state.visit || !loading.ready) return
     const at = await locate()
@@ -166,7 +168,6 @@ export function offlineVisit(rules: OfflineRules) {
     if (!state.withPhoto) return beginVisit(at)
     const photo = await patrolCamera(watermark(`${name}(签到)<br/>`))
     if (photo) await beginVisit(at, photo)
-    // a position or a camera that does not answer: after four seconds the check-in can be tapped again
   }, 4000)
   /** Two taps may get as far as this, but only one visit is made. */
   const beginVisit = once(async (at: Position, filepath?: string) => {
@@ -195,7 +196,8 @@ export function offlineVisit(rules: OfflineRules) {
     const photo = state.outWithPhoto ? await patrolCamera(mark) : undefined
     if (state.outWithPhoto && !photo) return
     const leaving = { ...companions, time, photo }
-    // a download may keep the database busy. Covered, the user cannot open another screen, which `back` would close
+    // a download may keep the database busy. The overlay keeps the user on this page meanwhile: `back` closes whatever
+    // screen is in front
     state.visit = await busy('正在保存...', 60_000, () => storeCheckOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()
@@ -227,6 +229,18 @@ export function offlineVisit(rules: OfflineRules) {
   // a problem may have been reported meanwhile
   onShown(queryDangers)
 
-  return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, isOnServer, readonly }
+  return {
+    // the page asks for no network
+    local: true,
+    state,
+    units,
+    stay,
+    loading,
+    qiandao,
+    out: { run: qiantui },
+    finished,
+    isOnServer,
+    readonly,
+  }
 }
 export type OfflineVisit = ReturnType<typeof offlineVisit>

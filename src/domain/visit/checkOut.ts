@@ -36,7 +36,7 @@ interface CheckOutParts {
   missing: (secondsLeft: number) => (NotYet | false | undefined)[]
   /** What goes along beside the place and the remark. */
   fields?: () => Params
-  /** The server's setting says whether it takes a photo. */
+  /** The check-out takes a photo where the server's setting asks for one. */
   photo?: boolean
   /** What the user is told of any refusal, in place of the server's words. No seconds are counted down then. */
   refused?: string
@@ -76,7 +76,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   async function qiantuiInitSet() {
     if (photo) visit.state.outWithPhoto ??= (await getAppSetting('patrol_app_out'))?.value === '1'
   }
-  // the button says whether it opens the camera; what cannot be had now is asked for at the tap
+  // asked ahead, as the button says whether it opens the camera. Where that fails, it is asked again at the tap
   watch(
     () => opening.ready && item.opId && !readonly() && !stay.left,
     canCheckOut => {
@@ -110,7 +110,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const at = await getPosition()
       // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
       if (!inFront()) return
-      // a remark goes along also where the visit is ended on another page than that with its box
+      // the remark goes along also where the visit is ended on another page than the one with its box
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
@@ -138,7 +138,8 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!file) return
     unanswered = true
     try {
-      // the camera may have been open for longer than the overlay around it lasts
+      // the camera may have been open for longer than the overlay around it lasts. `awaited` keeps the new one until the
+      // upload is answered, as `http` does by itself
       const answer = await busy(wait, 60_000, () =>
         awaited(upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })),
       )

@@ -17,12 +17,13 @@ export function guardUnsaved(entered: () => unknown, loading: { ready: boolean; 
     lastSaved = now()
   }
   watch(() => loading.ready, saved, { flush: 'sync' })
+  const isUnsaved = () => now() !== lastSaved
   beforeLeaving(() => {
-    if (!loading.ready || now() === lastSaved) return true
+    if (!loading.ready || !isUnsaved()) return true
     return confirm('提示', '填写的内容还没有保存，确定离开吗？', { ok: '离开', cancel: '继续填写' })
   })
-  /** `saved` is for a form that stays open after its save. */
-  return { saved }
+  /** For a form that stays open after its save, or goes on to another record. */
+  return { saved, isUnsaved }
 }
 
 /** A text that was typed and rubbed out again is no change, and 12 is "12". */

@@ -66,9 +66,9 @@ export interface PhotoOptions {
   gallery?: false | Gallery
   /** Asked before a photo is added; it tells the user what the watermark still lacks. */
   mayAdd?: (slot?: string) => boolean
-  /** Asked before each shot, so that none is thrown away; it tells the user why not. See `placeKnown`. */
+  /** Asked before the camera opens, so that no shot is thrown away; it tells the user why not. See `placeKnown`. */
   mayShoot?: () => Promise<boolean>
-  /** The files stay on the phone when the server has them. */
+  /** The files stay on the phone also once the server has them. */
   keep?: boolean
   /** The list has one photo at most: a new one replaces it. */
   single?: boolean
@@ -78,7 +78,10 @@ export interface PhotoOptions {
   caption?: (index: number) => string
   /** What the user calls them, when not "图片". */
   name?: string
-  /** Runs when a photo has been added; where each is sent at once, when it has gone up. A page may offer to draw on it. */
+  /**
+   * Runs when a photo has been added; where each is sent at once, when it has gone up. A page may offer to draw on it, and
+   * add the drawn copy as another photo.
+   */
   taken?: (photo: Photo) => unknown
   /**
    * For a photo that is sent at once and does not go up: the title of an alert that says why, or what runs instead.
@@ -117,6 +120,7 @@ export function photoList(options: PhotoOptions) {
   }
   async function pick(slot?: string, group?: string) {
     const mark = await markOf(slot)
+    // not for a gallery that the user closes: it gives no picture, and does not fail
     function sayFailed(failure: unknown) {
       rethrowFault(failure)
       if (failed) void alert(failed, '网络不稳定，请重新上传!')
@@ -131,7 +135,7 @@ export function photoList(options: PhotoOptions) {
   async function put(file: string, more: Partial<Photo> = {}) {
     const preview = await previewOf(file)
     const isReplacing = options.single || !!more.slot
-    // the photo of a `single` list has no slot, and is found by that
+    // in a `single` list no photo has a slot: `inSlot(undefined)` finds the one there is
     const old = isReplacing ? inSlot(more.slot) : undefined
     if (old) await shared.drop(old)
     const photo = join({ ...(options.keep && { keep: true }), ...more, file, preview })
@@ -142,7 +146,7 @@ export function photoList(options: PhotoOptions) {
     if (isFine) await options.taken?.(photo)
     else if (typeof notSent === 'string') void alert(notSent, destination.why())
     else if (notSent) await notSent()
-    // a failure of the network has the empty text: no toast is shown for it
+    // the server's reason. Where the network is to blame, `why` returns the text it is given: an empty one shows no toast
     else toast(destination.why(''), 'bottom')
     return photo
   }
@@ -170,7 +174,7 @@ export function photoList(options: PhotoOptions) {
       if (!drawn || drawn === photo.file) return
       const old = { ...photo }
       const preview = await files.preview(drawn)
-      // the outbox may have the old one, or have sent it meanwhile: this one still has to go
+      // the outbox may have the photo without the drawing, or have sent it meanwhile: the drawn copy still has to go
       const toGo = { id: undefined, sent: false, posted: false }
       Object.assign(photo, { ...toGo, file: drawn, preview, keep: !!options.keep })
       await destination.dropped(old)
@@ -179,7 +183,7 @@ export function photoList(options: PhotoOptions) {
     show(known: Omit<Photo, 'file'>[]) {
       all.value = known.map(photo => ({ ...photo, file: '', source: 'server' }))
     },
-    /** Shows again what an earlier visit of the same record has left on the phone. */
+    /** Shows again the photos that were still on the phone when the form of this record was last closed. */
     async restore() {
       for (const file of destination.left?.() ?? []) {
         const preview = await previewOf(file)
@@ -190,7 +194,7 @@ export function photoList(options: PhotoOptions) {
 }
 export type PhotoListOf = ReturnType<typeof photoList>
 
-/** The same for the user's own documents, which stay on the phone. */
+/** A `photoList` for the user's own documents, which stay on the phone. */
 export function documentList(options: PhotoOptions) {
   const list = photoList(options)
   list.add = async () => {

@@ -28,7 +28,7 @@ export interface RecordParams {
 export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParams) {
   const kind = kinds[name]
   const here = whetherShown()
-  // such a kind tells with an alert that it is saved, and then opens the screen on which it is signed
+  // a kind with a `savedText` is signed on another screen, which opens after that text
   const isSignedElsewhere = !!kind.savedText
   /** This screen only fills the record: once saved, it is signed on another one. */
   const onlyFills = use === 'fill' && isSignedElsewhere
@@ -39,6 +39,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   /** Whether the user leads the group. */
   function leads() {
     const { editFlag, rwd } = loaded.value
+    // of a lightning protection record `editFlag` says something else: whether it may still be changed
     return isSignedElsewhere ? editFlag === true : rwd?.groupLeder === context.user.id
   }
   /** Anybody of the crew may fill a record that its leader signs on another screen. */
@@ -154,13 +155,14 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   /** Saves the photos and the record. Returns its id; nothing when it is not saved, which the user has been told. */
   async function send() {
     const { photos } = draft
-    if (photos.photos.length && (await busy('正在上传,请稍候...', 600_000, () => photos.send())))
-      return void alert('上传图片', photos.why())
+    const unsent = photos.photos.length && (await busy('正在上传,请稍候...', 600_000, () => photos.send()))
+    if (unsent) return void alert('上传图片', photos.why())
     const gap = editable.value && firstGap(kind, withPhotos(record.value))
     if (gap) return void alert(...gap)
-    // noted as entered, so that the draft keeps it: after a lost answer the record is looked up by this id
+    // the id is noted as entered, so that the draft keeps it: after a lost answer the record is looked up by it
     if (draft.form.id) enterInto(draft.form, { id: draft.form.id })
     const id = await saveOnce()
+    // `saving` returns true only without an `answer`, which is given above
     if (typeof id !== 'string') return
     loaded.value = { ...loaded.value, ...withPhotos(record.value), id }
     draft.beginNext()

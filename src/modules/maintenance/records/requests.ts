@@ -15,7 +15,10 @@ export interface ControlRecord extends AssumedRecordMembers {
   id?: string
   rwdId?: string
   rwd?: Pick<Sheet, 'id' | 'groupLeder'>
-  /** The server's word on whether the user may fill and sign it. */
+  /**
+   * Whether the user leads the group, and so may fill and sign the record. Of a lightning protection record: whether he
+   * may still change it.
+   */
   editFlag?: boolean
   /** None on a sheet with a single task. */
   groupList?: Member[]

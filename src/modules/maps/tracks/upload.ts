@@ -18,6 +18,7 @@ const batchSize = 100
 const headerFields = (track: Track) => ({
   id: track.id,
   type: track.type,
+  // these two columns hold something else than their names say: see `tracks`
   dishizouxiang: track.public_flag,
   mudiLocation: track.user_name,
   name: track.name,
@@ -104,7 +105,7 @@ async function postPoints(points: TrackPoint[]) {
   const body = JSON.stringify({ zuobiaoList: points.map(pointFields) })
   const answer = await transports.web({ method: 'post', url, headers, body, timeout: 120_000 })
   try {
-    // a failure is told below; only an ended session (401) is left to `read`, which opens the login
+    // `read` throws for any answer that is no success. It tells only of an ended session (401), as that opens the login
     const quiet = answer.status !== 401
     read(url, answer, quiet)
     if (!refusedInWords(JSON.parse(answer.text))) return true
@@ -145,7 +146,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
         }),
       failed(_, failure) {
         void alert(title, whyNotSent(failure) ?? '网络不稳定，请尝试重新上传')
-        // `files` then returns false, and the upload of the track ends
+        // with 'goOn' `files` returns false, at which `send` ends the upload; 'stop' would throw
         return 'goOn'
       },
     },
@@ -174,7 +175,7 @@ async function send(id: string, { say }: Progress) {
     say(`正在上传第${at + 1}个标记数据(共${marks.length}个)...`)
     if (!(await postMark(mark, run))) return false
   }
-  // what earlier tries have noted about its files is no longer needed
+  // `sending` may have noted that an earlier try could not send a file: nobody needs to know that any more
   await forget([id], ['fileNotTaken'])
   return true
 }

@@ -25,7 +25,10 @@ interface ShownFile {
   stored?: boolean
 }
 const isMadeHere = ({ stored }: ShownFile) => !stored
-/** The server lists the note's files together with those that were made on this form, which are left out here. */
+/**
+ * The server lists the files that are filed with the report: copies of the note's, and those made on this form, which are
+ * left out here.
+ */
 const filesOfNote = (listed: StoredFile[] | undefined, shown: ShownFile[]) =>
   asList(listed).filter(file => !shown.some(own => isMadeHere(own) && own.id === file.id))
 const pictureOf = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
@@ -52,6 +55,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const draft = recordDraft({
     name: `${kind}_of_note_${ssjId}`,
     fresh,
+    // whether the server was asked to file the note's files with this report, perhaps without an answer
     madeByForm: ['filing'],
     // `marking`: the user can draw on each photo
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
@@ -80,7 +84,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   void getPosition().then(at => (page.position = at))
   const place = reportPlace(draft, () => page.position)
 
-  /** Asks for the note. With "Y" the server also files its photos and voice notes with the report. */
+  /** Asks for the note. With "Y" the server also files copies of its photos and voice notes with the report. */
   const askNote = (isInsert: 'Y' | 'N') =>
     http<QuickNote>({
       method: 'post',
@@ -92,12 +96,13 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const voicesOf = (answer: QuickNote) => filesOfNote(answer.whAudioRecorderList, draft.voices.notes)
   /** Has the note's files filed with the report, and returns the note, unless the form holds another report by now. */
   async function fileNote({ id, form }: Pick<typeof draft, 'id' | 'form'>) {
-    // an earlier try may have had them filed, though its answer got lost: another one would double them
+    // an earlier "Y" may have arrived though its answer got lost: another one would double the files
     const sinceEarlierTry = form.filing ? await askNote('N') : undefined
     await draft.ready()
     if (id !== draft.id) return
     if (sinceEarlierTry) {
       const { t } = sinceEarlierTry
+      // copies of the note's files are there: the earlier "Y" has arrived
       const isFiled = !!t && photosOf(t).length + voicesOf(t).length > 0
       if (isFiled || !ok(sinceEarlierTry, '0')) return sinceEarlierTry
     }
@@ -126,7 +131,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     form.more.recordTowerSection ||= more.recordTowerSection
   }
   let noteLoading = takeNoteOver()
-  // "重新填写" begins another report, with an id of its own. The note's files leave the form, and are filed with that one
+  // "重新填写" begins another report, with an id of its own: the note's files are taken off the form, and filed anew with
+  // the new report
   watch(
     () => draft.id,
     () => {

@@ -73,13 +73,11 @@ function registration(
     { key: 'caseNo', label: '案件编号', when: isInsured },
     money('repairCost', '维修金额', needsCosts),
   ]
+  const leave = () => returnTo(list)
   const save = storing({
     // a request without an answer counts for its own device only
     about: () => [device.value?.repairId, device.value?.materialId],
-    lookUp: repairLookUp(
-      () => device.value!,
-      () => returnTo(list),
-    ),
+    lookUp: repairLookUp(() => device.value!, leave),
   })
   return {
     device,
@@ -101,7 +99,7 @@ function registration(
       const json = Object.fromEntries(members.map(key => [key, record[key]]))
       if (!(await save('saveRepairDj', { json }))) return
       toast('保存成功！', 'middle')
-      returnTo(list)
+      leave()
     },
   }
 }
@@ -154,11 +152,11 @@ export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   }
 }
 
-/** The device of a scanned code. What it says of its application stands in `repair`. */
+/** The answer to a scanned code: the device, with what comes from its repair application apart in `repair`. */
 interface Scanned extends Omit<Device, 'applicantName' | 'applyDeptName' | 'hwFault' | 'repairType'> {
   repair?: Pick<Device, 'applicantName' | 'applyDeptName' | 'hwFault' | 'repairType'>
 }
-/** By the status of the answer. */
+/** Why a scanned device cannot be registered, by the status of the answer. */
 const refusals: Record<string, readonly [title: string, text: string] | undefined> = {
   1: ['二维码被绑定', '此设备未申请维修或未审结'],
   2: ['二维码被绑定', '二维码无效'],
@@ -171,9 +169,7 @@ const scannedMembers =
 export function smDjRepairCtrl() {
   const { take, save, fields, ...screen } = registration('wxRecords', () => true)
   const { device, form } = screen
-  const { saved } = guardUnsaved(() => form)
-  /** The form as the last device began it: to see whether anything has been written since. */
-  let formAsBegun = JSON.stringify(form)
+  const { saved, isUnsaved } = guardUnsaved(() => form)
   const scan = once(async () => {
     const code = await scanLabel()
     if (!code) return
@@ -185,13 +181,11 @@ export function smDjRepairCtrl() {
     const { repairId, materialId } = device.value ?? {}
     // the same device was scanned again: what has been written stays
     if (scanned.repairId === repairId && scanned.materialId === materialId) return
-    const isBegun = JSON.stringify(form) !== formAsBegun
-    if (isBegun && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
+    if (isUnsaved() && !(await confirm('提示', '填写的内容还没有保存，确定登记另一台设备吗？'))) return
     const { applyDeptName, applicantName, hwFault, repairType } = repair ?? {}
     take({ ...scanned, applyDeptName, applicantName, hwFault, repairType })
     // what the form now begins with is not the user's
     saved()
-    formAsBegun = JSON.stringify(form)
   })
   return {
     ...screen,

@@ -122,7 +122,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     return 'workTaskListGroundwire' in answer.t ? answer.t.workTaskListGroundwire : (answer.t as Wire)
   }
   const saveWire = draft.saving({
-    // another device has a record of its own, and a removal is no mount
+    // a save that got no answer counts for the same device only, and one of the mount not for the removal
     about: () => [wire.value.groundwireNo, wire.value.mountStatus],
     async send() {
       if (!(await record.refresh())) return false

@@ -217,6 +217,42 @@ test.each(['重新发送', '删除'])('%s comes too late for a message that the 
   expect(ctrl.conversation.messages).toHaveLength(1)
 })
 
+test('a photo that is deleted while it goes up is not sent; one whose user logs out meanwhile is, when he is back', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  const uploaded = (name: string) => `{"code":0,"data":{"src":"\\http://chat.test/${name}.jpg"}}`
+  async function takePhoto() {
+    client.script['Camera takePicture'] = localFile('a.jpg')
+    await ctrl.sendPicture()
+    await settled()
+  }
+  answer('POST /QAV/upload/uploadFile', silence)
+  await takePhoto()
+  void ctrl.unsent(ctrl.conversation.messages[0])
+  let arrive = (_answer: string) => {}
+  answer('POST /QAV/upload/uploadFile', () => new Promise<string>(resolve => (arrive = resolve)))
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  await tapSheet('删除')
+  arrive(uploaded('deleted'))
+  await settled()
+  expect(last().messages()).toEqual([])
+
+  await takePhoto()
+  const arriveTooLate = arrive
+  forgetUser()
+  await settled()
+  await connected()
+  arriveTooLate(uploaded('first'))
+  await settled()
+  arrive(uploaded('second'))
+  await settled()
+  expect(last().messages()).toMatchObject([{ content: 'img[http://chat.test/second.jpg]' }])
+})
+
 test('long messages leave room for drafts, and what waits to be sent stays', async () => {
   await connected()
   const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))

@@ -191,7 +191,7 @@ export function send(to: Conversation, what: Pick<Message, 'content' | 'file' | 
 /** Uploads the file of a message and sends it. Without a connection it waits until there is one again. */
 export async function deliver(to: Conversation, message: Message) {
   if (message.state === 'sending') return
-  if (message.file && !(await uploadFile(message))) return
+  if (message.file && !(await uploadFile(to, message))) return
   const isSent = sendMsg(to, message)
   message.state = isSent ? undefined : 'waiting'
   keepConversations()
@@ -202,15 +202,15 @@ function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {
 }
 
 /** Uploads the picture or recording of a message, whose text then names it, and deletes it on the phone. */
-async function uploadFile(message: Message) {
-  const sender = ownId()
+async function uploadFile(to: Conversation, message: Message) {
   const file = message.file!
   message.state = 'sending'
   try {
     const { seconds } = message
     const named = seconds === undefined ? await uploadPicture(file) : await uploadVoice(file, seconds)
-    // the user has logged out meanwhile: `restoreConversations` has the message waiting again when he is back
-    if (sender !== ownId()) return false
+    // the user may have deleted the message meanwhile, or logged out: when he is back, `restoreConversations` has it
+    // waiting again, with its file
+    if (!chat.conversations.includes(to) || !to.messages.includes(message)) return false
     Object.assign(message, named, { file: undefined })
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('not sent', failure)

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
+import { goto, leave, stack } from '@/core/screens'
 import { change as enter, type Field, fill } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
@@ -288,6 +289,18 @@ test('nobody is taken off a task because the server would not name its team', as
   expect(await said(form.submit)).toBe('任务修改 参与人还没有加载出来，请重试')
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,' })
+})
+
+test('a task that was begun is not left without a question, also while the people have not come', async () => {
+  answer('GET /task/changeFuZeRen', silence)
+  const item = { selectedYuedujihuaIds: 'p1,', renwudate: '' }
+  goto('renwuxiada', { item })
+  const { ctrl: form } = openScreen(() => taskForm(periodic(item)), stack.at(-1)!.life)
+  await settled()
+  form.entries.remarks = '重点看树障'
+  void leave()
+  await settled()
+  expect(question()?.text).toBe('填写的内容还没有保存，确定离开吗？')
 })
 
 const onLine = { ...task, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,u-sunhao,' }

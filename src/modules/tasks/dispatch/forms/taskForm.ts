@@ -99,15 +99,12 @@ export function taskForm(rules: TaskRules) {
   const tickedPlaces = () => groups.value.flatMap(group => group.ticks.chosen)
   const placesChanged = ref(false)
 
-  const arePeopleTicked = ref(false)
   const people = pagedList(() => rules.people(entries), {
-    renewed(rows) {
-      rows.filter(person => userIds.includes(person.id)).forEach(participants.tap)
-      arePeopleTicked.value = true
-    },
+    renewed: rows => rows.filter(person => userIds.includes(person.id)).forEach(participants.tap),
   })
   /** Participants whom the list does not offer, as they are of another team. They stay on the task. */
   const unlisted = () => userIds.filter(id => !people.rows.some(person => person.id === id))
+  const participantIds = () => [...unlisted(), ...participants.chosen.map(person => person.id)]
   function participantLabel() {
     const names = userNames.split(/[、，,]/).filter(Boolean)
     if (!people.rows.length) return names.join('、')
@@ -125,12 +122,8 @@ export function taskForm(rules: TaskRules) {
     },
   )
 
-  guardUnsaved(() => [entries, idList(tickedPlaces()), idList(participants.chosen)], {
-    // what the form ticks by itself is no change by the user
-    get ready() {
-      return state.ready && arePeopleTicked.value
-    },
-  })
+  // in one order: when the list of people arrives, the form ticks those who take part already, which is no change
+  guardUnsaved(() => [entries, idList(tickedPlaces()), participantIds().sort()], state)
 
   return {
     rules,
@@ -158,7 +151,7 @@ export function taskForm(rules: TaskRules) {
       const filled: Filled = {
         ...entries,
         groups: chosen.filter(group => group.places.length),
-        selectedCanrurenIds: commaList(unlisted()) + idList(participants.chosen),
+        selectedCanrurenIds: commaList(participantIds()),
       }
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)

@@ -181,6 +181,20 @@ test('a refused step can be sent again; one whose answer got lost does not decid
   expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
+test('a step that a colleague has taken since the form was opened is not decided again', async () => {
+  signIn('sunhao')
+  const ctrl = await open({ id: 'yjds-1' })
+  ctrl.draft.entered.imagePath = '/upload/sign/1.png'
+  const detail = client.answers['GET /fenraDundian/yjDsTaskDetail']
+  answer('GET /fenraDundian/yjDsTaskDetail', async (...call) => {
+    const { t } = (await detail(...call)) as { t: TaskDetail }
+    return yes({ ...t, histoicFlowList: [...t.histoicFlowList!, { assigneeName: '王芳' }] }, '1')
+  })
+  await ctrl.submit('同意')
+  expect(question()?.text).toBe('该记录已进入下一步，您的审批没有提交。')
+  expect(askedAll(save)).toEqual([])
+})
+
 test('who decides otherwise after a lost answer learns what the server has', async () => {
   signIn('sunhao')
   const ctrl = await open({ id: 'yjds-1' })

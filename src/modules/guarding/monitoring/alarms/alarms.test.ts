@@ -267,6 +267,12 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('shenheAlarmOrder')
   ctrl.approvalOpinion.value = '缺少警示牌照片'
+  const { approvals } = order('alarm-3') as { approvals: object[] }
+  approvals.unshift({ result: '1', approvalPersonnelName: '王芳' })
+  await ctrl.decide(false)
+  expect(question()?.text).toBe('该记录已进入下一步，您的审批没有提交。')
+  expect(askedAll(approval)).toEqual([])
+  approvals.shift()
   // the first answer gets lost: the order is asked before the decision would go out again
   const takes = client.answers[approval]
   answer(approval, (...sent) => (takes(...sent), silence()))

@@ -35,3 +35,21 @@ test.each([
 ])('%s', async (_case, options, answered) => {
   expect(await answersOf(options, '确定')).toEqual([answered])
 })
+
+test('the time is answered at which a wheel comes to rest, also when 确定 is tapped while it still turns', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 27, 9), toFake: ['Date'] })
+  const onDone = vi.fn()
+  const page = document.createElement('div')
+  createApp(DateSheet, { kind: 'minute', value: '2026-12-27 08:00', onDone }).mount(page)
+  await nextTick()
+  const hours = page.querySelectorAll('.van-picker-column')[3]
+  const finger = (type: string, clientY: number) =>
+    hours.dispatchEvent(Object.assign(new Event(type, { cancelable: true }), { touches: [{ clientX: 0, clientY }] }))
+  finger('touchstart', 200)
+  finger('touchmove', 100)
+  vi.setSystemTime(Date.now() + 1000)
+  finger('touchend', 100)
+  await nextTick()
+  ;[...page.querySelectorAll('button')].find(one => one.textContent === '确定')!.click()
+  await vi.waitFor(() => expect(onDone).toHaveBeenCalledWith('2026-12-27 10:00'))
+})

@@ -22,6 +22,22 @@ test('after a change elsewhere all shown pages are asked for again and the user 
   expect(seen).toEqual([1, 2, 1, 2, 3])
 })
 
+test('after rows were dealt with, the next page leaves none out', async () => {
+  let rows = Array.from({ length: 9 }, (_, index) => index)
+  const list = pagedList(async pageNo => ({
+    rows: rows.slice(pageNo * 3 - 3, pageNo * 3),
+    more: pageNo * 3 < rows.length,
+  }))
+  await settled()
+  rows = rows.filter(row => row !== 1)
+  list.remove(row => row === 1)
+  expect(list.rows).toEqual([0, 2])
+  await list.loadMore()
+  expect(list.rows).toEqual([0, 2, 3, 4, 5, 6])
+  await list.loadMore()
+  expect(list.rows).toEqual([0, 2, 3, 4, 5, 6, 7, 8])
+})
+
 test('a further page that is refused can be tried again, and nothing is skipped or doubled', async () => {
   let refuses = 0
   const list = pagedList(async pageNo =>

@@ -59,6 +59,8 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   let shownPages = 0
   /** How many pages in a row have brought nothing new. After two the list ends: a server may send one page for ever. */
   let idlePages = 0
+  /** Rows have gone since the shown pages came. The server's further rows have moved up: the next page would skip some. */
+  let haveMovedUp = false
   let askAgain = () => fetchPages(1, 1)
   const list = reactive({
     rows: [],
@@ -74,12 +76,15 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
       return list.refresh()
     },
     async loadMore() {
-      if (list.more && !list.loading && (options.goesOn?.() ?? true)) await fetchPages(shownPages + 1, shownPages + 1)
+      if (!list.more || list.loading || !(options.goesOn?.() ?? true)) return
+      await fetchPages(haveMovedUp ? 1 : shownPages + 1, shownPages + 1)
     },
     renew: () => fetchPages(1, Math.max(1, shownPages)),
     retry: () => askAgain(),
     remove(gone: (row: R) => boolean) {
-      list.rows = list.rows.filter(row => !gone(row))
+      const left = list.rows.filter(row => !gone(row))
+      haveMovedUp ||= left.length < list.rows.length
+      list.rows = left
     },
   }) as PagedListOf<R>
 
@@ -114,7 +119,9 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     list.more = pages.at(-1)!.more && idlePages < 2
     list.loaded = true
     shownPages = first - 1 + pages.length
-    if (first === 1) options.renewed?.(list.rows)
+    if (first > 1) return
+    haveMovedUp = false
+    options.renewed?.(list.rows)
   }
   /** Many servers refuse the first page without a word when they have no rows: that is an empty list, and no failure. */
   function refuse(pageNo: number, { refused }: Refusal) {

@@ -116,7 +116,8 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     const all = await applications()
     // a stored application is in the list anyway: only as a submitted one does it show that the earlier try has arrived
     const matching = id ? submittedOnly(carrying(all, { id })) : carrying(all, { number: sentNumber })
-    found = 'rows' in matching ? matching.rows[0] : undefined
+    // asked for each earlier try, the latest first: an older one that never arrived must not hide it
+    if ('rows' in matching) found ??= matching.rows[0]
     return matching
   }
   const save = draft.saving({
@@ -136,6 +137,10 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     note: files => files,
     arrived: files => how.leave?.(files),
   })
+  function saveOrFind() {
+    found = undefined
+    return save(files())
+  }
   return {
     number,
     /** False when the application gets no number, which the user has been told. */
@@ -143,13 +148,13 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     /** Keeps the application for later, without a signature. */
     keep() {
       signUrl = ''
-      return tellingFailure(() => save(files()))
+      return tellingFailure(saveOrFind)
     },
     /** For `signAndSave`. */
     async submit(signature: string) {
       signUrl = signature
       // `filed`: at the last tap the application was found, but submitting it failed
-      const saved = draft.filed || (await save(files()))
+      const saved = draft.filed || (await saveOrFind())
       const kept = saved === true && found && isWithApplicant(found) ? found : undefined
       return kept && how.submitKept ? how.submitKept(kept.id, signature) : saved
     },

@@ -75,9 +75,10 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     addModels(groups, chosen)
     putGroups(groups)
   }
-  /** The requisition as the service has it now. */
+  /** The requisition as the service has it now; nothing when it is refused, which the user is told. */
   async function storedForm(id: string) {
     const requisition = await savedRequisition(kind, id)
+    if (!requisition) toast('保存失败！', 'bottom')
     return requisition && formOf(requisition)
   }
 
@@ -107,7 +108,11 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
       }
     },
     applications: ownRequisitions,
-    submitKept: async (id, signUrl) => submit(submission(id, (await storedForm(id))?.groups ?? []), signUrl),
+    async submitKept(id, signUrl) {
+      const stored = await storedForm(id)
+      // without its models the service would keep an empty requisition
+      return stored && submit(submission(id, stored.groups), signUrl)
+    },
   })
   async function isReady(more: Check[] = []) {
     await draft.ready()

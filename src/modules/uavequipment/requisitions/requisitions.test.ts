@@ -163,6 +163,39 @@ test('a requisition that was kept, though its answer got lost, is submitted when
   expect(requisitions(client.world).at(-1)!.status).toBe('1')
 })
 
+test('of two tries to keep it without an answer, the second arrived: that one is submitted when it is signed', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  enterInto(form.draft.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  for (const arrives of [false, true]) {
+    answer(saveDevices, (...given) => (arrives && stored(...given), silence()))
+    await expect(form.zhSave()).rejects.toThrow()
+    await tapQuestion('确定')
+  }
+  answer(saveDevices, stored)
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBe('saved')
+  expect(requisitions(client.world).at(-1)!.status).toBe('1')
+})
+
+test('a kept requisition that the service does not hand out is not submitted without its models', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  enterInto(form.draft.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  await expect(form.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  answer(saveDevices, stored)
+  answer('POST /uavMaterialApp/getApplyDeatil', () => ({ status: '1' }))
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(toasts()).toEqual(['保存失败！'])
+  expect(requisitions(client.world).at(-1)).toMatchObject({ status: '0', models: [{ id: 'em-fx3' }] })
+  expect(shownScreen()?.name).toBe('reqApply')
+})
+
 test('a requisition that was submitted, though its answer got lost, is not put back by keeping it', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   enterInto(form.draft.form, { groups: [group()], applyType: '1' })

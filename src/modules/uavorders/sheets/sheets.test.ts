@@ -74,6 +74,16 @@ test('towers of several lines are kept in the order of their ticks, and the last
   expect(sheet).toMatchObject({ planJobId: 'ticket-3-sign', checkTowerIds: [], checkLineIds: [] })
 })
 
+test('a stored sheet that names its job by the id alone loses its towers with another job, and keeps them with its own', async () => {
+  const sheet = (await openForm({ ...recordSheets(client.world)[0], jobCode: undefined })).draft.form
+  const own = jobCodeOf('audit0')
+  await openChoice(sheet, own)
+  expect(sheet).toMatchObject({ jobCode: own, checkTowerIds: ['l-tq-001', 'l-tq-002'] })
+  sheet.jobCode = ''
+  await openChoice(sheet, jobCodeOf('sign'))
+  expect(sheet).toMatchObject({ planJobId: 'ticket-3-sign', checkTowerIds: [], checkLineIds: [] })
+})
+
 test('the lines of a job that come after its choice was closed leave the sheet alone', async () => {
   const sheet = (await openForm()).draft.form
   const lines = 'POST /uav/recordJobLineList'

@@ -27,9 +27,10 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
   function takeJob([first]: JobLine[]) {
     // once the choice is closed, the sheet may be about another job
     if (!open || !first) return
+    // the list may give a stored sheet its job's id alone
+    const isOtherJob = sheet.jobCode ? sheet.jobCode !== jobCode : !!sheet.planJobId && sheet.planJobId !== first.jobId
     // the towers of another job were not flown for this one
-    if (sheet.jobCode && sheet.jobCode !== jobCode)
-      enterInto(sheet, { checkTowerIds: [], checkLineIds: [], lineId: '', lineName: '' })
+    if (isOtherJob) enterInto(sheet, { checkTowerIds: [], checkLineIds: [], lineId: '', lineName: '' })
     Object.assign(enterInto(sheet, { jobCode }, { field: 'planJobId' }), factsOfJob(first))
   }
 

@@ -371,3 +371,16 @@ test.each([
     ])
   },
 )
+
+test('a change that is refused in words stays on the phone', async () => {
+  const item = await kept('d1')
+  const takes = client.answers[post]
+  answer(post, (...call) => (takes(...call), silence()))
+  await uploadDefects([item])
+  const { loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  await loading.again()
+  await next()
+  answer('POST /lineReYs/updateDangerous', () => ({ status: '2', flag: '保存失败' }))
+  expect(await uploadDefects([item])).toBe(false)
+  expect((await keptYsDefects({ id: 'd1' })).map(({ posted }) => !!posted)).toEqual([false])
+})

@@ -15,7 +15,7 @@ import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { happened } from '@/kit/upload/attempts'
 import type { FileStep, Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { changeParams, findDefect } from '../defects/requests'
+import { changeParams, findDefect, refusesChange } from '../defects/requests'
 import { formOf } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
@@ -104,8 +104,7 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
   return run.post({
     id,
     request: { method: 'post', url: '/lineReYs/updateDangerous', params },
-    // in the answer to this request "1" is a refusal
-    accepted: answer => !ok(answer, '1'),
+    accepted: answer => !refusesChange(answer),
     // the same change does no harm a second time
     lookUp: async () => false,
     strikeOff: () => markDangerPosted(id),

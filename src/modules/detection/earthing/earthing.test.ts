@@ -325,6 +325,8 @@ test.each([
 })
 
 test('a mistyped measurement is corrected and signed again; one that was retrofitted is not offered', async () => {
+  // the signature under the mistyped one
+  for (const { record } of detectionsOf<Earthing>(client.world, 'GPJDDZCL')) record.imagePath = '/upload/sign/0.png'
   const { ctrl } = openScreen(clresistanceListCtrl)
   await settled()
   expect(ctrl.rows.map(row => [row.type, ...labels(ctrl.actions(row))])).toContainEqual(['2'])

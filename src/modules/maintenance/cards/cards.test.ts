@@ -177,6 +177,12 @@ describe('a line card', () => {
     expect((await fresh()).draft).toMatchObject({ resumed: false, form: { id: '', kinds: [], jxPicPath: '' } })
   })
 
+  it('that is stored leaves no draft when it was only looked at', async () => {
+    const look = () => opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    expect((await look()).draft.form.idFlag).toBe('01')
+    expect((await look()).draft.resumed).toBe(false)
+  })
+
   it("asks for its signer's roles again when they got lost", async () => {
     const key = 'POST /jxWorkTask/getIsSignRoleByRwd'
     const real = client.answers[key]

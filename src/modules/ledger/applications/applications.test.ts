@@ -188,6 +188,23 @@ test('a decision whose answer got lost is taken once, and the form then closes',
   expect(shownScreen()?.name).toBe('dsjTzApplyList')
 })
 
+test('a decision can be sent again after a lost answer, though the form had opened without the passed steps', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  answer('POST /dsjTzApply/form', silence)
+  await list.open(list.list.rows[0])
+  answer('POST /dsjTzApply/form', server['POST /dsjTzApply/form'])
+  const { ctrl: form } = openScreen(() =>
+    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
+  )
+  form.application!.infoFlowImagePath = '/sign/1.png'
+  answer('POST /dsjTzApply/save', silence)
+  await form.decide('同意').catch(() => {})
+  void form.decide('同意')
+  await settled()
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
+})
+
 test('a stop that came back is submitted without a form', async () => {
   signIn()
   const list = await openList(listTypes.own)

@@ -236,3 +236,18 @@ test('a conductor whose name was deleted is named anew, and does not get the old
   const { lineName, startTowerNo, endTowerNo, name } = askedAll('POST /dsjDaoxian/saveForDsjDaoxian')[0].json
   expect(name).toBe(`${lineName}${startTowerNo}-${endTowerNo}导线`)
 })
+
+test('the name that a conductor was given follows its towers when they are corrected after a refusal', async () => {
+  signIn('wangfang')
+  const form = await openForm('Daoxian', { show: mode.add, isSbzr: true })
+  const save = 'POST /dsjDaoxian/saveForDsjDaoxian'
+  answer(save, () => ({ status: '1' }))
+  enterInto(form.record, { startTowerNo: '001', endTowerNo: '005' })
+  await form.saveData()
+  enterInto(form.record, { endTowerNo: '007' })
+  await form.saveData()
+  expect(askedAll(save).map(({ json }) => json.name)).toEqual([
+    expect.stringContaining('001-005'),
+    expect.stringContaining('001-007'),
+  ])
+})

@@ -118,12 +118,17 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     return stored
   }
   const renewed = () => renew(record, { load: loadLatest, fields: () => basics })
+  /** The name that the form has given. It follows the towers until the user names the record himself. */
+  let givenName: string | undefined
   /** Completes and checks the record. False when it cannot be sent, which the user has been told. */
   async function prepare() {
     // the record goes back whole: until it is loaded there is nothing to send
     if (!state.ready) return false
     if (!passes(gaps(basics, record), kind.applications ? 'alert' : gap => notice(gap, 800))) return false
-    if (kind.named && !record.name) enterInto(record, { name: kind.named(record) })
+    if (kind.named && (!record.name || record.name === givenName)) {
+      givenName = kind.named(record)
+      enterInto(record, { name: givenName })
+    }
     return !(await isPmsIdTaken(record, openedPmsId))
   }
 

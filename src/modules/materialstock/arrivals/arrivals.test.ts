@@ -11,6 +11,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -128,6 +129,19 @@ test('the inspector signs from the record, and the head from a message', async (
   await dhysSignCtrl({ item: 'dhys-1' }).signing.store!(png)
   expect(askedAll('POST /Material/dhysSignaSave1')[0].json).toEqual({ id: 'dhys-1', base64Str: png })
   expect(arrivals(client.world)[0].pFlag).toBe('11')
+})
+
+test('a head who signs his own inspection from a message does not sign as the head by a second tap', async () => {
+  signIn('sunhao')
+  arrivals(client.world)[0].operaterId = 'u-sunhao'
+  const { signing } = dhysSignCtrl({ item: 'dhys-1' })
+  const sign = 'POST /Material/dhysSignaSave'
+  const { [sign]: signs } = client.answers
+  answer(sign, (...request) => (signs(...request), silence()))
+  await signing.store!(png)
+  expect(await signing.store!(png)).toBeTruthy()
+  expect(askedAll('POST /Material/dhysSignaSave1')).toEqual([])
+  expect(arrivals(client.world)[0].pFlag).toBe('02')
 })
 
 test('a damage appraisal goes through its three steps, each sending its own fields', async () => {

@@ -62,7 +62,9 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {
-      signer = isPushed ? await loading(() => signerOf(id)) : item.pFlag
+      // chosen once: after a lost answer the record may wait for the head already, who is perhaps the same person. The
+      // drawing that he gave as its inspector must not go out as the head's signature
+      signer ??= isPushed ? await loading(() => signerOf(id)) : item.pFlag
       if (!signer || !(await send(signer, base64Str).catch(notSigned))) return
       toast(isPushed ? '保存成功!' : '保存签名成功!', 'bottom')
       return base64Str

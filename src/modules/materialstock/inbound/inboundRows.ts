@@ -40,12 +40,15 @@ async function placeOf({ mcrId }: InboundItem) {
 }
 /** For an item of a draft that comes back: the store is asked about it again. What the user has chosen stays. */
 export async function lookUpAgain(row: InboundRow) {
-  const { mdId, mdName, newLabel, placed, huoweiId, huoweiName, zyList } = row
+  const { mdId, mdName, newLabel, zyList } = row
   const isLabelled = mdId && !newLabel
   const item = asList(payloadOf(await materidalRkList(isLabelled ? { mdId } : { id: row.id })))[0]
   if (!item) return
-  Object.assign(row, item, { mdId, mdName }, isLabelled && (await placeOf(item)))
-  if (placed) Object.assign(row, { huoweiId, huoweiName })
+  const formerPlace = isLabelled && (await placeOf(item))
+  // read only now: the user may have chosen a cargo space while the store was asked
+  const { placed, huoweiId, huoweiName, kuquId, kuquName } = row
+  Object.assign(row, item, { mdId, mdName }, formerPlace)
+  if (placed) Object.assign(row, { huoweiId, huoweiName, kuquId, kuquName })
   if (zyList) row.zyList = payloadOf(await getZyList(mdId!))
 }
 

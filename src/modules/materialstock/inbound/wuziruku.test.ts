@@ -285,6 +285,55 @@ test.each(['saveFujian', 'updateRkStatus'])(
   },
 )
 
+const repaired = {
+  ids: 'a,',
+  sqdType: '01',
+  rkType: '05',
+  wzwxrkList: [36, 37].map(serial => ({ mdName: code(serial).name })),
+}
+const labelsIn = ({ draft }: Ctrl) => draft.form.rows.map(row => row.mdName)
+
+test('an item of the application that was taken out stays out when its draft is opened again', async () => {
+  const ctrl = await open(repaired)
+  expect(labelsIn(ctrl)).toEqual([code(36).name, code(37).name])
+  ctrl.draft.form.rows[0].state = true
+  ctrl.chooseDelete()
+  await settled()
+  expect(labelsIn(await open(repaired))).toEqual([code(37).name])
+})
+
+test('items that an earlier save has booked do not come into the form again with those that are left', async () => {
+  const ctrl = await open(repaired, '扫码入库')
+  await complete(ctrl)
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(ctrl.save()).rejects.toThrow()
+  answer('POST /Material/saveRuku', books)
+  await scan(ctrl, 39)
+  await complete(ctrl)
+  await tapThrough(ctrl.save, '已经成功')
+  await settled()
+  expect(labelsIn(ctrl)).toEqual([code(39).name])
+})
+
+test('a draft comes back with the type and the cargo space that stood in it', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await chooseWay(ctrl, '贴码入库')
+  await tapQuestion('是')
+  await scan(ctrl, 36)
+  void ctrl.chooseHuowei(ctrl.draft.form.rows[0])
+  const spaces = await picker()
+  await scan(spaces, 4)
+  await spaces.save()
+  await settled()
+  const { rkType, rows } = ctrl.draft.form
+  const { huoweiId, kuquName } = rows[0]
+  const again = await open()
+  await again.draft.ready()
+  expect(again.draft.form).toMatchObject({ rkType, rows: [{ huoweiId, kuquName }] })
+})
+
 test('repairs that name no label are counted, and are ended short only when the user says so', async () => {
   const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: [{}, {}] }, '扫码入库')
   await scan(ctrl, 36)

@@ -26,7 +26,12 @@ export interface InboundParams {
   /** The line of a purchase receipt. The receipt's list has put into `rNum` what is still to come in. */
   rksqInfo?: ReceiptLine
 }
-type Form = Gathered & Inbound & { gysName: string; attached: string[] }
+interface Form extends Gathered, Inbound {
+  gysName: string
+  attached: string[]
+  /** The numbers of the labels whose items the user has taken out. */
+  deleted?: string[]
+}
 type Booked = Pick<Form, 'rows' | 'attached'>
 
 const handedBack = '03'
@@ -89,10 +94,14 @@ export function wuzirukuCtrl(params: InboundParams) {
     fresh: (): Booked => ({ rows: [], attached: [] }),
   })
   const gather = inboundRows(form, line)
-  const addAwaited = () => void loading(() => gather.addNumbered(awaitedLabels))
-  // they are added again when the user throws the draft away, which then has a new id. Where they are booked already,
-  // only `finish` is left
-  if (awaitedLabels.length && !booked.resumed) watch(() => draft.id, addAwaited, { immediate: true })
+  function addAwaited() {
+    // booked already: only `finish` is left
+    if (booked.form.rows.length) return
+    const { deleted = [] } = form()
+    void loading(() => gather.addNumbered(awaitedLabels.filter(number => !deleted.includes(number))))
+  }
+  // they are added again when the user throws the draft away, which then has a new id
+  if (awaitedLabels.length) watch(() => draft.id, addAwaited, { immediate: true })
 
   // items come back from an inspection only by their application
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
@@ -191,7 +200,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (before && rows.length) {
         if (ways[at] === before) return
         if (!(await confirm('提示', `您正在进行${wayNames[before]}操作，是否放弃?`, { ok: '是', cancel: '否' }))) return
-        Object.assign(form(), { rows: [], rkType: rkType ?? types[0].value })
+        enterInto(form(), { rows: [], rkType: rkType ?? types[0].value })
       }
       if (ways[at] !== before) choice.clear()
       enterInto(form(), { way: ways[at], held: undefined })
@@ -206,8 +215,10 @@ export function wuzirukuCtrl(params: InboundParams) {
       for (const row of form().rows) row.state = on
     },
     chooseDelete() {
-      if (ticked.value.length) form().rows = form().rows.filter(row => !row.state)
-      else void alert('提示', '请选择要删除的物资!')
+      if (!ticked.value.length) return void alert('提示', '请选择要删除的物资!')
+      const { rows, deleted = [] } = form()
+      enterInto(form(), { deleted: [...deleted, ...ticked.value.flatMap(({ mdName }) => mdName || [])] })
+      form().rows = rows.filter(row => !row.state)
     },
     chooseHuowei: (row: InboundRow) => place([row], '子物资归还，不允许修改所属货位信息!'),
     chooseHuoweiAll: () =>

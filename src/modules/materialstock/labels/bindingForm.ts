@@ -109,8 +109,12 @@ export function bindingForm(batch: boolean) {
   })
   /** Binds the labels with these ids and numbers, and goes back to the list. `labelParams` name them to the server. */
   async function bind(url: string, labelParams: Params, labels: string[], numbers: string[]) {
-    // only the record says whether the material has sub-materials
-    if (!state.Onedata) await loading(loadRecord)
+    if (!state.Onedata) {
+      // only the record says whether the material has sub-materials; how many, the user may have counted by now
+      const counted = pageData.isSub === 'true' && pageData.subNum
+      await loading(loadRecord)
+      if (counted && pageData.isSub === 'true') pageData.subNum = counted
+    }
     const { materialId: mId, pDate, remark, isSub: sub, subNum } = pageData
     if (sub === 'true' && !isCount(subNum)) return refuseCount()
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }

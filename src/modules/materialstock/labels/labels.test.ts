@@ -247,6 +247,19 @@ test('a material whose record did not come is bound with its sub-materials all t
   expect(askedAll('GET /Material/saveQrCodeRelation')).toMatchObject([{ params: { sub: 'true', subNum: '50' } }])
 })
 
+test('sub-materials that were counted before the record came are bound as they were counted', async () => {
+  const key = 'GET /Material/getMaterialInfoById'
+  const { [key]: record } = client.answers
+  answer(key, silence)
+  const { form, save } = (await opened(() => scanBindCtrl({ qrCode: code(41).id, qrCodeName: 'BM', materialId: null })))
+    .free!
+  await name(form, '金具', '防盗螺栓').catch(() => {})
+  Object.assign(form.pageData, { pDate: '2023-04-05', isSub: 'true', subNum: '40' })
+  answer(key, record)
+  await save()
+  expect(askedAll('GET /Material/saveQrCodeRelation')).toMatchObject([{ params: { sub: 'true', subNum: '40' } }])
+})
+
 test('a batch takes each free label once, and binds as many as were counted', async () => {
   context.scanHistory = []
   const ctrl = await opened(scanBatchCtrl)

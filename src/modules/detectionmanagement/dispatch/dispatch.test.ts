@@ -69,12 +69,15 @@ test('a task goes out with its texts encoded, and namesakes both named', async (
   expect(shownScreen()?.name).toBe('index')
 })
 
-test('a refusal keeps the form; choosing a team or a line again empties what hangs on it', async () => {
+test('a refusal keeps the form; another team or line empties what hangs on it, and the same one does not', async () => {
   const screen = await filledIn()
   answer(save, () => ({ flag: '保存失败' }))
   await screen.submit()
   expect(question()?.text).toBe('保存失败')
   expect(shownScreen()).toBeUndefined()
+  await choose(screen, 'deptId', '输电运维一班')
+  await choose(screen, 'lineId', '220kV泉东线')
+  expect(screen.form).toMatchObject({ executors: ['u-wangfang', 'u-liwei'], towers: ['l-qd-009', 'l-qd-007'] })
   await choose(screen, 'deptId', '输电运维二班')
   expect(screen.userList.rows.map(user => user.label)).toEqual(['赵磊', '杨帆'])
   answer('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '0' }))

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { notice, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
@@ -84,26 +84,20 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     if (towers?.length === 0 && lineId === form.lineId) void notice('该线路下没有杆塔！')
     return towers
   })
-  function changeByOffice() {
-    form.executors = []
-    void userList.restart()
-  }
-  function changeByLineId() {
-    form.towers = []
-    void towerList.restart()
-  }
+  watch(() => form.deptId, userList.restart)
+  watch(() => form.lineId, towerList.restart)
 
   const kpi: Field<DispatchForm> = { key: 'kpiId', labelKey: 'kpiName', label: '项目', dict: kpis, required: true }
   /** The fields above the executors. */
   const firstFields: Field<DispatchForm>[] = [
     ...(kind.several ? [] : [kpi]),
-    { key: 'deptId', label: '班组', dict: teams, required: true, changed: changeByOffice },
+    { key: 'deptId', label: '班组', dict: teams, required: true, empties: ['executors'] },
   ]
   /** The fields between the executors and the towers. */
   const nextFields: Field<DispatchForm>[] = [
     { key: 'dispatcheDateStr', label: '日期', date: { min: '2016-02-01' }, required: true },
     // `offers` shows the long list of lines with a search; `dict` names the line that the form begins with
-    { key: 'lineId', label: '线路', dict: lines, offers: lines, required: true, changed: changeByLineId },
+    { key: 'lineId', label: '线路', dict: lines, offers: lines, required: true, empties: ['towers'] },
   ]
 
   function chosenKpis() {

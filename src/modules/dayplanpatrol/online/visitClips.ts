@@ -40,7 +40,8 @@ export function visitClips(item: { opId?: string }) {
     const send = () => list.send({ signal: stop.signal })
     await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
-    if (!clip.sent) return toast('网络不稳定，请重新录像!', 'bottom')
+    // the clip stays on the phone, and is sent later: filmed again, the visit would have it twice
+    if (!clip.sent) return toast(list.why(), 'bottom')
     void playVoice('视频上传成功！')
     const isCoverWaiting = !!clip.cover && !!entryOf(clip.cover)
     if (isCoverWaiting) await alert('上传图片', '网络不稳定，请重新上传!')

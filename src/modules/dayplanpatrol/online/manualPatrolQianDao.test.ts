@@ -245,9 +245,10 @@ describe('at the tower', () => {
 
   test('a clip or a cover that does not arrive is told, and kept', async () => {
     const page = await checkedIn(corridor)
-    answer(clipUrl, () => ({ status: '1' }))
+    answer(clipUrl, silence)
     await page.clips.video()
-    expect(toasts()).toContain('网络不稳定，请重新录像!')
+    // not "请重新录像": the clip goes up later
+    expect(toasts()).toContain('网络不稳定，请重新上传!')
     answer(clipUrl, answers.main[clipUrl])
     answer('POST /image/upload', silence)
     expect(await said(page.clips.video())).toBe('上传图片: 网络不稳定，请重新上传!')
@@ -266,5 +267,13 @@ describe('at the tower', () => {
     page.show()
     await settled()
     expect(page.tower.dangers).toMatchObject([{ id: 'new' }])
+    // he has not asked for that list: where it does not come, he is not told
+    void page.gotoDefectsReport()
+    await tapSheet('隐患')
+    answer('POST /xunshi/getManualPatrolTower', silence)
+    const told = toasts()
+    page.show()
+    await settled()
+    expect(toasts()).toEqual(told)
   })
 })

@@ -68,7 +68,9 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     isReporting = false
     const opstatus = visit.finished() ? '2' : '1'
     // quiet: the user has not asked for this, and is not told of a failure
-    const page = await towersPage(1, { plan, opstatus, near: await getPosition({ quiet: true }), pageNum: 10 })
+    const quiet = true
+    const near = await getPosition({ quiet })
+    const page = await towersPage(1, { plan, opstatus, near, pageNum: 10, quiet })
     const row = 'rows' in page && page.rows.find(({ id }) => id === tower.id)
     if (row) tower.dangers = row.dangers
   })

@@ -56,15 +56,18 @@ interface TowersAsked {
   opstatus: string
   near: Position
   pageNum: number
+  /** A failure is not told. */
+  quiet?: boolean
 }
 export async function towersPage(pageNo: number, asked: TowersAsked): Promise<Page<PlanTower> | Refusal> {
-  const { plan, opstatus, near, pageNum } = asked
+  const { plan, opstatus, near, pageNum, quiet } = asked
   const page = await serverPage<Omit<PlanTower, 'id'>>(pageNo, {
     method: 'post',
     url: '/xunshi/getManualPatrolTower',
     // the server takes the GPS position under these names
     params: { longitudeBaidu: near.lontitude, latitudeBaidu: near.latitude, dayTaskId: plan.id, opstatus },
     timeout: 15_000_000,
+    quiet,
     success: null,
     paging: whileFull(pageNum, { names: ['currentPage', 'pageNum'] }),
   })

@@ -176,10 +176,12 @@ test('a record that is finished later names the place of its photos', async () =
   expect(asked(save)).toMatchObject({ jdGps: String(y) })
 })
 
-test('where no line is near, nothing of an earlier search is left', async () => {
+test('whoever looks for a line where none is near keeps the towers that he has chosen', async () => {
   const ctrl = await opened()
+  ctrl.changeTower(towers[1])
   answer(near, () => ({ status: '0' }))
   await ctrl.chooseLine()
   expect(toasts()).toEqual(['附近没有可选择线路'])
-  expect(ctrl.draft.form.selectTowers).toEqual([])
+  expect(ctrl.draft.form).toMatchObject({ lineName: 'L', checked: ['t2'] })
+  expect(ctrl.draft.form.selectTowers).toHaveLength(11)
 })

@@ -23,7 +23,7 @@ const metres = (value: unknown) => (value === undefined || value === '' ? NaN : 
 
 /**
  * Sorts the tasks of one answer: those that are shown, those in whose range the user stands, and his own open patrols
- * that he has walked away from. The last are marked as done at once, before their check-out is sent.
+ * that he has walked away from.
  */
 export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: string | number) {
   const shown: T[] = []
@@ -34,10 +34,7 @@ export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: stri
     task.qiandaojuli = task.signDistance || usualDistance
     task.canqiandao = today && metres(task.qiandaojuli) > metres(task.distanceDou)
     if (task.canqiandao) inRange.push(task)
-    else if (is(task.opstatus, '1') && isMine(task)) {
-      leftBehind.push(task)
-      task.opstatus = '2'
-    }
+    else if (is(task.opstatus, '1') && isMine(task)) leftBehind.push(task)
     if (today || !isMine(task)) shown.push(task)
   }
   return { shown, inRange, leftBehind }

@@ -208,7 +208,15 @@ describe('on the way', () => {
     await settled()
     expect(signedIn()).toEqual([])
 
+    // nor does it call a patrol done whose check-out it does not send
     rows = [task('a', { ...mine, distanceDou: 500 })]
+    const covered = await open()
+    covered.cover()
+    arrive()
+    await settled()
+    expect({ done: covered.done(), sent: askedAll(signOutUrl) }).toEqual({ done: [], sent: [] })
+    covered.leave()
+
     answer(listUrl, list)
     answer(signOutUrl, () => ({ status: '6', flag: '巡视时间不足' }))
     expect((await open()).done()).toEqual([])

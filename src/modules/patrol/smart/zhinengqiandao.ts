@@ -123,7 +123,11 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     // the list before was empty too, and the user has only walked on: the voice does not repeat it
     const isStillEmpty = reported && list.loaded && !list.rows.length
     if (!rows.length && !isStillEmpty) void playVoice('附近没有可以签到的杆塔')
-    for (const task of leftBehind) void qiantui(task)
+    for (const task of leftBehind) {
+      // shown as done at once, before its check-out is sent
+      task.opstatus = '2'
+      void qiantui(task)
+    }
     chooseCurrent(inRange)
     checkInNear(inRange)
     return rows
@@ -186,8 +190,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const fenxiancount = 0
       const params = { ...signOutFields(task, state.currentposition!), fenxiancount }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
-      // `readTasks` has already marked the task as done. Where the check-out is refused it is open again, and the next
-      // list sends the check-out once more
+      // the task is shown as done already. Where the check-out is refused it is open again, and the next list sends the
+      // check-out once more
       book.note(task, { opstatus: ok(answer, '0') ? '2' : '1' }, list.rows)
     })
 

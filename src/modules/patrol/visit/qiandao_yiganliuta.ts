@@ -51,8 +51,11 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
     item.dangers = await openDangers(item.id, 3)
   }
   const firstDangers = loadOnce(showfenxianlist)
-  // a danger may have been reported or dealt with meanwhile
-  onShown(showfenxianlist)
+  // a danger may have been reported or dealt with meanwhile, also from the section that is open
+  onShown(async () => {
+    await showfenxianlist()
+    if (dangers.rows) dangers.rows = await openDangers(item.id, 99)
+  })
 
   return {
     ...visit,

@@ -48,9 +48,9 @@ async function checkedIn() {
 async function crossings({ ctrl: before, leave }: Awaited<ReturnType<typeof checkedIn>>) {
   before.gotoCrossings()
   leave()
-  const { ctrl } = openScreen(() => qiandao_yiganliutaCtrl(shownTower()))
+  const { ctrl, show } = openScreen(() => qiandao_yiganliutaCtrl(shownTower()))
   await settled()
-  return ctrl
+  return Object.assign(ctrl, { show })
 }
 
 test('the page with the dangers and the crossings goes on with the visit, and back', async () => {
@@ -63,6 +63,21 @@ test('the page with the dangers and the crossings goes on with the visit, and ba
     name: 'qianDao',
     params: { qianDaoTowerParams: { opId: ctrl.state.item.opId } },
   })
+})
+
+test('what is reported from the open section stands in it on the return', async () => {
+  const ctrl = await crossings(await checkedIn())
+  await ctrl.dangers.toggle()
+  const { length } = ctrl.dangers.rows!
+  const url = 'GET /user/findDangerForQianDao'
+  const list = client.answers[url]
+  answer(url, async (...call) => {
+    const answered = (await list(...call)) as { t: { list: object[] } }
+    return { ...answered, t: { list: [{ id: 'new' }, ...answered.t.list] } }
+  })
+  ctrl.show()
+  await settled()
+  expect(ctrl.dangers.rows).toHaveLength(length + 1)
 })
 
 test('a visit that ends there has the remark and the abnormal photo of the first page', async () => {

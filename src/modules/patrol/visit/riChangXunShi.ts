@@ -62,7 +62,8 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     // only a list by distance changes as the user walks
     if (view.major === 1 && view.paixu !== 2) return
     walked = position
-    return list.refresh()
+    // the pages that the user has scrolled to stay
+    return list.renew()
   })
 
   /** The chips that narrow or sort the list. Where they are not offered, the chosen ones are shown, to be lifted. */

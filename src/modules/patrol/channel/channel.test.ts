@@ -381,7 +381,12 @@ describe('the lists', () => {
       await settled()
       return { ...sheet, close }
     }
+    // the sheet opens while there is no signal: the towers are asked for again when they are needed
+    const towersUrl = 'GET /xunshi/getSigninTowerForTongdao'
+    const towersOfChannel = client.answers[towersUrl]
+    answer(towersUrl, silence)
     const first = await check()
+    answer(towersUrl, towersOfChannel)
     expect(await answering(first.submit())).toBe('请拍摄照片？')
     await first.paizhao()
     expect(client.native.at(-1)?.[2]).toMatchObject([{ flagTopRightText: '李伟(通道校验)' }])

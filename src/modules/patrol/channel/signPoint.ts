@@ -1,11 +1,12 @@
 import { context } from '@/core/context'
-import { alert, busy, confirm, once, openPopup, pick, showToastTop } from '@/core/feedback'
+import { alert, busy, confirm, loading, once, openPopup, pick, showToastTop } from '@/core/feedback'
 import { checkPosition, noPositionText } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Outgoing, sendFile, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { watermark } from '@/core/watermark'
+import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { computed, onScopeDispose, reactive } from 'vue'
@@ -37,19 +38,18 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   const state = reactive({
     gtid: channel.siginTower ?? '',
     signinTowerNo: channel.siginTowerNo || '请选择...',
-    towers: [] as SignTower[],
     photo: computed(() => photos.photos.at(0)),
     /** Where the photo was taken. */
     position: undefined as Position | undefined,
   })
   const params = { channelId: channel.id }
-  void httpBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params }).then(
-    towers => (state.towers = asList(towers)),
+  const towersOfChannel = askedAhead(async () =>
+    asList(await httpBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params })),
   )
   onScopeDispose(() => void photos.discard())
 
   async function selectTower() {
-    const tower = await pick('签到杆塔', state.towers, ({ towerNo }) => towerNo)
+    const tower = await pick('签到杆塔', await loading(towersOfChannel), ({ towerNo }) => towerNo)
     if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
   }
   const paizhao = once(async () => {

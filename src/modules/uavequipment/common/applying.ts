@@ -116,7 +116,7 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     const all = await applications()
     // a stored application is in the list anyway: only as a submitted one does it show that the earlier try has arrived
     const matching = id ? submittedOnly(carrying(all, { id })) : carrying(all, { number: sentNumber })
-    // asked for each earlier try, the latest first: an older one that never arrived must not hide it
+    // called for each earlier try, the latest first: one that never arrived must not hide the one that did
     if ('rows' in matching) found ??= matching.rows[0]
     return matching
   }

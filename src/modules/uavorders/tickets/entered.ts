@@ -24,9 +24,13 @@ export const labels: Record<Key, string> = {
 export const nothingEntered = () => Object.fromEntries(Object.keys(labels).map(key => [key, ''])) as Record<Key, string>
 export const presetOf = (key: Key) => (key === 'permitUser' ? context.user.empName : getNowFormatDate())
 
+/** Whether the field is a time that the user sees, and cannot change. */
+export const isFixedTime = (key: Key, { fixedTimes }: Kind) =>
+  ['permitTimeStr', 'actualStartStr', ...(fixedTimes ? ['finishTimeStr', 'reportDateStr'] : [])].includes(key)
+
 /** How each is filled; `mayPick` is asked before a day is. */
 export function fieldOf(key: Key, kind: Kind, mayPick: () => Promise<boolean>): Field<Entered> {
-  const field = { key, label: labels[key] }
+  const field = { key, label: labels[key], readonly: isFixedTime(key, kind) }
   async function choose(entered: Entered) {
     if (!(await mayPick())) return
     const day = await pickDate({ title: field.label, value: entered[key], min: '2016-02-01', max: '2038-11-30' })
@@ -35,12 +39,9 @@ export function fieldOf(key: Key, kind: Kind, mayPick: () => Promise<boolean>): 
   switch (key) {
     case 'premitMode':
       return { ...field, type: 'radio', dict: permitModes }
-    case 'permitTimeStr':
-    case 'actualStartStr':
-      return { ...field, readonly: true }
     case 'finishTimeStr':
     case 'reportDateStr':
-      return { ...field, choose, readonly: kind.fixedTimes }
+      return { ...field, choose }
     case 'guardianContent':
       return { ...field, placeholder: '监护的人员、地点及具体工作' }
     default:

@@ -13,7 +13,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { refusedFlag } from './assumed'
-import { fieldOf, labels, nothingEntered, presetOf } from './entered'
+import { fieldOf, isFixedTime, labels, nothingEntered, presetOf } from './entered'
 import { type Key, kinds, type Section, type WorkType } from './kinds'
 import { permitModes, post, type Ticket, type TicketRow } from './requests'
 import { forgetSignatures, signaturesOf, signCrew, signOwn } from './ticketSign'
@@ -40,6 +40,8 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const paper = () => `${workType} ${item.id} ${ticket.value?.actTaskId}`
   const signatures = computed(() => signaturesOf(paper()))
 
+  /** The fields that this node has filled by itself. */
+  let presets: Key[] = []
   const loading = loadOnce(async () => {
     const answer = await post<Ticket>(kind.detail, { id: item.id })
     if (!ok(answer, '0') || !answer.t) return false
@@ -47,16 +49,19 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     for (const key of allKeys) entered[key] = Reflect.get(answer.t, key) ?? ''
     // a preset replaces what was entered at an earlier node only where this node asks for it anew
     const asksFor = node.value.blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
-    for (const key of [...kind.presets, ...(node.value.presets ?? [])]) {
-      if (asksFor.includes(key) || !entered[key]) entered[key] = presetOf(key)
-    }
+    presets = [...kind.presets, ...(node.value.presets ?? [])].filter(key => asksFor.includes(key) || !entered[key])
+    for (const key of presets) entered[key] = presetOf(key)
   })
   void permitModes().then(items => (modes.value = items ?? []))
-  guardUnsaved(() => entered, loading)
+  guardUnsaved(() => Object.entries(entered).filter(([key]) => !isFixedTime(key as Key, kind)), loading)
 
   // ---- signing ----
 
-  const sign = () => signOwn(signatures.value, kind.name)
+  async function sign() {
+    await signOwn(signatures.value, kind.name)
+    // a permit is given when it is signed: the ticket may have been opened hours before
+    for (const key of presets.filter(preset => isFixedTime(preset, kind))) entered[key] = presetOf(key)
+  }
   /** True when the user has gone to sign. */
   async function offerSigning(title: string, text: string) {
     const agreed = await confirm(title, text, { cancel: '否', ok: '是' })

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { tickets } from '../../../../demo/uavorders/tickets'
 import {
@@ -284,6 +284,17 @@ test("the pad: empty it stays, refused it hands nothing back, and any clearing t
   pad().cleared!()
   expect(ctrl.signatures.value).toMatchObject({ signPath: '', signName: '' })
   expect(toasts().at(-1)).toBe('您的签名已清除，请重新签名')
+})
+
+test('a permit has the time at which it is signed, not that at which its order was opened', async () => {
+  signIn('sunhao')
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 8), toFake: ['Date'] })
+  const ctrl = await open(2, 'persion')
+  expect(ctrl.entered.permitTimeStr).toBe('2026-12-21 08:00:00')
+  vi.setSystemTime(new Date(2026, 11, 21, 10, 30))
+  await signed(ctrl.sign)
+  vi.useRealTimers()
+  expect(ctrl.entered.permitTimeStr).toBe('2026-12-21 10:30:00')
 })
 
 test('permit modes that did not come are asked for again', async () => {

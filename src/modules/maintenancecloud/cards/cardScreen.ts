@@ -124,17 +124,31 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     for (const key of signatures) if (card()[key]) enterInto(card(), { [key]: '' })
     if (kind.signers) enterInto(card(), { [kind.signers.key]: [] })
   }
+  /**
+   * The user has chosen the same task again, and its people and work contents are loaded anew: who has signed need not
+   * sign again, and the work stays divided as it was. `before` is the card as it was then.
+   */
+  function keepForSameTask(before: Card) {
+    const { personnelDivisionList } = before
+    if (personnelDivisionList?.length) enterInto(card(), { personnelDivisionList })
+    if (!kind.signers) return
+    const { key } = kind.signers
+    const known = (person: Signer) => asList(before[key]).find(({ userId }) => userId === person.userId)
+    enterInto(card(), { [key]: asList(card()[key]).map(person => known(person) ?? person) })
+  }
   async function chooseTask() {
     const task = await form?.pickTask()
     if (!task) return
     const { groupTaskId, lineId, lineName, deptId, jxDeptName: deptName } = task
-    const isOther = groupTaskId !== card().groupTaskId
+    const before = { ...card() }
+    const isOther = groupTaskId !== before.groupTaskId
     if (isOther) removeSignatures()
     enterInto(card(), { groupTaskId, lineId, lineName, deptId, deptName, writeDate: getNowFormatDate() })
     await loading(() => form!.takeTask(card(), task, isOther)).catch(failure => {
       noPeople()
       throw failure
     })
+    if (!isOther) keepForSameTask(before)
   }
 
   async function signAs(signer: Signer) {

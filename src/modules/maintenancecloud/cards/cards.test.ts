@@ -108,6 +108,22 @@ test('no signature goes with another task, even when its trainees cannot be had;
   expect(screen.card.trainingContentList).toHaveLength(1)
 })
 
+test("the crew's signatures and its division of work outlast the same task, chosen again", async () => {
+  const training = await open(() => trainingFormCtrl({}))
+  await chooseTask(training)
+  await signs(() => training.signAs(training.card.trainingUserList![0]))
+  await chooseTask(training)
+  expect(training.card.trainingUserList![0].sign64Url).toBe(image)
+
+  const teams = await open(() => workSafetyMoreFormCtrl({}))
+  await chooseTask(teams)
+  await addRow(teams.kind.rows[3], teams.card)
+  await chooseTask(teams)
+  expect(teams.card.personnelDivisionList).toHaveLength(1)
+  await chooseTask(teams, 0)
+  expect(teams.card.personnelDivisionList).toHaveLength(0)
+})
+
 test.each([
   ['do not come', silence],
   ['are refused', () => ({ status: '1' })],

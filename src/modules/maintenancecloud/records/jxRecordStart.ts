@@ -54,16 +54,20 @@ export function jxRecordStartCtrl(item: DayRecord) {
     photos: () => recordPhotos(item, item.companyName, record),
   })
 
+  // both return false when the cloud refuses
   async function loadDetail() {
-    Object.assign(stored, filledLists(await recordTaskDetail(item), 'sectionList', 'towerList', 'defectRecordList'))
+    const detail = await recordTaskDetail(item)
+    Object.assign(stored, filledLists(detail, 'sectionList', 'towerList', 'defectRecordList'))
     if (stored.sectionList) stored.sectionList = stored.sectionList.map(withEndNames)
+    return !!detail
   }
   /** The whole crew is named wherever the record names nobody yet. */
   async function loadCrew(into: DayRecord) {
     const crew = await recordTeamUser(item)
-    if (!crew) return
+    if (!crew) return false
     into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
     for (const key of personFields) into[key] ??= namesOf(crew)
+    return true
   }
   /** Opens the draft over the stored record. A list that was begun without signal then gets the cloud's rows too. */
   function open() {
@@ -75,12 +79,12 @@ export function jxRecordStartCtrl(item: DayRecord) {
   // opens without signal too, so that the crew can go on with its draft
   const state = loadOnce(async () => {
     const results = await Promise.allSettled([loadDetail(), loadCrew(stored)])
-    incomplete = results.some(({ status }) => status === 'rejected')
+    incomplete = results.some(result => result.status === 'rejected' || !result.value)
     open()
   })
   /**
    * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. The day is not
-   * finished without it, as nothing can be added later.
+   * finished without signal for this, as nothing can be added later. What the cloud refuses twice, the record goes without.
    */
   async function complete() {
     if (!incomplete) return

@@ -176,6 +176,19 @@ test('a record that is finished later names the place of its photos', async () =
   expect(asked(save)).toMatchObject({ jdGps: String(y) })
 })
 
+test('the same line, chosen again, leaves the ticked towers; another one does not', async () => {
+  const ctrl = await opened()
+  ctrl.changeTower(towers[1])
+  const ticked = []
+  for (const line of ['L', 'M']) {
+    const choosing = ctrl.chooseLine()
+    await tapSheet(line)
+    await choosing
+    ticked.push(ctrl.draft.form.checked)
+  }
+  expect(ticked).toEqual([['t2'], []])
+})
+
 test('whoever looks for a line where none is near keeps the towers that he has chosen', async () => {
   const ctrl = await opened()
   ctrl.changeTower(towers[1])

@@ -68,7 +68,9 @@ export function daoxianyjgkCtrl() {
     const selectTowers = towers
       .filter(tower => tower.lineId === lineId)
       .map(({ id, towerName, towerNo }) => ({ id, towerName, towerNo, lineId, lineName }))
-    enterInto(draft.form, { lineId, lineName, selectTowers, checked: [] })
+    // the same line, chosen again, leaves the ticks
+    const checked = draft.form.checked.filter(id => selectTowers.some(tower => tower.id === id))
+    enterInto(draft.form, { lineId, lineName, selectTowers, checked })
     lineAt.value = at
     nums.value = firstTowers
   }

@@ -13,7 +13,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { context, forgetUser } from '@/core/context'
-import { storedList } from '@/core/locals'
+import { locals, storedList } from '@/core/locals'
 import { back, goto } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
 import { showMissed, startChat } from './chat'
@@ -285,6 +285,28 @@ test.each([
   await showMissed()
   const { messages } = conversationWith('friend', 'u-wangfang')
   expect(messages.map(one => one.timestamp)).toEqual([timestamp, timestamp && timestamp + 60_000])
+})
+
+test('a full phone neither stops a message nor keeps its text for a second one; who has to wait is told', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const full = vi.spyOn(locals, 'setObject').mockImplementation(() => {
+    throw new DOMException('exceeded the quota', 'QuotaExceededError')
+  })
+  function say(text: string) {
+    ctrl.text.value = text
+    ctrl.sendText()
+    return settled()
+  }
+  await say('到了')
+  expect(ctrl.text.value).toBe('')
+  expect(last().messages()).toMatchObject([{ content: '到了' }])
+  expect(toasts()).toEqual([])
+  last().drop()
+  await say('等网络')
+  expect(toasts()).toEqual(['手机存储空间不足，记录未保存，请清理后重试!'])
+  full.mockRestore()
 })
 
 test('a photo that was drawn on is sent as it was drawn; without a drawing nothing is', async () => {

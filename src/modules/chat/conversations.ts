@@ -1,7 +1,8 @@
-import { reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { readDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
+import { unexpected } from '@/core/unexpected'
 import { chatAccount, type ChatType, groupOf, imObj, personOf } from './contacts'
 import { summary } from './markup'
 
@@ -74,7 +75,14 @@ export function keepConversations() {
     left -= messages.reduce((sum, { content }) => sum + content.length, 0)
     return { ...conversation, messages }
   })
-  locals.setObject(key(), kept)
+  try {
+    locals.setObject(key(), kept)
+  } catch (failure) {
+    // the phone's store is full: the chat goes on, as the server has what was sent. What waits would be lost with the
+    // client, and by the next tick it is known whether anything does
+    const waits = () => chat.conversations.some(({ messages }) => messages.some(({ state }) => state === 'waiting'))
+    void nextTick(() => waits() && unexpected(failure))
+  }
 }
 /** An earlier release did not note the deployment of a conversation: it goes to the first on which its user chats. */
 function takeOver(old: `${string}_chat`) {

@@ -66,6 +66,7 @@ export function subRkCtrl(line: ReceiptLine) {
     scanMaterial: once(async () => {
       const info = await scan('twoCodeId', '当前物资不可用')
       if (!info) return
+      // the item that was scanned before stays in the form, and can still be topped up
       if (info.material?.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
       scanned.value = info
       form.saveCheck = false

@@ -47,7 +47,10 @@ interface Way {
   /** How many the application still needs. */
   need?: number | string
   fields?: Field<Entries>[]
-  /** The scanned item can still be saved when the user begins another scan and gives it up. */
+  /**
+   * The scanned item can still be saved when the user gives another scan up, or is told that what he has scanned then
+   * does not fit.
+   */
   keepsScanned?: boolean
   /** Looks up what was scanned. Sets `saveCheck` to false when it may leave the store. */
   take(label: Label): Promise<unknown>

@@ -9,6 +9,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -179,6 +180,16 @@ test.each<[AuditParams['kind'], Paper, string]>([
   expect(askedAll(key)).toHaveLength(1)
   expect(toasts()).not.toContain('审核成功')
   expect(shownScreen()?.name).toBe(kind === 'order' ? 'backLog' : 'dshwjlistDangerRecord')
+})
+
+test('a paper whose detail is refused after a lost answer does not pass for decided', async () => {
+  const { decide } = await open('year', { planId: 'Year-1' })
+  answer('POST /plantask/app/backLogNew/planYearAudit', silence)
+  await decide('1').catch(() => {})
+  answer('GET /plantask/app/backLogNew/getYearDetail', () => ({ status: '1' }))
+  void decide('1')
+  await settled()
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])
 })
 
 test('a plan change of the city is a batch of one', async () => {

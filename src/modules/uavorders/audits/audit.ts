@@ -81,7 +81,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         if (!row) return { record: entry, at: 'decided' }
         if (loading.ready && audit.loadData) {
           const now = await audit.loadData(entry)
-          return { record: entry, at: stepAt(now?.status) }
+          // a refused detail does not say that the paper has moved on: the user is asked
+          return now && { record: entry, at: stepAt(now.status) }
         }
         // a paper that was opened without a status waits as long as it is listed
         const hadStatus = entry.status !== undefined

@@ -22,14 +22,20 @@ interface Units {
 
 /** What can be done with a photo of a unit: marking it as abnormal or normal, and deleting it. */
 export function photoActions(item: CheckInTarget, has: ActionRules, { unitOf, keepEarly }: Units) {
+  /**
+   * The photo as the page has it now: while the user was choosing, a check-in may have happened by itself, which sends
+   * the photos and shows all units anew.
+   */
+  const latest = (value: string, photo: UnitPhoto) =>
+    unitOf(value)?.photoList.find(({ imageURI }) => imageURI === photo.imageURI) ?? photo
   /** The sheet of a photo. A finished patrol is not changed any more. */
   async function closeBox(value: string, photo: UnitPhoto) {
     if (isFinished(item)) return
     const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
-    if (chosen === '删除图片') return remove(unitOf(value)!, photo)
+    if (chosen === '删除图片') return remove(unitOf(value)!, latest(value, photo))
     if (chosen === '异常') return markAbnormal(value, photo)
-    if (chosen === '正常') await chuliDanger(value, photo)
+    if (chosen === '正常') await chuliDanger(value, latest(value, photo))
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
@@ -55,7 +61,7 @@ export function photoActions(item: CheckInTarget, has: ActionRules, { unitOf, ke
   }
   async function markAbnormal(typeId: string, photo: UnitPhoto) {
     const content = await pickContent()
-    if (content) await chuliDanger(typeId, photo, content)
+    if (content) await chuliDanger(typeId, latest(typeId, photo), content)
   }
   /** Marks a photo as abnormal, with what is wrong; without `content` as normal again. */
   async function chuliDanger(typeId: string, photo: UnitPhoto, content?: PatrolContent) {

@@ -144,6 +144,8 @@ export function shownRecord(
 
   const decide = saving({
     wait: '正在保存，请稍后...',
+    // the page goes on to the next record, of which an attempt on this one says nothing
+    about: () => state.record.id,
     async send(url: string, fields: Params): Promise<Partial<DangerRecord> | undefined> {
       const params = { id: state.record.id, current: context.user.id, ...fields }
       const answer = await http<DangerRecord | undefined>({ method: 'get', url, params })

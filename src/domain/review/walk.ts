@@ -6,12 +6,16 @@ import { nextOf, type RowsKey } from '@/domain/danger/listTies'
 export interface WalkOptions {
   /** The title of the question whether to go on. */
   title: string
-  /** Loads a record in place of the one that is shown. */
+  /** Loads a record in place of the one that is shown; false when there is no such record. */
   show: (id: string) => Promise<unknown>
 }
 
 /** Leads a review from one record of its list to the next; `last` is said when there is none. */
 export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextList', last = '已是最后一条...') {
+  /** Shows a record of the list. One that the server no longer has is passed over at the next tap. */
+  async function showListed(id: string) {
+    if ((await show(id)) === false) walk.at(id)
+  }
   const walk = reactive({
     /** The id of the next record; 0 after the last, nothing for a record that the list does not have. */
     nextId: undefined as string | number | undefined,
@@ -21,7 +25,7 @@ export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextLis
     },
     /** Shows the next record in place of this one. When there is none, a decision (`type` 1) leads back to the list. */
     async nextShenHe(type?: 1): Promise<unknown> {
-      if (Number(walk.nextId) !== 0) return busy('加载中', 60_000, () => show(String(walk.nextId)))
+      if (Number(walk.nextId) !== 0) return busy('加载中', 60_000, () => showListed(String(walk.nextId)))
       if (type) back()
       await notice(last)
     },

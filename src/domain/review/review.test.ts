@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { locals } from '@/core/locals'
+import { RequestFailed } from '@/core/http'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { answer, askedAll, openScreen, settled, signIn, silence } from '../../../test/client'
+import type { RecordKind } from './reviewKind'
+import { shownRecord } from './shownRecord'
+import { recordWalk } from './walk'
+
+test('a next record that the server no longer has is passed over at the next tap', async () => {
+  locals.setObject('nextList', [
+    { id: 'a', nextId: 'deleted' },
+    { id: 'deleted', nextId: 'c' },
+    { id: 'c', nextId: 0 },
+  ])
+  const shown: string[] = []
+  const walk = recordWalk({
+    title: '',
+    async show(id) {
+      if (id === 'deleted') return false
+      shown.push(id)
+    },
+  })
+  walk.at('a')
+  await walk.nextShenHe()
+  await walk.nextShenHe()
+  expect(shown).toEqual(['c'])
+})
+
+test('a decision that got no answer leaves the next record out of doubt', async () => {
+  signIn('wangfang')
+  let isBusy = false
+  const kind: RecordKind = {
+    async load(id) {
+      if (isBusy) throw new RequestFailed('', 500)
+      return { id, taskDefinitionKey: 'jsysb' } satisfies DangerRecord
+    },
+    history: () => [],
+    step: record => record.taskDefinitionKey,
+    actor: () => ({ deed: '审核' }),
+    mark: () => [],
+  }
+  const url = '/user/updateDangerRecord'
+  const { ctrl } = openScreen(() => shownRecord(kind, { item: 'a' }))
+  await settled()
+  answer(`GET ${url}`, silence)
+  await expect(ctrl.sendStep(url, {})).rejects.toThrow()
+  await ctrl.fxrecord('b')
+  answer(`GET ${url}`, () => ({ status: '0' }))
+  isBusy = true
+  expect(await ctrl.sendStep(url, {})).toBe(true)
+  expect(askedAll(`GET ${url}`).map(({ params }) => params.id)).toEqual(['a', 'b'])
+})

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { busy, feedback } from '@/core/feedback'
 import { qavdb, uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
-import { baseData } from '../../../demo/offline/baseData'
+import { answers, baseData } from '../../../demo/offline/baseData'
 import { answer, askedAll, client, signIn, silence } from '../../../test/client'
 import {
   clearanceRule,
@@ -64,6 +64,17 @@ test('a covered screen does not wait for a download that nobody has asked for', 
   await vi.waitFor(() => expect(feedback.overlays).toEqual([]))
   end({ status: '0' })
   expect(await asked).toBe(false)
+})
+
+test('whoever logs in while the download of the last user still runs gets his own', async () => {
+  let end = (_answer: object) => {}
+  answer(url, () => new Promise(resolve => (end = resolve)))
+  const first = haveBaseData()
+  answer(url, answers[url])
+  signIn('chenfei')
+  expect(await haveBaseData()).toBe(true)
+  end({ status: '0' })
+  await first
 })
 
 test('the base data of another deployment is never read', async () => {

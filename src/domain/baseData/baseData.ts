@@ -1,4 +1,4 @@
-import { context, isProvincial } from '@/core/context'
+import { account, context, isProvincial } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import type { Answer } from '@/core/http'
 import { locals } from '@/core/locals'
@@ -37,6 +37,7 @@ declare module '@/core/locals' {
 
 /** Replaces the base data by the server's. Where that fails, the old data stay. */
 export async function downloadBaseData(run = unwatched()) {
+  const { serverUrl } = context
   const userId = context.user.id
   const answer = await run.ask<Answer<BaseData | undefined>>({
     method: 'get',
@@ -52,7 +53,7 @@ export async function downloadBaseData(run = unwatched()) {
   const forClient = replaceGeneral(lists, run)
   const forFlightApp = replaceDroneParts(lists)
   await qavdb.transaction(forClient)
-  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now(), userId, withParts: true })
+  locals.setObject('baseData', { serverUrl, time: Date.now(), userId, withParts: true })
   forgetDictionaries()
   // a flight app that has not made its tables yet gets the parts with the next download
   await uavdb.transaction(forFlightApp).catch(() => {})
@@ -71,16 +72,21 @@ const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUr
 const staleAfter = 24 * 3_600_000
 /** How long a user waits for the download, which then goes on without him. */
 const patience = 20_000
-let running: Promise<boolean> | undefined
+/** The downloads that are under way, by the account that each is for: it brings nothing once another has logged in. */
+const underway = new Map<string, Promise<boolean>>()
 /** Downloads the base data, or waits for the download that is under way. Returns whether it went well. */
 function download() {
-  running ??= downloadBaseData()
+  const owner = account()
+  const running = underway.get(owner)
+  if (running) return running
+  const run = downloadBaseData()
     .then(
       () => true,
       () => false,
     )
-    .finally(() => (running = undefined))
-  return running
+    .finally(() => underway.delete(owner))
+  underway.set(owner, run)
+  return run
 }
 
 /**

@@ -106,9 +106,14 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       return ok(answer, '0')
     },
     lookUp: byId(async (_sent, day) => {
-      // `isDeal`: not handled yet
-      const ofDay = { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }
-      return carrying(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
+      // `isDeal`: "0" lists the notes that wait to be handled, "1" the others
+      async function listed(isDeal: '0' | '1') {
+        const ofDay = { isDeal, beginDiscoveryTime: day, endDiscoveryTime: day }
+        return carrying(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
+      }
+      const waiting = await listed('0')
+      // a colleague may have reported or ignored the note since it arrived
+      return 'refused' in waiting || waiting.rows.length ? waiting : listed('1')
     }),
   })
   const saveData = once(async () => {

@@ -206,6 +206,24 @@ test('a note written without a connection waits, and is saved when there is one'
   expect(client.files.size).toBe(0)
 })
 
+test('a note whose answer got lost is not saved again when a colleague has handled it meanwhile', async () => {
+  signedIn()
+  const { ctrl } = openScreen(() => noteFormCtrl(onPatrol))
+  await settled()
+  const save = client.answers[saving]
+  answer(saving, (...call) => (save(...call), silence()))
+  ctrl.draft.entered.qtRemarks = '横担锈蚀'
+  await expect(ctrl.saveData()).rejects.toThrow()
+  const list = client.answers[listing]
+  answer(listing, (asked, ...call) => {
+    const isDeal = asked.isDeal === '1' ? '0' : 'none'
+    return list({ ...asked, isDeal }, ...call)
+  })
+  await ctrl.saveData()
+  expect(askedAll(saving)).toHaveLength(1)
+  expect(toasts()).toContain('保存成功！')
+})
+
 test('what was written over a note whose answer got lost becomes a note of its own', async () => {
   signedIn()
   const { ctrl } = openScreen(() => noteFormCtrl(onPatrol))

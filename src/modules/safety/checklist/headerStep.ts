@@ -127,8 +127,10 @@ export function headerStep(options: HeaderOptions) {
     ),
     answer: ({ id, lastNode = '' }: SafetyRecord) => ({ id, lastNode }),
   })
-  void beginNextIfArrived(draft, save, '记录')
+  const arrivalChecked = beginNextIfArrived(draft, save, '记录')
   const submit = once(async () => {
+    // where the earlier record turns out to have arrived, the form is emptied: it must not go out empty
+    await loading(() => arrivalChecked)
     if (!passes(gaps(fields, draft.form), 'notice')) return
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)

@@ -91,9 +91,10 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
 
 /** The particulars of a case's dossier, which the safety officer fills in. */
 export function dangerDangAnCtrl({ id }: { id: string }): Correction {
-  const units: Partial<Record<string, string>> = { dangerArea: '㎡', treeNum: '棵/亩' }
-  const withUnit = (typed: Field<CaseForm>): Field<CaseForm> =>
-    units[typed.key] ? { ...typed, type: 'number', unit: units[typed.key] } : typed
+  const dangerArea: Field<CaseForm> = { ...field.dangerArea, type: 'number', unit: '㎡' }
+  /** It gets its unit with the case. */
+  const treeNum: Field<CaseForm> = { ...field.treeNum }
+  const withUnit = (typed: Field<CaseForm>) => [dangerArea, treeNum].find(({ key }) => key === typed.key) ?? typed
   const fields: Field<CaseForm>[] = [
     field.simpleRemarks,
     coded('dangerSources', '隐患来源', () => getDict('DANGER_RESOURSE')),
@@ -102,6 +103,8 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   ]
   const page = correction(id, fields, form => {
     for (const member of codedMembers) form[`${member}Name`] = labelOf(form, member)
+    // twelve trees ("12棵") must not become twelve on each mu
+    treeNum.unit ??= form.treeNum && form.danwei === '棵' ? '棵' : '棵/亩'
   })
   for (const member of ['majorType', 'defectType', 'common', 'treeLine'] as const) void dicts[member]()
 

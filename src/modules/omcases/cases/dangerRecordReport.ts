@@ -105,6 +105,8 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     },
   })
   async function next() {
+    // the files of an earlier visit are still being looked up
+    await Promise.all([draft.ready(), safety.ready()])
     if (!passes(checks(), 'notice')) return
     // the case is sent even where a file cannot go up now: the outbox sends it later
     await busy('隐患提交中...', 60_000, async () => {

@@ -132,6 +132,17 @@ test("a detection's photos are copied once, also over a second visit, and not to
   expect(ctrl.lists.rows[0].recordRemarks).toBe('B相 破损')
 })
 
+test("a detection's photos are filed at the latest with the record, where the form was opened without signal", async () => {
+  const store = client.answers[copy]
+  answer(copy, silence)
+  const { ctrl } = await open({ item: null, qxItem })
+  answer(copy, store)
+  await fill(ctrl)
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(copy)).toEqual({ imgUrls: qxItem.imgUrls, opId: asked(insert)!.id })
+})
+
 test('who has walked on after a report is offered the towers there, and his next one has the place', async () => {
   const { ctrl } = await open({})
   ctrl.draft.entered.tower = item

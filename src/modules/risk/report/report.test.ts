@@ -417,6 +417,18 @@ test('a tower from a map has no line, and a plain risk carries no classification
   for (const member of ['dangerRecordType', 'sdss', 'dangerScale']) expect(asked(add)).not.toHaveProperty(member)
 })
 
+test('a report that was opened without signal still names the owner of its tower', async () => {
+  answer('GET /user/getTowerOwnerId', silence)
+  const page = await firstForm({ id: 'l-qd-004', towerName: '004' })
+  answer('GET /user/getTowerOwnerId', () => ({ status: '0', t: [{ ownerEmp: { id: 'u-1', empName: '甲' } }] }))
+  page.draft.entered.recordRemarks = '塔基积水'
+  void page.draft.photos.pick()
+  await settled()
+  void page.next()
+  await settled()
+  expect(asked(add)).toMatchObject({ ownerId: 'u-1' })
+})
+
 test('a search shows what belongs to its own words', async () => {
   const retyped = vi.fn()
   const { ctrl } = openScreen(() => serchKeysCtrl({ keys: ' 绝缘子  树木 ', retyped }))

@@ -114,6 +114,7 @@ test('no code is asked for an address that nobody has', async () => {
   await sendCode()
   form.manager_email = 'nobody@demo.cn'
   await sendCode()
-  expect(toasts()).toEqual(['邮箱不可为空', '邮箱不存在！'])
+  await sendCode()
+  expect(toasts()).toEqual(['邮箱不可为空', '邮箱不存在！', '邮箱不存在！'])
   expect(asked('POST /sys/sendValidateCode')).toBeUndefined()
 })

@@ -51,7 +51,8 @@ export function richangyujingCtrl() {
   // `again`: a tap on the month that is shown leads from its towers back to its lines
   const period = monthStrip(undefined, { again: true, remembersTap: true })
   const months = comingMonths()
-  context.jc_month ||= months[0].value
+  // a month that was chosen before the turn of the month may no longer be among them
+  if (!months.some(({ value }) => value === context.jc_month)) context.jc_month = months[0].value
   const view = reactive({
     /** The line whose towers are shown; `{}` shows those of all lines. Undefined while the lines are listed. */
     towersOf: undefined as { lineId?: string; lineName?: string } | undefined,

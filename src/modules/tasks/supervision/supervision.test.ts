@@ -132,9 +132,11 @@ test('a search in the warnings covers all lines, and is forgotten with the way b
 })
 
 test('the detection warnings offer this month and the next two, across the new year', async () => {
+  context.jc_month = '2025-10'
   const { screen, months, chooseMonth } = await open(richangyujingCtrl)
   expect(months.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
   await screen.show('3')
+  expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2025-11' })
   await chooseMonth('2026-01')
   expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2026-01', pageNo: '1' })
 })

@@ -63,7 +63,7 @@ test('chosen cities show their staff alone, the user not among them; none chosen
   answer('GET /map/getUserPositonNums', () => ({ status: '1', flag: '查询失败' }))
   await chooseCities('c-1')
   expect(question()?.text).toBe('查询失败')
-  expect(ctrl.userPositonNums).toEqual({ onlineNums: 3, offlineNums: 2 })
+  expect(ctrl.userPositonNums).toEqual({ onlineNums: 3 })
   expect(askedAll('GET /bas/findCitysBySheng')).toHaveLength(1)
 })
 

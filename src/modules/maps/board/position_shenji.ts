@@ -50,6 +50,8 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     const ids = selected.map(({ id }) => String(id))
     if (!ids.length) return showToastTop('请选择至少一个地市')
     userPositonNums.onlineNums = staff.show(person => ids.includes(String(person.companyId)))
+    // that of the cities chosen before
+    userPositonNums.offlineNums = undefined
     const params = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
     const answer = await busy('加载中...', 300_000, () => getUserPositonNums<Counts>(params, 300_000))
     if (answer) userPositonNums.offlineNums = answer.t?.offlineNums

@@ -8,8 +8,10 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
+  silence,
   tapSheet,
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
@@ -76,6 +78,20 @@ test('a passed document goes to the next reviewer with its next users; one that 
   expect(last.folds.value.map(fold => fold.records.map(record => record.userName))).toEqual([['孙浩'], ['吴军']])
   await last.choose('result', '通过')
   expect(last.asksReviewer()).toBe(false)
+})
+
+test('records that come only after a lost answer do not pass for the review', async () => {
+  const records = 'GET /Wjcy/findssjlList'
+  const { [records]: works } = client.answers
+  answer(records, () => ({}))
+  const { form, save } = await review('sunhao', 'document-1', '2')
+  Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
+  answer('POST /Wjcy/savewjsh', silence)
+  await save().catch(() => {})
+  answer(records, works)
+  void save()
+  await settled()
+  expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])
 })
 
 test('a document is fetched once, and another of the same name does not open in its place', async () => {

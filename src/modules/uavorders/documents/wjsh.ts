@@ -27,7 +27,9 @@ const lastStatus = '5'
 /** The review of a construction document: the user reads it, gives his result and says who has it next. */
 export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const info = shallowRef<DocumentInfo>()
-  const records = shallowRef<DocumentRecord[]>([])
+  /** As they were when the document was opened; nothing where the server did not give them. */
+  const given = shallowRef<DocumentRecord[]>()
+  const records = computed(() => asList(given.value))
   const form = reactive({
     result: '',
     resultName: '',
@@ -45,7 +47,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     return !!info.value
   })
   const getwjspjllist = loadOnce(async () => {
-    records.value = asList(await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id }))
+    given.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
   })
   guardUnsaved(() => form, getwjxx)
 
@@ -124,7 +126,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
       from: () => records.value.length,
       async now() {
         // without the records as they were before, nothing can be compared
-        const now = getwjspjllist.ready && (await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id }))
+        const now = given.value && (await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id }))
         if (!Array.isArray(now)) return undefined
         return { record: now, at: now.length, by: tookNext(records.value, now, ({ userName }) => userName) }
       },

@@ -73,6 +73,14 @@ describe('an entry', () => {
     expect(shownScreen()?.name).toBe('jcgljiaokuataizhang')
   })
 
+  test("shows no former tower's second circuit when a tower nearby is taken", async () => {
+    const form = await openForm(addJckyTaiZhangCtrl)
+    await form.choose('voltageGrade', '500kV', '500kV泰泉I线', '247')
+    void form.chooseNearTower!()
+    await tapSheet('泉东线005')
+    expect(form.record).toMatchObject({ towerId: near.id, isSameTower: '', supperTowerNo: '' })
+  })
+
   test.each([
     ['110kV', true, powerLineRule],
     ['110kV', false, '请选择电压等级！'],

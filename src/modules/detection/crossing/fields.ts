@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { levelsOf } from '@/domain/crossings/levels'
 import { circuitFields } from '@/domain/detection/circuitFields'
+import { noCircuit } from '@/domain/detection/sameTower'
 import { detectionPlaces, placeFields } from '@/domain/pick/lineTower'
 import { teamItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
@@ -41,6 +42,8 @@ export const nearPlace = ({ id, towerNo, lineId, lineName, voltageGrade }: Tower
   voltageGrade,
   // left empty, so that the field shows the label of the new code
   voltageGradeName: '',
+  // the form may still show the second circuit of the tower that was chosen before
+  ...noCircuit,
 })
 
 export const ownStation = () => ({ deptId: context.user.deptId, deptName: context.user.deptName })

@@ -51,3 +51,25 @@ test('a decision that got no answer leaves the next record out of doubt', async 
   expect(await ctrl.sendStep(url, {})).toBe(true)
   expect(askedAll(`GET ${url}`).map(({ params }) => params.id)).toEqual(['a', 'b'])
 })
+
+test('who pulls a review sees what a colleague has corrected, and keeps his own opinion', async () => {
+  signIn('wangfang')
+  const record = { id: 'a', taskDefinitionKey: 'jsysb', recordRemarks: '吊车', dangerRange: '1' }
+  const kind: RecordKind = {
+    load: async () => ({ ...record }),
+    history: () => [],
+    step: ({ taskDefinitionKey }) => taskDefinitionKey,
+    actor: () => ({ role: 'yjzzr', deed: '审核' }),
+    mark: () => [],
+    marksTracking: true,
+  }
+  const { ctrl } = openScreen(() => shownRecord(kind, { item: 'a' }))
+  await settled()
+  expect(ctrl.state.isShow).toBe(true)
+  ctrl.texts.opinion = '同意'
+  Object.assign(record, { recordRemarks: '塔吊', dangerRange: '3' })
+  await ctrl.renew()
+  expect(ctrl).toMatchObject({ texts: { opinion: '同意' }, state: { record: { recordRemarks: '塔吊' } } })
+  // a tracking record carries this grade, and would give the danger its former one again
+  expect(ctrl.extra!.dangerRange).toBe('3')
+})

@@ -108,7 +108,9 @@ export function shownRecord(
     const isSameStep = kind.step(details) === kind.step(state.record)
     // a user who may not decide the step has written nothing that could be lost
     if (!state.isShow || !isSameStep) return show(details)
-    await Promise.all([flowData(), tracking.tailRecordData()])
+    // photos of the repair that were taken on this page stand in `files.repair`, and must not be shown twice
+    state.record = { ...details, gzpzList: state.record.gzpzList }
+    await Promise.all([flowData(), tracking.tailRecordData(), marks?.load(details)])
   }
   const loadTracking = () => Promise.all([tracking.tailRecordData(state.record), marks?.load(state.record)])
   /** Loads the past steps; an answer for a record that is no longer shown is dropped. */

@@ -56,17 +56,24 @@ export function drawing(picture: CanvasImageSource & { width: number; height: nu
     return { point: [(clientX - shown.left) * scale, (clientY - shown.top) * scale] as Point, scale }
   }
 
+  function add({ point, scale }: ReturnType<typeof place>, text?: string) {
+    const mark = { kind: tool.value, color: color.value, width: thickness.value * scale, points: [point], text }
+    marks.push(mark)
+    paint(mark)
+  }
+
   return {
     canvas,
     marks,
     tool,
     color,
     thickness,
-    begin(event: PointerEvent, text?: string) {
-      const { point, scale } = place(event)
-      const mark = { kind: tool.value, color: color.value, width: thickness.value * scale, points: [point], text }
-      marks.push(mark)
-      paint(mark)
+    begin: (event: PointerEvent) => add(place(event)),
+    /** Writes where the finger was: while the user is asked for the text, the keyboard makes the picture smaller. */
+    async write(event: PointerEvent, ask: () => Promise<string | undefined>) {
+      const tapped = place(event)
+      const text = (await ask())?.trim()
+      if (text) add(tapped, text)
     },
     draw(event: PointerEvent) {
       marks.at(-1)!.points.push(place(event).point)

@@ -66,6 +66,23 @@ test('the risks nearby are those of where the user is by now', async () => {
   expect(risks()).toHaveLength(3)
 })
 
+test('the tower that the user has opened stays open when a nearer one comes before it', async () => {
+  signIn('yangfan')
+  const near = (...ids: string[]) =>
+    answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
+  near('t-1', 't-2')
+  const { ctrl } = openScreen(indexCtrl)
+  await settled()
+  expect(ctrl.openTower.value?.id).toBe('t-1')
+  ctrl.openTower.value = ctrl.towerListsTwo.rows[1]
+  near('t-3', 't-2', 't-1')
+  await ctrl.doRefresh()
+  expect(ctrl.openTower.value?.id).toBe('t-2')
+  near('t-4')
+  await ctrl.doRefresh()
+  expect(ctrl.openTower.value?.id).toBe('t-4')
+})
+
 test('a failed section keeps what it showed, the others go on', async () => {
   signIn('yangfan')
   const { ctrl } = openScreen(indexCtrl)

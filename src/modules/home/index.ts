@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { context, isProvincial } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert, busy, pick } from '@/core/feedback'
@@ -58,6 +58,12 @@ export function indexCtrl() {
     const page = await nearbyTowers(position.value!, { problems: true, home: true })
     return 'rows' in page ? page.rows.slice(0, 3) : page
   })
+  const tappedId = ref<string>()
+  /** The tower that shows its problems and buttons: the nearest, until the user taps another. */
+  const openTower = computed({
+    get: () => towerListsTwo.rows.find(({ id }) => id === tappedId.value) ?? towerListsTwo.rows.at(0),
+    set: tower => (tappedId.value = tower?.id),
+  })
   const woderenwuList = section(() => {
     const params = { userId: context.user.id, acceptanceDate: getNowDate() }
     return serverPage<AcceptanceTask>(1, { method: 'get', url: '/woderenwu/findRenwuForIndex', params, success: null })
@@ -112,7 +118,7 @@ export function indexCtrl() {
     void doRefresh(false, true)
   })
   const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))
-  return { notLocated, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, retryRisks }
+  return { notLocated, pulled, towerListsTwo, openTower, woderenwuList, dangerList, doRefresh, retryRisks }
 }
 
 /**

@@ -1,8 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { context } from '@/core/context'
-import { answer, asked, client, openScreen, settled, signIn } from '../../../test/client'
+import { answer, asked, client, openScreen, settled, signIn, silence } from '../../../test/client'
 import { monthChoices, quarterChoices, statsPanelCtrl } from './statsPanel'
+import StatsPanel from './statsPanel.vue'
 import { charts, share, stackedBars } from './statsPanelCharts'
+
+// it draws on a canvas, which tests do not have
+vi.mock('@/kit/chart/Chart.vue', () => ({ default: () => null }))
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 8), toFake: ['Date'] }))
 const open = async (who: string) => {
@@ -76,6 +81,20 @@ test('a slow answer does not replace the figures of a later choice', async () =>
   slow({ t: { monthData: ['sooner'] } })
   await settled()
   expect(ctrl.barCharts.value?.[0].option.xAxis).toMatchObject({ data: ['later'] })
+})
+
+test('figures that stay after a failed load are said to be those of the last one', async () => {
+  signIn('wangfang')
+  const page = document.createElement('div')
+  const app = createApp(StatsPanel)
+  app.config.errorHandler = () => {}
+  app.mount(page)
+  await settled()
+  answer('POST /deptPatrolTJ/deptMonthTJIndex', silence)
+  ;[...page.querySelectorAll('button')].find(button => button.textContent === '季')!.click()
+  await settled()
+  expect(page.textContent).toContain('加载失败，以下是上一次查询的结果')
+  app.unmount()
 })
 
 test.each([

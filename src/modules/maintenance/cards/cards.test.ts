@@ -178,6 +178,12 @@ describe('a line card', () => {
     expect((await fresh()).draft).toMatchObject({ resumed: false, form: { id: '', kinds: [], jxPicPath: '' } })
   })
 
+  it('that the server refuses does not open as an empty one', async () => {
+    answer('POST /jxWorkTask/getXlsbkDetail', () => ({ status: '1' }))
+    const { state } = await opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    expect(state).toMatchObject({ ready: false, refused: true })
+  })
+
   it('that is stored leaves no draft when it was only looked at', async () => {
     const look = () => opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
     expect((await look()).draft.form.idFlag).toBe('01')

@@ -94,7 +94,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     // the sheet only proposes the tower's number: without an answer the user types it
     const [sheet, isLoaded] = await Promise.all([getGzrwdDetail(rwdId).catch(() => {}), id ? reload() : loadKinds()])
     if (isLoaded) draft.startFrom(formOf({ ...card(), runRodNum: card().runRodNum || sheet?.equipName }))
-    return isLoaded
+    return !!isLoaded
   })
   onShown(() => void draft.refresh())
 

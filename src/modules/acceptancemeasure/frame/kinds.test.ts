@@ -132,6 +132,15 @@ describe('earthing', () => {
     expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', designed, '1.4', '7.1'])
   })
 
+  test('a tower around the user keeps its second circuit when the form is opened again', async () => {
+    const form = await open()
+    await form.near('002', major)
+    form.type({ gaugeda: '7.1' })
+    await settled()
+    form.leave()
+    expect((await open()).ctrl.record).toMatchObject({ towerNo: '002', isSameTower: '1', supperTowerId: 't' })
+  })
+
   test.each([
     ['3', undefined],
     ['4', '该杆塔没有季节系数，请先用加减按钮设置'],

@@ -79,7 +79,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     Object.assign(form, storedRows())
   })
   onShown(() => void Promise.all([loadData(), roles.known()]))
-  guardUnsaved(() => [form, dangers.changed()], state)
+  const unsaved = guardUnsaved(() => [form, dangers.changed()], state)
 
   const isAccepted = () => !!data.value.jobcordAcceptanceList?.length
   const rows = {
@@ -136,7 +136,12 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     if (!dangers.state.ready) return toast('危险点尚未加载，请重试后再保存', 'bottom')
     if (!(await saveCard())) return
     void alert('提示', '保存成功!')
-    back()
+    if (!form.remarks.trim()) return back()
+    // the opinion goes out with the audit alone: who has written one stays, and still has to pass or reject the card
+    const { remarks } = form
+    form.remarks = ''
+    unsaved.saved()
+    form.remarks = remarks
   })
 
   const mayAudit = () => roles.has('gzrwdfzr') || roles.has('yjzjsy')

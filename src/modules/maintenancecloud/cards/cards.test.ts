@@ -259,6 +259,12 @@ test('several teams: a team that has a row is not offered until one is removed, 
   await chooseTeam(1)
   expect(choices()).toEqual(['检修二组', '带电作业组'])
   await closeChoices()
+  // the first row was wrong: its team is free again
+  await chooseTeam(0)
+  await tapChoice('带电作业组')
+  await chooseTeam(1)
+  expect(choices()).toEqual(['检修一组', '检修二组', '带电作业组'])
+  await closeChoices()
   await tap(() => removeRow(division, screen.card, rows()[1]))
   await tapQuestion('确定')
   await chooseTeam(0)

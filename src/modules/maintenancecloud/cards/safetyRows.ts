@@ -151,20 +151,19 @@ export function contentRows(task: Task) {
 
 /** The division among several teams: a row for each, with one worker and its times. */
 export function teamRows(card: () => Card, task: Task) {
-  /**
-   * The teams that the rows do not offer: each had a row when one was added. Only the removal of a row runs `changed`
-   * below, and all teams are offered again until the next row is added.
-   */
+  /** The teams that had a row when the last one was added. After the removal of a row all are offered until the next. */
   let taken: (string | undefined)[] = []
   function add() {
     const { teamLeader: workUserIds, teamLeaderName: workUserNames, personnelDivisionList } = card()
     if (!workUserIds) return askForTask()
     const rows = asList(personnelDivisionList)
-    taken = [...(rows.length ? taken : []), ...rows.map(row => row.workTeamNames)]
+    taken = rows.map(row => row.workTeamNames)
     enterInto(card(), { personnelDivisionList: [...rows, { workUserIds, workUserNames }] })
   }
   async function chooseTeam() {
-    const rows = (await task.teams()).filter(team => !taken.includes(team.teamName))
+    // a team whose row has been given to another one since is free again
+    const hasRow = (name: string) => asList(card().personnelDivisionList).some(row => row.workTeamNames === name)
+    const rows = (await task.teams()).filter(({ teamName }) => !taken.includes(teamName) || !hasRow(teamName))
     const chosen = await pickOne({ title: '相关班组', rows, label: team => team.teamName })
     return chosen && { workTeamNames: chosen.teamName }
   }

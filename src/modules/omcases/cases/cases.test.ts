@@ -356,6 +356,24 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
   expect({ rows: list.rows.length, screen: shownScreen()?.name }).toEqual({ rows: 1, screen: 'missionList' })
 })
 
+test('a task whose answer got lost is known again when its cases are tapped in another order', async () => {
+  async function dispatch(...ids: string[]) {
+    const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
+    const choosing = page.chooseTower()
+    feedback.popups.at(-1)!.done([tower('002')])
+    await choosing
+    page.form.taskRemarks = '去看看'
+    for (const id of ids) page.contactId(id)
+    void page.submit().catch(() => {})
+    await settled()
+  }
+  loseAnswer(post('saveTask'))
+  await dispatch('case-2', 'case-5')
+  await dispatch('case-5', 'case-2')
+  expect(sheet()).toBeDefined()
+  expect(askedAll(post('saveTask'))).toHaveLength(1)
+})
+
 test('a task whose answer got lost is not dispatched twice', async () => {
   const item = { id: 'case-4', deptId: 'o-1', recordTower: 'l-qd-004' }
   const { form, state, submit } = await open(() => dispatchTaskCtrl({ item }))

@@ -55,6 +55,8 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
   const place = reactive<Place>({ mwaId: '', msId: '', spaceId: '' })
   /** A list that has not arrived is absent. */
   const lists = reactive<Partial<Record<Level, DictItem[]>>>({})
+  /** The area whose shelves are listed, and the shelf whose spaces are. */
+  const listedOf: Partial<Record<Level, string>> = {}
   /** How often each list was asked for, or emptied: only the answer to the latest request counts. */
   const turns = { mwaId: 0, msId: 0, spaceId: 0 }
 
@@ -71,6 +73,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
       throw failure
     })
     if (turn !== turns[level]) return false
+    listedOf[level] = String({ mwaId: '', msId: mwaId, spaceId: msId }[level])
     lists[level] = (t ?? []).map(row => ({ value: String(row[id]), label: row[name] }))
     if (!t && level !== 'mwaId') toast(level === 'msId' ? '该库区下暂无货架！' : noSpaces, 'bottom')
     return true
@@ -83,14 +86,18 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     }
   }
 
+  /** Whether that list is there already: who takes the same area or shelf once more keeps what he has chosen in it. */
+  const isListed = (level: Level, above: string) => !!lists[level] && listedOf[level] === above
   async function chooseArea(mwaId: string) {
     place.mwaId = mwaId
+    if (isListed('msId', mwaId)) return
     empty('msId', 'spaceId')
     if (!mwaId || !(await load('msId'))) return
     if (first && lists.msId?.length) await chooseShelf(lists.msId[0].value)
   }
   async function chooseShelf(msId: string) {
     place.msId = msId
+    if (isListed('spaceId', msId)) return
     empty('spaceId')
     if ((await load('spaceId')) && first) place.spaceId = lists.spaceId?.[0]?.value ?? ''
   }

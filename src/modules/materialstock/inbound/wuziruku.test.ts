@@ -384,6 +384,16 @@ test('the draft of an earlier release whose save got no answer does not bind aga
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
+test('the picker keeps the cargo space when its area is taken once more', async () => {
+  goto('chooseHuowei', { mIds: ['none'], rkType: '01' })
+  const spaces = await picker()
+  await scan(spaces, 5)
+  const chosen = { ...spaces.place }
+  for (const field of spaces.fields().slice(0, 2)) field.changed!(spaces.place)
+  await settled()
+  expect(spaces.place).toEqual(chosen)
+})
+
 test('the picker takes a scanned cargo space of its own store, and asks before it is left without one', async () => {
   goto('chooseHuowei', { mIds: ['none'], rkType: '01' })
   const spaces = await picker()

@@ -98,6 +98,8 @@ export function cargoSpaceCtrl() {
     const space = id && (await getCargoSpaceInfo({ id }))
     if (space && id === place.spaceId) state.Onedata = space
   }
+  /** The place that `Onedata` belongs to. */
+  let placeOfData = ''
   function placeFields(): Field<Place>[] {
     const [area, shelf, space] = cascade.fields()
     const storedOrNew: Field<Place> = {
@@ -109,9 +111,11 @@ export function cargoSpaceCtrl() {
     return [{ ...area, readonly: !state.free }, shelf, storedOrNew].map(field => ({
       ...field,
       changed() {
-        // what was shown or typed belongs to the place that was chosen before
-        state.Onedata = {}
         field.changed!(place)
+        const chosen = JSON.stringify(place)
+        // who has only looked into the choices, and takes the same once more, keeps what he has typed
+        if (chosen !== placeOfData) state.Onedata = {}
+        placeOfData = chosen
       },
     }))
   }

@@ -111,6 +111,18 @@ test('a new cargo space needs a name and a free position', async () => {
   expect(askedAll('GET /Material/saveCargoSpace').map(seen => seen.params)).toEqual([sent])
 })
 
+test('who takes the same place once more keeps what he has typed of a new cargo space', async () => {
+  const ctrl = await opened(cargoSpaceCtrl)
+  await scan(41, ctrl.saoma)
+  await choose(ctrl, '备品备件库', 'A货架')
+  ctrl.state.Onedata.csName = 'A-2-2'
+  await choose(ctrl, '备品备件库', 'A货架', '新建货位')
+  expect(ctrl.state.Onedata).toEqual({ csName: 'A-2-2' })
+  await choose(ctrl, '备品备件库', 'A货架', 'A-1-2')
+  await choose(ctrl, '备品备件库', 'A货架', '新建货位')
+  expect(ctrl.state.Onedata).toEqual({})
+})
+
 test.each([
   ['sucess', { title: '保存成功', text: '是否继续添加?' }],
   [{ status: '1' }, { title: '提示', text: '保存失败！' }],

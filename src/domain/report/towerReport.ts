@@ -84,6 +84,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
       params: { ownerId: context.user.id },
     })
     state.allTower = ok(answer, '0') ? asList(answer.t) : []
+    // after a refusal the next tap asks again
+    return ok(answer, '0')
   }
   const ownTowers = loadOnce(myTowerList)
 

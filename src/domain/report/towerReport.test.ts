@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { reactive } from 'vue'
+import { feedback } from '@/core/feedback'
+import type { Photo } from '@/kit/photos/photoList'
+import { answer, openScreen, settled, signIn } from '../../../test/client'
+import { type ReportTower, towerReport } from './towerReport'
+
+test("a refused list of the user's towers is asked for again when he wants to choose from it", async () => {
+  signIn('liwei')
+  const myTowers = 'GET /bas/getMyTower'
+  answer(myTowers, () => ({ status: '9', flag: '系统繁忙' }))
+  const draft = reactive({ form: {} as { tower?: ReportTower }, photos: { photos: [] as Photo[] }, beginNext() {} })
+  const { ctrl } = openScreen(() => towerReport({ draft, list: { refresh: async () => {} } }))
+  await settled()
+  answer(myTowers, () => ({ status: '0', t: [{ id: 't-1', towerName: '001' }] }))
+  void ctrl.chooseAllTower()
+  await settled()
+  expect(feedback.popups.at(-1)?.props.rows).toMatchObject([{ id: 't-1' }])
+  feedback.popups.at(-1)!.done()
+})

@@ -38,6 +38,8 @@ export function bindingForm(batch: boolean) {
 
   async function typeChange(type?: { id: string }) {
     const typeId = type?.id ?? ''
+    // who takes the same type once more keeps what he has chosen and typed since; so below with the same material
+    if (typeId && typeId === pageData.typeId && state.wzNamesList.length) return
     pageData.typeId = typeId
     state.wzNamesList = []
     nameInput.clear()
@@ -46,6 +48,7 @@ export function bindingForm(batch: boolean) {
     if (typeId === pageData.typeId) state.wzNamesList = names
   }
   function materialChange({ id = '' } = {}) {
+    if (id && id === pageData.materialId && state.Onedata) return
     Object.assign(pageData, { materialId: id, ...withoutSubs })
     state.Onedata = undefined
     return loadRecord()

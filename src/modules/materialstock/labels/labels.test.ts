@@ -272,6 +272,16 @@ test('sub-materials that were counted before the record came are bound as they w
   expect(askedAll('GET /Material/saveQrCodeRelation')).toMatchObject([{ params: { sub: 'true', subNum: '40' } }])
 })
 
+test('who takes the same type and material once more keeps the number that he has typed', async () => {
+  const { form } = await opened(scanBatchCtrl)
+  await name(form, '金具', '防盗螺栓')
+  form.pageData.subNum = '40'
+  form.typeInput.pick(0)
+  form.nameInput.pick(0)
+  await settled()
+  expect(form.pageData).toMatchObject({ materialId: 'wz-bolts', subNum: '40' })
+})
+
 test('a batch takes each free label once, and binds as many as were counted', async () => {
   context.scanHistory = []
   const ctrl = await opened(scanBatchCtrl)

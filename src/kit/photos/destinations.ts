@@ -91,7 +91,10 @@ export const toRecord =
     const removeStored = async (id?: string) => id && remove?.(id)
     /** `undo` deletes the file from the server: one that is on its way may still arrive there. */
     async function dropped(attachment: T, undo?: (answer: UploadAnswer) => unknown) {
-      if (entryOf(attachment.file)) await takeBack(attachment.file, undo)
+      const { file, keep } = attachment
+      // the photo of a flight, which stays on the phone, may wait for another record that has it too
+      const waitsForOther = keep && !waitingFor(owner()).some(entry => entry.file === file)
+      if (entryOf(file) && !waitsForOther) await takeBack(file, undo)
       else if (isFresh(attachment)) await deleteFiles(attachment)
     }
     // each answer belongs to its own file, in whatever order and however late it comes

@@ -128,6 +128,17 @@ test('kept for later, all go up with the record, and what is left over shows aga
   expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
 })
 
+test('a photo of a flight that is taken out of one record still goes up with the other', async () => {
+  const file = localFile('flight.jpg')
+  const [first, second] = ['r1', 'r2'].map(id =>
+    listOf(() => ({ to: toRecord({ ...target, owner: () => id, when: 'later', remove }) })),
+  )
+  for (const list of [first, second]) await list.put(file, { keep: true })
+  first.keepAll()
+  await second.drop(second.photos[0])
+  expect(outbox.entries.map(entry => entry.owner)).toEqual(['r1'])
+})
+
 test('one that went ahead of its record and got no answer waits until the record can tell whether it is there', async () => {
   const there: { path: string }[] = []
   answer(upload, (_params, _world, { files }) => {

@@ -126,7 +126,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   }
   /**
    * The user has chosen the same task again, and its people and work contents are loaded anew: who has signed need not
-   * sign again, and the work stays divided as it was. `before` is the card as it was then.
+   * sign again, and the work stays divided as it was. `before` is the card before that choice.
    */
   function keepForSameTask(before: Card) {
     const { personnelDivisionList } = before

@@ -83,8 +83,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
     open()
   })
   /**
-   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. The day is not
-   * finished without signal for this, as nothing can be added later. What the cloud refuses twice, the record goes without.
+   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. Without an answer
+   * the day is not finished, as nothing can be added later. What the cloud refuses once more is left out.
    */
   async function complete() {
     if (!incomplete) return

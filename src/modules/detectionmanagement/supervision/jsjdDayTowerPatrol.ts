@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { ask, goto, whetherShown } from '@/core/screens'
@@ -22,16 +22,26 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   const isShown = whetherShown()
   const ofPlan = (tower: PlanTower) => ({ ...tower, projectName: plan.projectName, detectionType: plan.detectionType })
 
+  /** The tower that was tapped last, until the server has said whether the user is near enough. */
+  let awaited: string | undefined
   /** Opens the form, if the server finds that the user is near enough. */
-  const gotoJianCe = once(async (tower: PlanTower) => {
-    const at = await getPosition()
-    const answer = await checkDistance(tower.id, at)
-    if (!isShown()) return
-    if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
-    void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
-      if (record) noteRecord(tower, record)
-    })
-  })
+  async function gotoJianCe(tower: PlanTower) {
+    const isDoubleTap = awaited === tower.id
+    if (isDoubleTap) return
+    awaited = tower.id
+    try {
+      const at = await getPosition()
+      const answer = await checkDistance(tower.id, at)
+      // nothing covers the list meanwhile: the user may have left it, or tapped on another tower
+      if (!isShown() || awaited !== tower.id) return
+      if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
+      void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
+        if (record) noteRecord(tower, record)
+      })
+    } finally {
+      if (awaited === tower.id) awaited = undefined
+    }
+  }
   /**
    * Puts the new record into the tower's row, as the list may not load again without signal. A second tap would begin
    * another record.
@@ -42,7 +52,11 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     count(finished)
   }
   const gotoDetails = (tower: PlanTower) => goto('jsjdDayPatrolDetails', { item: ofPlan(tower) })
-  const open = (tower: PlanTower, tab: string) => (tab === '2' ? gotoDetails(tower) : gotoJianCe(tower))
+  function open(tower: PlanTower, tab: string) {
+    if (tab === '2') gotoDetails(tower)
+    // not awaited: the list takes no second tap before the first is done with
+    else void gotoJianCe(tower)
+  }
 
   const screen: ListScreen<ReturnType<typeof colored>> = listScreen({
     title: plan.name || '监督杆塔',

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { stack } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
@@ -37,6 +38,10 @@ async function open<T>(controller: () => T) {
 }
 const plan = { id: 'jd-2', projectName: '红外测温', planType: '2', towerNumbers: 8, yxsTowerNums: '3' }
 const towerList = () => open(() => jsjdDayTowerPatrolCtrl({ item: plan }))
+async function tap(screen: ReturnType<typeof jsjdDayTowerPatrolCtrl>, at: number) {
+  await screen.open(screen.rows.at(at)!)
+  await settled()
+}
 const rowsOf = (count: number, page: string) => Array.from({ length: count }, (_, at) => ({ id: `${page}-${at}` }))
 
 test('plans open on the tab that was chosen last, end after an empty page, and open their towers on that tab', async () => {
@@ -78,11 +83,11 @@ test('each page of towers is asked for from where the user stands, and one witho
 test('only a tower within reach opens its form, whose submit moves the counts', async () => {
   const screen = await towerList()
   expect(screen.counts).toEqual({ 1: 5, 2: 3 })
-  await screen.open(screen.rows.at(-1)!)
+  await tap(screen, -1)
   expect(question()!.title).toBe('杆塔检测')
   expect(question()!.text).toMatch(/^您距离杆塔/)
   expect(shownScreen()).toBeUndefined()
-  await screen.open(screen.rows[0])
+  await tap(screen, 0)
   expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
   shownScreen()!.params.answer({ patrolRecordId: 'r1', finished: 3 })
   await settled()
@@ -92,17 +97,32 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
 test('a form opens only while the user is still at his list', async () => {
   const { ctrl: screen, leave } = openScreen(() => jsjdDayTowerPatrolCtrl({ item: plan }))
   await settled()
-  const opening = screen.open(screen.rows[0])
+  const opening = tap(screen, 0)
   leave()
   await opening
   expect(shownScreen()).toBeUndefined()
+})
+
+test('who taps on another tower while the server measures the distance gets that one, and once', async () => {
+  const screen = await towerList()
+  const gate = 'GET /jsjdPlanDay/checkJsjdDistanceFromTower'
+  const measure = client.answers[gate]
+  const waiting: (() => void)[] = []
+  answer(gate, async (...call) => {
+    await new Promise<void>(resolve => waiting.push(resolve))
+    return measure(...call)
+  })
+  for (const at of [0, 1, 1]) await tap(screen, at)
+  waiting.forEach(release => release())
+  await settled()
+  expect(stack.map(({ params }) => params.item)).toMatchObject([{ id: screen.rows[1].id }])
 })
 
 test('a tower goes on with its record also while the list could not be renewed', async () => {
   const screen = await towerList()
   answer(towers, silence)
   for (const finished of [0, 1]) {
-    await screen.open(screen.rows[0])
+    await tap(screen, 0)
     if (finished) expect(shownScreen()!.params.item).toMatchObject({ status: '1', patrolRecordId: 'r1' })
     shownScreen()!.params.answer({ patrolRecordId: 'r1', finished })
     await settled()

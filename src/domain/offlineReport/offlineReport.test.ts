@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { goto } from '@/core/screens'
+import { storeTowers } from '@/domain/local/towers'
+import { client, localFile, openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from '../../../test/client'
+import { offlineReportCtrl } from './offlineReport'
+
+test('who walks on between two reports is offered the towers where he is now', async () => {
+  signIn('liwei')
+  const tower = (towerName: string, wdgps: string) => ({
+    id: towerName,
+    towerName,
+    lineId: 'l',
+    jdgps: '117.05',
+    wdgps,
+  })
+  await storeTowers('group', [tower('001', '36.66'), tower('050', '36.90')])
+  const stand = (latitude: number) => (client.fix = { latitude, longitude: 117.05, altitude: 80 })
+  // a screen without a network takes the phone's position as it is
+  goto('defectsReport_offline')
+  client.network = 'none'
+  stand(36.66)
+  const { ctrl } = openScreen(() => offlineReportCtrl({ edition: 'plain' }))
+  await settled()
+  void ctrl.chooseTower()
+  await tapSheet('001')
+  ctrl.draft.entered.recordRemarks = '锈蚀'
+  await ctrl.draft.photos.put(localFile('shot.jpg'))
+  const reporting = ctrl.next()
+  await settled()
+  await tapQuestion('确认')
+  await reporting
+
+  stand(36.9)
+  void ctrl.chooseTower()
+  await tapSheet('050')
+  expect(ctrl.draft.form.tower?.id).toBe('050')
+  expect(sheet()).toBeUndefined()
+})

@@ -92,7 +92,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
 /** The particulars of a case's dossier, which the safety officer fills in. */
 export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   const dangerArea: Field<CaseForm> = { ...field.dangerArea, type: 'number', unit: '㎡' }
-  /** It gets its unit with the case. */
+  /** Its unit is that of the stored number, and is set once the case is loaded. */
   const treeNum: Field<CaseForm> = { ...field.treeNum }
   const withUnit = (typed: Field<CaseForm>) => [dangerArea, treeNum].find(({ key }) => key === typed.key) ?? typed
   const fields: Field<CaseForm>[] = [

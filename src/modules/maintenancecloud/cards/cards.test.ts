@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { entriesOf } from '@/kit/form/entries'
 import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
 import { trainingCards } from '../../../../demo/maintenancecloud/cards'
@@ -239,6 +240,13 @@ test("a single team's card takes its people from the task, and its risks from th
     personnelDivisionList: [{ workUserNames: '周强,马林', safetyType: '1' }, {}],
   })
   expect(posted().otherTeamList![0]).not.toHaveProperty('personChargeId')
+})
+
+test('risks that are looked at and confirmed as they are have not been entered', async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  await tap(() => addRow(screen.kind.rows[0], screen.card))
+  await take()
+  expect(entriesOf(screen.card)).toEqual([])
 })
 
 test('several teams: a team that has a row is not offered until one is removed, and times go as texts', async () => {

@@ -20,18 +20,19 @@ export function modifyPasswordCtrl() {
 
   /** The address that was asked for last, and how many accounts have it. */
   let checked: { email: string; accounts: Promise<number> } | undefined
-  /** How many accounts have the typed address. Where none has it, the user is told each time. */
+  /** How many accounts have the typed address. */
   async function validatorMail() {
     const email = form.manager_email.trim()
     if (!email) return 0
     if (checked?.email !== email) {
       const ask = httpBare<number>({ method: 'post', url: '/sys/validatorMail', params: { email } }).then(Number)
       checked = { email, accounts: ask }
-      ask.catch(() => (checked = undefined))
+      ask.then(
+        accounts => accounts > 0 || showToastTop('邮箱不存在！'),
+        () => (checked = undefined),
+      )
     }
-    const accounts = await checked.accounts
-    if (!(accounts > 0)) showToastTop('邮箱不存在！')
-    return accounts
+    return checked.accounts
   }
 
   const sendCode = once(async () => {

@@ -48,8 +48,8 @@ interface Way {
   need?: number | string
   fields?: Field<Entries>[]
   /**
-   * The scanned item can still be saved when the user gives another scan up, or is told that what he has scanned then
-   * does not fit.
+   * Another scan does not lock the save by itself: when the user gives it up, or scans an item of another material, the
+   * item that was scanned before can still be saved.
    */
   keepsScanned?: boolean
   /** Looks up what was scanned. Sets `saveCheck` to false when it may leave the store. */

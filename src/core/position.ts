@@ -113,14 +113,13 @@ async function moved(fix: Fix) {
     dwjk: '1',
   }
   const front = stack.at(-1)
-  // only the screens that follow the user need the full record
-  const isFollowed = moves.wanted()
-  const position = isFollowed ? await completePosition(fix, true) : raw
+  // only the screens that follow the user need the full record. Without signal there is none: these are then not told
+  const full = moves.wanted() ? await completePosition(fix, true).catch(() => undefined) : undefined
   // on a weak signal the server may complete a later fix first
   if (number < lastNumber) return
   lastNumber = number
-  context.lastPositon = position
-  if (isFollowed && stack.at(-1) === front) moves.tell(position)
+  context.lastPositon = full ?? raw
+  if (full && stack.at(-1) === front) moves.tell(full)
 }
 
 /** Tells the server where the user is. After a failure nothing is sent until the user comes back to the app. */

@@ -288,6 +288,8 @@ test('a new position reaches the screen that follows the user', async () => {
   events.fix({ latitude: 36.8, longitude: 117, altitude: null })
   await settled()
   expect({ follow: follow.mock.calls.length, question: question() }).toEqual({ follow: 1, question: undefined })
+  // a photo that is taken there has its place all the same
+  expect(context.lastPositon?.latitude).toBe(36.8)
 })
 
 test('a position that the server completes late does not replace a newer one', async () => {

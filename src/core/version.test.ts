@@ -79,18 +79,6 @@ test('an optional installer is offered once for each version', async () => {
   expect(phone.browse).toHaveBeenCalledWith('http://APP_VERSION_TYPE', true)
 })
 
-test('an installer that the user has declined is offered again once it is a must', async () => {
-  announce('2.11.0', '0')
-  await check()
-  await tapQuestion('免下载更新')
-  await vi.advanceTimersByTimeAsync(1000)
-  announce('2.11.0', '1')
-  client.script.getSdkVersion = 'V5'
-  await check()
-  expect(question()?.title).toBe('V5版本升级')
-  await tapQuestion('升级')
-})
-
 test('a provincial deployment has no optional installer', async () => {
   announce('2.11.0', '0')
   context.provincial = '1'

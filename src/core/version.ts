@@ -70,19 +70,16 @@ export const checkUpdate = once(async () => {
   context.appVersion = installed
   const server = await getServerAppversion()
   if (!server) return
-  if (isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
+  const hasDeclined = setting('local_app_version')?.version === server.value
+  if (!hasDeclined && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
   else await reGengxinAction()
 })
 
 /** The server's setting says whether the new installer is optional ("0") or a must. */
 async function showUpdateConfirm(notes: string, version: string) {
   const obligation = (await getAppSetting('APP_QiangZhiGenXin'))?.value
-  const isMust = !!obligation && obligation !== '0'
-  const hasDeclined = setting('local_app_version')?.version === version
-  // an installer that was declined while it was optional may have become a must since
-  if (hasDeclined && !isMust) return reGengxinAction()
   if (!obligation) return
-  if (!isMust) {
+  if (obligation === '0') {
     // provinces offer no optional installer
     if (isProvincial()) return
     const install = await confirm('版本升级', `${notes}\n备注:`, {

@@ -80,15 +80,19 @@ test('a passed document goes to the next reviewer with its next users; one that 
   expect(last.asksReviewer()).toBe(false)
 })
 
-test('records that come only after a lost answer do not pass for the review', async () => {
+test.each([
+  ['refused', () => ({}), false],
+  ['lost, and asked for again after the review', silence, true],
+])('records that were %s do not tell whether a review has arrived', async (_case, first, again) => {
   const records = 'GET /Wjcy/findssjlList'
   const { [records]: works } = client.answers
-  answer(records, () => ({}))
-  const { form, save } = await review('sunhao', 'document-1', '2')
+  answer(records, first)
+  const { form, save, getwjspjllist } = await review('sunhao', 'document-1', '2')
   Object.assign(form, { result: '1', appssrid: 'u-liuyang' })
   answer('POST /Wjcy/savewjsh', silence)
   await save().catch(() => {})
   answer(records, works)
+  if (again) await getwjspjllist.again()
   void save()
   await settled()
   expect(sheet()).toEqual(['没有成功，再次提交', '已经成功，结束填写'])

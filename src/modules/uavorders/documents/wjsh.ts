@@ -123,10 +123,11 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     },
     // each review adds a record
     lookUp: stepTaken({
+      // records that came only after the review went out may have it already: then the user is asked
+      sent: () => given.value,
       from: () => records.value.length,
       async now() {
-        // without the records as they were before, nothing can be compared
-        const now = given.value && (await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id }))
+        const now = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
         if (!Array.isArray(now)) return undefined
         return { record: now, at: now.length, by: tookNext(records.value, now, ({ userName }) => userName) }
       },

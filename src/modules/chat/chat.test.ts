@@ -13,6 +13,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { context, forgetUser } from '@/core/context'
+import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { back, goto } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
@@ -303,9 +304,16 @@ test('a full phone neither stops a message nor keeps its text for a second one; 
   expect(ctrl.text.value).toBe('')
   expect(last().messages()).toMatchObject([{ content: '到了' }])
   expect(toasts()).toEqual([])
+  const isFull = '手机存储空间不足，记录未保存，请清理后重试!'
+  answer('POST /QAV/upload/uploadFile', silence)
+  client.script['Camera takePicture'] = localFile('a.jpg')
+  await ctrl.sendPicture()
+  await settled()
+  expect(toasts()).toContain(isFull)
+  feedback.toasts.splice(0)
   last().drop()
   await say('等网络')
-  expect(toasts()).toEqual(['手机存储空间不足，记录未保存，请清理后重试!'])
+  expect(toasts()).toEqual([isFull])
   full.mockRestore()
 })
 

@@ -217,6 +217,7 @@ async function uploadFile(to: Conversation, message: Message) {
     const reason = whyNotSent(failure)
     if (reason) toast(reason, 'bottom')
     message.state = chat.connected ? 'failed' : 'waiting'
+    keepConversations()
     return false
   }
   keepConversations()

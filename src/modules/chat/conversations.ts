@@ -78,10 +78,10 @@ export function keepConversations() {
   try {
     locals.setObject(key(), kept)
   } catch (failure) {
-    // the phone's store is full: the chat goes on, as the server has what was sent. What waits would be lost with the
-    // client, and by the next tick it is known whether anything does
-    const waits = () => chat.conversations.some(({ messages }) => messages.some(({ state }) => state === 'waiting'))
-    void nextTick(() => waits() && unexpected(failure))
+    // the phone's store is full: the chat goes on, as the server has what was sent. What could not be sent would be lost
+    // with the client, and by the next tick it is known whether there is anything
+    const isUnsent = ({ state }: Message) => state === 'waiting' || state === 'failed'
+    void nextTick(() => chat.conversations.some(({ messages }) => messages.some(isUnsent)) && unexpected(failure))
   }
 }
 /** An earlier release did not note the deployment of a conversation: it goes to the first on which its user chats. */

@@ -189,12 +189,10 @@ test('the same line, chosen again, leaves the ticked towers; another one does no
   expect(ticked).toEqual([['t2'], []])
 })
 
-test('whoever looks for a line where none is near keeps the towers that he has chosen', async () => {
+test('where no line is near, nothing of an earlier search is left', async () => {
   const ctrl = await opened()
-  ctrl.changeTower(towers[1])
   answer(near, () => ({ status: '0' }))
   await ctrl.chooseLine()
   expect(toasts()).toEqual(['附近没有可选择线路'])
-  expect(ctrl.draft.form).toMatchObject({ lineName: 'L', checked: ['t2'] })
-  expect(ctrl.draft.form.selectTowers).toHaveLength(11)
+  expect(ctrl.draft.form.selectTowers).toEqual([])
 })

@@ -36,10 +36,6 @@ test('the towers around follow the user only where their order depends on where 
   expect(await walk('3')).toBe('3')
   await ctrl.list.loadMore()
   expect(asked(near)).toMatchObject({ currentPage: '2', latitudeBaidu: '3', major: '2', jianchaxunshi: '2' })
-  const towers = ctrl.list.rows.length
-  await walk('4')
-  expect(asked(near)).toMatchObject({ currentPage: '2', latitudeBaidu: '4' })
-  expect(ctrl.list.rows).toHaveLength(towers)
   ctrl.open(ctrl.list.rows[0])
   expect(shownScreen()?.params.qianDaoTowerParams).toMatchObject({
     richang_type: 2,

@@ -62,8 +62,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     // only a list by distance changes as the user walks
     if (view.major === 1 && view.paixu !== 2) return
     walked = position
-    // the pages that the user has scrolled to stay
-    return list.renew()
+    return list.refresh()
   })
 
   /** The chips that narrow or sort the list. Where they are not offered, the chosen ones are shown, to be lifted. */

@@ -234,6 +234,21 @@ test('a header that has arrived is not sent again, empty, by who taps on at once
   expect(toasts().at(-1)).toBe('上次提交的记录已保存成功')
 })
 
+test('a tap that was meant for a record that has arrived does not send the next one, which needs no entries', async () => {
+  const first = await open(() => addJobRecordCtrl({ item: scene }))
+  const key = 'POST /olvuJobRec/saveRecord3'
+  const { [key]: save } = client.answers
+  answer(key, (...given) => (save(...given), silence()))
+  await first.ctrl.header!.submit().catch(() => {})
+  first.leave()
+  answer(key, save)
+  const { ctrl: screen } = openScreen(() => addJobRecordCtrl({ item: scene }))
+  void screen.header!.submit()
+  await settled()
+  expect(askedAll(key)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('上次提交的记录已保存成功')
+})
+
 test('the second record of a day that reads like the first is a record of its own', async () => {
   const first = await open(() => addJobRecordCtrl({ item: scene }))
   await first.ctrl.header!.submit()

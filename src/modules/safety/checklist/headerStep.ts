@@ -129,8 +129,10 @@ export function headerStep(options: HeaderOptions) {
   })
   const arrivalChecked = beginNextIfArrived(draft, save, '记录')
   const submit = once(async () => {
-    // where the earlier record turns out to have arrived, the form is emptied: it must not go out empty
+    // where the earlier record turns out to have arrived, the form has begun the next one: this tap was not for that
+    const { id } = draft
     await loading(() => arrivalChecked)
+    if (id !== draft.id) return
     if (!passes(gaps(fields, draft.form), 'notice')) return
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)

@@ -133,14 +133,23 @@ test("a detection's photos are copied once, also over a second visit, and not to
 })
 
 test("a detection's photos are filed at the latest with the record, where the form was opened without signal", async () => {
-  const store = client.answers[copy]
-  answer(copy, silence)
+  client.network = 'none'
   const { ctrl } = await open({ item: null, qxItem })
-  answer(copy, store)
+  client.network = 'wifi'
   await fill(ctrl)
   void ctrl.next()
   await asksForMore()
   expect(asked(copy)).toEqual({ imgUrls: qxItem.imgUrls, opId: asked(insert)!.id })
+})
+
+test("a detection's photos whose answer got lost are not filed a second time with the record", async () => {
+  answer(copy, silence)
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  void ctrl.next()
+  await asksForMore()
+  expect(askedAll(copy)).toHaveLength(1)
 })
 
 test('who has walked on after a report is offered the towers there, and his next one has the place', async () => {

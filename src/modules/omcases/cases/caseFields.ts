@@ -110,11 +110,11 @@ export const particulars: FieldName[] = [
 export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseForm {
   const form: CaseForm = {}
   for (const member of [...textMembers, ...codedMembers]) form[member] = String(record[member] ?? '')
+  form.danwei = treeUnits.find(unit => String(record.treeNum).includes(unit)) ?? '棵'
+  for (const unit of treeUnits) form.treeNum = form.treeNum?.replace(unit, '')
   for (const { key, unit } of fields) {
     if (unit) form[key] = form[key]?.replace(unit, '')
   }
-  form.danwei = treeUnits.find(unit => String(record.treeNum).includes(unit)) ?? '棵'
-  for (const unit of treeUnits) form.treeNum = form.treeNum?.replace(unit, '')
   return form
 }
 

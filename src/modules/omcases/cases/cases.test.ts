@@ -251,6 +251,21 @@ test.each([
   expect(asked(post('saveYHXQ'))?.treeNum).toBe(encodeURI(sent))
 })
 
+test.each([
+  [undefined, '30棵/亩'],
+  ['15', '15棵'],
+])('when a colleague has counted the trees anew, and the user has typed %j, %j goes out', async (typed, sent) => {
+  const getDangerRecord = client.answers[get('getDangerRecord')]
+  const { form, submit } = await open(() => dangerDangAnCtrl({ id: 'case-4' }))
+  if (typed) enterInto(form, { treeNum: typed })
+  answer(get('getDangerRecord'), async (...call) => {
+    const { t } = (await getDangerRecord(...call)) as { t: object }
+    return { t: { ...t, treeNum: '30棵/亩' } }
+  })
+  await submit()
+  expect(asked(post('saveYHXQ'))?.treeNum).toBe(encodeURI(sent))
+})
+
 test('a dossier file names the files that the server has, also after a restart, and is filed once', async () => {
   const params = { id: 'case-4', item: { id: '3-2', name: '现场勘察记录', graude: 25, sort: 2 } }
   const first = await open(() => recordFilesCtrl(params))

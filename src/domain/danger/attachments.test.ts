@@ -30,6 +30,8 @@ test('texts travel as the server decodes them, also one that was cut within a ch
   expect(uriText('塔 A&B')).toBe('%E5%A1%94%20A&B')
   expect(uriText('吊车🏗️'.slice(0, 3))).toBe('%E5%90%8A%E8%BD%A6%EF%BF%BD')
   expect(newRecord('r1', '')).toMatchObject({ recordRemarks: '', recordPosition: '', recordJdGps: undefined })
+  // where a phone knows no address, its own position may say so
+  expect(newRecord('r1', '', JSON.parse('{ "addr": null }'))).toMatchObject({ recordPosition: '' })
 })
 
 test('a closed camera says nothing, a gallery that fails does', async () => {

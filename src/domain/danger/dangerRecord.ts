@@ -117,8 +117,11 @@ export const awaitsRepair = (record: DangerRecord) =>
 const kinds = { 1: '隐患', 2: '缺陷' } as Record<string, string>
 export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'
 
-/** Half a character, as a cut-off emoji leaves it, has no encoding and is replaced. */
-const encodable = (text = '') => text.replace(/\p{Surrogate}/gu, '\uFFFD')
+/**
+ * Half a character, as a cut-off emoji leaves it, has no encoding and is replaced. The position that a phone gives may
+ * have `null` for an address.
+ */
+const encodable = (text?: string | null) => (text ?? '').replace(/\p{Surrogate}/gu, '\uFFFD')
 /**
  * Free texts of a danger record are encoded by the client before the request encodes them once more: the server decodes
  * them twice.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { no } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { recordSheets } from '../../../../demo/uavorders/sheets'
 import { tickets } from '../../../../demo/uavorders/tickets'
 import {
@@ -75,13 +75,17 @@ test('towers of several lines are kept in the order of their ticks, and the last
 })
 
 test('a stored sheet that names its job by the id alone loses its towers with another job, and keeps them with its own', async () => {
-  const sheet = (await openForm({ ...recordSheets(client.world)[0], jobCode: undefined })).draft.form
+  // the form holds texts, and a server may send numbers
+  const stored = { ...recordSheets(client.world)[0], planJobId: 17 as unknown as string, jobCode: undefined }
+  const sheet = (await openForm(stored)).draft.form
   const own = jobCodeOf('audit0')
+  answer('POST /uav/recordJobLineList', () => yes({ list: [{ lineId: 'l-tq', jobId: 17 }], count: 1 }))
   await openChoice(sheet, own)
   expect(sheet).toMatchObject({ jobCode: own, checkTowerIds: ['l-tq-001', 'l-tq-002'] })
   sheet.jobCode = ''
+  answer('POST /uav/recordJobLineList', () => yes({ list: [{ lineId: 'l-qd', jobId: 18 }], count: 1 }))
   await openChoice(sheet, jobCodeOf('sign'))
-  expect(sheet).toMatchObject({ planJobId: 'ticket-3-sign', checkTowerIds: [], checkLineIds: [] })
+  expect(sheet).toMatchObject({ planJobId: 18, checkTowerIds: [], checkLineIds: [] })
 })
 
 test('the lines of a job that come after its choice was closed leave the sheet alone', async () => {

@@ -138,6 +138,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     void alert('提示', '保存成功!')
     if (!form.remarks.trim()) return back()
     // the opinion goes out with the audit alone: who has written one stays, and still has to pass or reject the card
+    await loading(() => Promise.all([loadData(), dangers.state.again()]))
     const { remarks } = form
     form.remarks = ''
     unsaved.saved()

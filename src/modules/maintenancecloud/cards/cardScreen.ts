@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { ask, returnTo } from '@/core/screens'
 import { byId, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
-import { enterAgain, renew } from '@/kit/form/again'
+import { enterAgain, fillStored, renew } from '@/kit/form/again'
 import { type Check, passes } from '@/kit/form/checks'
 import { enterInto, entriesOf, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
@@ -17,7 +17,7 @@ import { cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import { keepUntilLeft } from '../keptPaper'
 import { hasOwnSignature, picturesIn, withoutPictures } from '../paperPictures'
-import { type Card, readForCards, type Signer } from './card'
+import { type Card, type Division, readForCards, type Signer } from './card'
 import { cardsLike, type lists, numberOf } from './lists'
 
 const signatures = ['trainingLeader64Sign', 'auditUser64Sign', 'teamLeader64Sign', 'workLeader64Sign'] as const
@@ -94,7 +94,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (item?.id) {
       const stored = await storedCard(item.id)
       if (!stored) return false
-      shown.card = stored
+      shown.card = fillStored<Card>({}, stored)
       storedPictures = picturesIn(stored)
     }
     return form?.begin(card())
@@ -126,11 +126,15 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   }
   /**
    * The user has chosen the same task again, and its people and work contents are loaded anew: who has signed need not
-   * sign again, and the work stays divided as it was. `before` is the card before that choice.
+   * sign again, and the work stays divided as it was, unless the task has other work now. `before` is the card before
+   * that choice.
    */
   function keepForSameTask(before: Card) {
     const { personnelDivisionList } = before
-    if (personnelDivisionList?.length) enterInto(card(), { personnelDivisionList })
+    const contents = (rows?: Division[]) => JSON.stringify(asList(rows).map(row => row.workContent))
+    const loaded = card().personnelDivisionList
+    const isSameWork = !loaded?.length || contents(loaded) === contents(personnelDivisionList)
+    if (personnelDivisionList?.length && isSameWork) enterInto(card(), { personnelDivisionList })
     if (!kind.signers) return
     const { key } = kind.signers
     const known = (person: Signer) => asList(before[key]).find(({ userId }) => userId === person.userId)

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { entriesOf } from '@/kit/form/entries'
+import { enterInto, entriesOf } from '@/kit/form/entries'
 import { type Field, fill } from '@/kit/form/fields'
 import { addRow, removeRow } from '@/kit/form/repeated'
+import { yes } from '../../../../demo/answers'
 import { trainingCards } from '../../../../demo/maintenancecloud/cards'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
@@ -123,6 +124,19 @@ test("the crew's signatures and its division of work outlast the same task, chos
   expect(teams.card.personnelDivisionList).toHaveLength(1)
   await chooseTask(teams, 0)
   expect(teams.card.personnelDivisionList).toHaveLength(0)
+})
+
+test('the same task, chosen again, brings the work that it has been given since', async () => {
+  const screen = await open(() => workSafetyFormCtrl({}))
+  await chooseTask(screen)
+  const [first] = screen.card.personnelDivisionList!
+  enterInto(first, { workUserNames: '马林' })
+  await chooseTask(screen)
+  expect(screen.card.personnelDivisionList![0].workUserNames).toBe('马林')
+  const workContentList = [{ workContent: '登塔更换金具' }, { workContent: '清理现场' }]
+  answer(key('workSafetyUser'), () => yes({ teamUserList: [], workContentList }))
+  await chooseTask(screen)
+  expect(screen.card.personnelDivisionList).toMatchObject(workContentList)
 })
 
 test.each([

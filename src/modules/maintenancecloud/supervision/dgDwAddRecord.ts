@@ -124,10 +124,10 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
   const saveRecord = once(async () => {
     if (!card.groupTaskId) return showToastTop('请选择工作任务!')
     if (!card.dwCheckUserSign) return showToastTop(unsigned)
-    // the card's number comes with the checklist, and without items "全部合格" would say nothing
+    // the card's number comes with the checklist. Where the cloud refuses both once more, the card goes out without them
     if (!checklist.ready) {
       await loading(checklist.again)
-      return showToastTop(checklist.ready ? '检查项已加载，请核对后保存!' : '检查项无法加载，请稍后重试!')
+      if (checklist.ready) return showToastTop('检查项已加载，请核对后保存!')
     }
     let saved = await save()
     if (!saved && hasUsedNumber()) {

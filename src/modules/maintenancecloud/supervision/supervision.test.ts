@@ -66,13 +66,20 @@ test('a checklist that comes after the switch was turned on has not been passed'
   ctrl.changeAll()
   expect(ctrl.card.checkResultName).toBe('合格')
   Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
+  answer(key, cloud)
   await ctrl.saveRecord()
   expect(askedAll(save)).toEqual([])
-  answer(key, cloud)
-  await ctrl.checklist.again()
   expect(ctrl.card.checkResultName).toBe('不合格')
   expect(ctrl.card.checkedAll).toBe(false)
   expect(ctrl.result.value).toBe('未检查')
+})
+
+test('a card whose checklist the cloud refuses can be saved without it', async () => {
+  answer('POST /overhaul/api/overhaul/gdwJdProjectList', () => ({ RT_F: '1' }))
+  const ctrl = await newCard()
+  Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
+  await ctrl.saveRecord()
+  expect(askedAll(save).map(({ json }) => json)).toMatchObject([{ groupTaskId: 'sheet-1', dgwProjectList: [] }])
 })
 
 test('a card needs its task and its signature, and a lost answer does not make two', async () => {

@@ -5,7 +5,7 @@ import { type DictItem, getDict } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { renew } from '@/kit/form/again'
+import { fillStored, renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -63,7 +63,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     // the ledger no longer has the tower: its form would be empty, and apply for a new one
     if (id && !beforeId && !stored) return false
     const tower: Partial<TowerRecord> = review.newRecord ?? stored ?? {}
-    Object.assign(record, tower)
+    fillStored(record, tower)
     if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
     record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
     beforeSb.value = answer.beforeSb

@@ -30,7 +30,9 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
   const draft = recordDraft({ fresh: () => structuredClone(loaded) })
   async function load() {
     const { t } = await jjbAppForm(dutyDateStr, item?.id ?? '')
-    return t && withTicks(t)
+    // the server leaves out empty lists, also one that a colleague has emptied meanwhile
+    const emptyLists = Object.fromEntries(fields().map(({ key }) => [key, []]))
+    return t && { ...emptyLists, ...withTicks(t) }
   }
   const state = loadOnce(async () => {
     const log = await load()

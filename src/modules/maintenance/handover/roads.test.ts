@@ -29,7 +29,8 @@ const roads: Road<Ctrl>[] = [
     ...road,
     name: 'a hand-over log is corrected',
     open: () => jjbPlanLogAddCtrl({ item: { id: 'log-1' } }),
-    meanwhile: world => Object.assign(logs(world)[0], { keepElecList: [{ content: '医院保电' }] }),
+    meanwhile: world =>
+      Object.assign(logs(world)[0], { materialOpList: [{ content: '领用绝缘绳' }], keepElecList: undefined }),
   },
 ]
 

@@ -45,7 +45,7 @@ export function projectForm(id?: string) {
     const { t } = await post<Partial<Project> | undefined>('getProjectDetails', { id })
     if (!t) return undefined
     const members = Object.fromEntries(Object.entries(t).map(([key, value]) => [key, value ?? '']))
-    return { ...members, percent: String(t.percent ?? '') || '0' }
+    return { ...blank(), ...members, percent: String(t.percent ?? '') || '0' }
   }
   const state = loadOnce(async () => {
     if (!id) return true

@@ -76,7 +76,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
     const scene = await getScene(id!)
     if (!scene) return undefined
     const members = Object.fromEntries(Object.entries(scene).map(([key, value]) => [key, value ?? '']))
-    stored = { ...members, ...(await whoOf(scene)) }
+    stored = { ...blank(), ...members, ...(await whoOf(scene)) }
     return stored
   }
   const showStored = () => photos.all.showStored(storedPhotos({ kg: stored.startFiles, sg: stored.endFiles }))

@@ -133,7 +133,7 @@ test('back from the list, the form shows what was amended there, and keeps what 
   delete (stored as Record<string, unknown>).address
   show()
   await settled()
-  expect(ctrl.record).toMatchObject({ upTemperature: '37.8', address: '' })
+  expect(ctrl.record).toMatchObject({ upTemperature: '37.8', address: undefined })
   show()
   // also while the form is being loaded again
   ctrl.record.upTemperature = '36.9'

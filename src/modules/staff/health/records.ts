@@ -51,9 +51,6 @@ export const dayFields: Field<DayHealth>[] = [
   { key: 'seeRemarks', label: '就诊情况', type: 'area' },
   { key: 'remark', label: '备注', type: 'area' },
 ]
-/** A record with all members of its form, as the server leaves out those that are empty. */
-export const whole = <R extends object>(fields: readonly Field<R>[], record?: R): R =>
-  ({ ...Object.fromEntries(fields.map(({ key }) => [key, ''])), ...record }) as R
 /** These texts are encoded here too, as the server decodes them twice. */
 const encoded = [
   'destinationAddress',

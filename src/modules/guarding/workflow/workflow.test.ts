@@ -190,8 +190,9 @@ test('a step that a colleague has taken since the form was opened is not decided
     const { t } = (await detail(...call)) as { t: TaskDetail }
     return yes({ ...t, histoicFlowList: [...t.histoicFlowList!, { assigneeName: '王芳' }] }, '1')
   })
-  await ctrl.submit('同意')
-  expect(question()?.text).toBe('该记录已进入下一步，您的审批没有提交。')
+  void ctrl.submit('同意')
+  await settled()
+  expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
   expect(askedAll(save)).toEqual([])
 })
 

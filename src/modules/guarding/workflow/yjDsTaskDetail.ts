@@ -113,11 +113,6 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   const saveFlowAndActivity = draft.saving({
     wait: '正在提交...',
     async send(comment: string) {
-      const task = await yjDsTaskDetail(id)
-      // a colleague has taken the step since the form was opened: this decision would be one on the next step
-      if (task && stepsOf(task).length !== stepsPassed()) {
-        return void alert('提示', '该记录已进入下一步，您的审批没有提交。')
-      }
       const { remark, imagePath } = draft.form
       const params = {
         ...me(),
@@ -132,8 +127,8 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
       if (ok(await http(request), '0')) return '保存成功！'
       void alert('提示', '保存失败，请重新提交！')
     },
-    /** Sent a second time, it would decide the next step too. */
     lookUp: stepTaken({
+      asksFirst: true,
       from: stepsPassed,
       async now() {
         const task = await yjDsTaskDetail(id)

@@ -324,7 +324,7 @@ describe('the older approval', () => {
     const ctrl = await opened('sunhao', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' }, signed: { signature } }))
     Object.assign(ctrl.form, { result: '01', remark: '同意' })
     papers(client.world).find(({ id }) => id === 'wx-33')!.waitsFor = ['u-liuyang']
-    expect(await told(ctrl.save())).toBe('该记录已进入下一步，您的审批没有提交。')
+    expect(await told(ctrl.save())).toBe('该记录已进入下一步，您的提交未被采用。')
     expect(posted('saveWxsh')).toEqual([])
   })
 

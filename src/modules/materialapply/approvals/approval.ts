@@ -85,16 +85,10 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
     return paper ? statusOf(paper) : 'gone'
   }
   const send = saving({
-    async send(json: object) {
-      const now = await statusNow()
-      // a list that is refused keeps nobody from deciding
-      if (now === undefined || now === status) return materialSave(saveRequest(kind.save, json))
-      // a colleague has decided meanwhile: the status in `json` would take the paper back
-      void alert('提示', '该记录已进入下一步，您的审批没有提交。')
-      return 'leave'
-    },
+    send: (json: object) => materialSave(saveRequest(kind.save, json)),
     // the list does not say who has decided: the user is told to check whether it was he
     lookUp: stepTaken({
+      asksFirst: true,
       from: () => status,
       now: async () => ({ record: item, at: await statusNow() }),
       leave: back,
@@ -125,10 +119,8 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
         content.value.lines,
       ),
     }
-    const outcome = await send(json)
-    if (!outcome) return
-    // 'leave': a colleague has decided meanwhile, which the user has been told
-    if (outcome !== 'leave') toast('保存成功！', 'middle')
+    if (!(await send(json))) return
+    toast('保存成功！', 'middle')
     back()
   })
   const sign = () => signForm(signed, kind.signs)

@@ -257,6 +257,18 @@ test('what is written over a disposal that has arrived unanswered is one of its 
   expect(Object.fromEntries(photos)).toEqual({ 已劝离: 1, '已劝离，已立警示牌': 1 })
 })
 
+test('a review that a colleague has made meanwhile is not undone', async () => {
+  signIn('sunhao')
+  goto('shenheAlarmOrder', { item: order('alarm-3') })
+  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
+  await settled()
+  const { approvals } = order('alarm-3') as { approvals: object[] }
+  approvals.unshift({ result: '1', approvalPersonnelName: '王芳' })
+  void ctrl.decide(true)
+  await settled()
+  expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+  expect(askedAll(approval)).toEqual([])
+})
 test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   signIn('sunhao')
   goto('dshwjlistDangerRecord')
@@ -267,12 +279,6 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('shenheAlarmOrder')
   ctrl.approvalOpinion.value = '缺少警示牌照片'
-  const { approvals } = order('alarm-3') as { approvals: object[] }
-  approvals.unshift({ result: '1', approvalPersonnelName: '王芳' })
-  await ctrl.decide(false)
-  expect(question()?.text).toBe('该记录已进入下一步，您的审批没有提交。')
-  expect(askedAll(approval)).toEqual([])
-  approvals.shift()
   // the first answer gets lost: the order is asked before the decision would go out again
   const takes = client.answers[approval]
   answer(approval, (...sent) => (takes(...sent), silence()))

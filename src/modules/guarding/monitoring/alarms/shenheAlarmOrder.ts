@@ -27,11 +27,6 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
   const approve = saving({
     wait: '提交中...',
     async send(result: string) {
-      const now = await orderDetail(order)
-      // a colleague has decided since the form was opened: this decision would take his back
-      if (now && asList(now.approvalRecordsList).length !== approvals().length) {
-        return void alert('提示', '该记录已进入下一步，您的审批没有提交。')
-      }
       const params = { id: order.id, userId: context.user.id, result, approvalOpinion: approvalOpinion.value }
       const refusal = refusedInWords(await http({ method: 'post', url: approvalUrl, params }))
       if (!refusal) return result
@@ -39,6 +34,7 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
     },
     lookUp: {
       ...stepTaken({
+        asksFirst: true,
         from: () => approvals().length,
         async now() {
           const record = await orderDetail(order)

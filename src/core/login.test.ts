@@ -153,6 +153,24 @@ test('the VPN addresses are tried in order until one connects', async () => {
   })
 })
 
+test('a deployment behind a VPN gives its settings as soon as that connects', async () => {
+  let isConnected = false
+  const settings = { status: '1', t: { platform_image: 'http://img' } }
+  answer('GET /sys/getInitSettings', () => (isConnected ? settings : silence()))
+  context.serverStaticUrl = ''
+  const ctrl = await open('泉城供电公司(VPN)')
+  client.script['56'] = () => {
+    isConnected = true
+    return 'ok'
+  }
+  await ctrl.login()
+  await settled()
+  expect({ serverStaticUrl: context.serverStaticUrl, toasts: toasts() }).toEqual({
+    serverStaticUrl: 'http://img',
+    toasts: [],
+  })
+})
+
 test.each([
   ['has no address that connects', 'next', 3],
   ['fails', () => Promise.reject(new Error('refused')), 1],

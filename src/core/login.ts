@@ -3,7 +3,7 @@ import { connectVpn } from '@/plugins/vpn'
 import { reactive, ref } from 'vue'
 import { askLogin } from './assumed'
 import { context } from './context'
-import { getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
+import { getPlatFormList, loadProgram, type Program, saveProgram, settingsRenewed } from './deployments'
 import { alert, busy, once, pick, showToastTop } from './feedback'
 import { installation } from './installation'
 import { locals } from './locals'
@@ -48,7 +48,11 @@ export function loginCtrl() {
     if (!form.empName.trim() || !form.password) return alert('用户登录', '手机号码或密码不能为空!')
     await busy('加载中...', 15_000, async () => {
       context.currentAddress = ''
-      if (context.isUseVpn && !(await throughVpn())) return
+      if (context.isUseVpn) {
+        if (!(await throughVpn())) return
+        // the deployment's settings could not be had without the VPN
+        if (!settingsRenewed()) void loadProgram('production')
+      }
       const accepted = await askLogin(form.empName.trim(), form.password)
       if (accepted) await acceptLogin(accepted)
     })

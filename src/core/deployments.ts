@@ -72,6 +72,8 @@ export function saveProgram(program: Program) {
     locals.empty('kvd_cloud_overhaul_url')
     // nor do drones report to its server: the parameters name the addresses, and are downloaded anew
     locals.empty('machineParams_uav')
+    // the login asks for the patrol model: where that gets no answer, the one of the last deployment must not stay
+    locals.empty('XUNSHI_MODEL_ALL')
   }
   locals.setObject('programInfo', program)
 }
@@ -125,7 +127,8 @@ export const settingsRenewed = () => renewed
 
 async function loadInitSettings() {
   const { serverUrl } = context
-  const quiet = phone.cutOff()
+  // before the login connects the VPN, nobody can answer
+  const quiet = phone.cutOff() || !!context.isUseVpn
   const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings', quiet })
   // the user may have chosen another deployment in the meantime
   if (!ok(answer, '1') || !answer.t || serverUrl !== context.serverUrl) return

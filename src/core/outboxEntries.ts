@@ -19,7 +19,7 @@ export const isMine = (entry: Outgoing) => entry.account === account()
 /**
  * Everything recorded on the phone that has to reach a server: photos, recordings, clips. A file is written down here
  * before it is sent and leaves the phone only when the server has accepted it. What failed is shown as such, can be
- * sent again, and goes up by itself when the connection is back or the client is started again.
+ * sent again, and goes up by itself when the connection is back, or the user comes back to the client.
  */
 export const outbox = {
   /** The entries of the user who is logged in. */

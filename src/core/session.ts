@@ -61,6 +61,13 @@ declare module './locals' {
   }
 }
 
+declare module './context' {
+  interface Context {
+    /** True once the push channel brings this user's messages. */
+    isPushBound?: boolean
+  }
+}
+
 /** The user's record as JSON, as it was restored last. */
 let restoredText = ''
 /** Restores the remembered user; true when somebody is logged in. A few reads of local storage, no request. */
@@ -155,6 +162,12 @@ export async function loadCloud() {
   if (cloud?.value && serverUrl === context.serverUrl) saveSetting('kvd_cloud_overhaul_url', cloud.value)
 }
 
+/** Keeps the deployment's patrol model. */
+export async function loadPatrolModel() {
+  const model = await getAppSetting('XUNSHI_MODEL_ALL')
+  saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
+}
+
 /**
  * Prepares the session after a login by password, or after the daily check of the face; only the roles and the patrol
  * model are waited for. The check comes in the middle of the work: of the open screens it renews only a home.
@@ -163,8 +176,7 @@ export async function loginTail(by: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
   if (by === 'password') endOffLine()
   void initTakePhotoSetting().catch(() => {})
-  const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
-  saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
+  await Promise.all([loadPatrolModel(), loadRoles()])
   if (by === 'password') void loadCloud()
   const front = stack.at(-1)
   if (by === 'password' || !front || front.state.root) goto('index')
@@ -177,6 +189,7 @@ export async function initPush() {
   if (!server?.value) return
   context.noticeServerUrl = server.value
   await push.bind(context.pushId, server.value)
+  context.isPushBound = true
 }
 
 // ---- the end of a session -------------------------------------------------------------------------------------

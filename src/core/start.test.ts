@@ -196,6 +196,24 @@ test('a return to the app refreshes the session', async () => {
   })
   expect(isLogin()).toBe(true)
 })
+test('what a weak signal has cost at the login comes when the user is back, with the photos that waited', async () => {
+  const silent = ['POST /image/upload', 'GET /getAppSetting', 'GET /user/getProcessId']
+  const answers = { ...client.answers }
+  for (const key of silent) answer(key, silence)
+  await restart()
+  for (const name of ['a.jpg', 'b.jpg'])
+    await sendFile({ file: localFile(name), url: '/image/upload', fields: {}, owner: name }).catch(() => {})
+  outbox.entries[1].refused = true
+  expect(setting('XUNSHI_MODEL_ALL')).toBeUndefined()
+  for (const key of silent) answer(key, answers[key])
+  client.requests = []
+  events.resume()
+  await settled()
+  expect(setting('XUNSHI_MODEL_ALL')).toBe('4')
+  expect(context.dangerRecordProcessId).toBe('p-danger')
+  // the phone has told of no change of the network
+  expect(outbox.entries.map(({ owner }) => owner)).toEqual(['b.jpg'])
+})
 test('without a network neither version nor face is looked at', async () => {
   await restart()
   client.requests = []

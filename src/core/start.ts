@@ -9,10 +9,11 @@ import { http, ok, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
+import type { SendOptions } from './outbox'
 import { followUser, uploadDw } from './position'
 import { goto, gotoNamed, resumes, setGuard, stack } from './screens'
 import { hasState, needLoginView, screensReady } from './screenTable'
-import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadRoles } from './session'
+import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadPatrolModel, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
 declare module './locals' {
@@ -59,8 +60,6 @@ export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
-/** The session began without a network. */
-let beganCutOff = false
 
 /** Resolves when the browser has drawn the screen as it is now. */
 export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
@@ -97,13 +96,13 @@ export async function start(restored?: () => Promise<unknown>) {
   void loadProgram('production')
   onSession(() => {
     followUser()
-    beganCutOff = phone.cutOff()
-    if (!beganCutOff) void loadReviewProcess()
+    if (!phone.cutOff()) void loadReviewProcess()
     void sendLeftovers()
   })
   if (!isKnown) return
   void initTakePhotoSetting().catch(() => {})
   void initPush().catch(() => {})
+  if (!phone.cutOff()) completeLogin()
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
   await openFirstScreen().finally(tellOpened)
@@ -137,10 +136,10 @@ async function openFirstScreen(): Promise<void> {
   await gotoIndex()
 }
 /** Sends the files that could not go up before. */
-async function sendLeftovers() {
+async function sendLeftovers(how?: SendOptions) {
   if (isOffLine()) return
   const code = await afterLogin()
-  await code?.sendWaiting()
+  await code?.sendWaiting(undefined, how)
 }
 async function loadReviewProcess() {
   const code = await afterLogin()
@@ -201,6 +200,9 @@ function resumed() {
   context.isDaohang = false
   if (phone.cutOff()) return
   catchUp()
+  // on a weak signal the phone never tells that the network is back. A file that was refused would be sent in vain each
+  // time
+  void sendLeftovers({ only: entry => !entry.refused })
   void afterLogin().then(code => {
     void code?.checkUpdate()
     const isBeingChecked = context.faceCheckStatus === '1'
@@ -225,15 +227,19 @@ function networkBack() {
   catchUp()
   void sendLeftovers()
 }
-/** Asks for what a start or a login without signal has gone without. */
+/** Asks for what a start or a login without signal, or on a weak one, has gone without. */
 function catchUp() {
   if (!settingsRenewed()) void loadProgram('production')
+  completeLogin()
+  // the review lists ask for what waits at the user's node
+  if (context.firstNode === undefined) void loadReviewProcess()
+  if (!context.isPushBound) void initPush().catch(() => {})
+}
+/** What the login asks for, and keeps on the phone. */
+function completeLogin() {
   if (!setting('user_roleList')) void loadRoles()
   if (!setting('kvd_cloud_overhaul_url')) void loadCloud()
-  if (!beganCutOff) return
-  beganCutOff = false
-  void loadReviewProcess()
-  void initPush().catch(() => {})
+  if (!setting('XUNSHI_MODEL_ALL')) void loadPatrolModel().catch(() => {})
 }
 function networkGone() {
   if (isLogin() && !isOffLine()) {

@@ -6,7 +6,12 @@ import { type Outgoing, sendWaiting, takeBack } from '@/core/outbox'
  * ever: the user is told why, and decides whether it goes.
  */
 export async function sendAgain(files: () => Outgoing[]) {
-  for (const owner of new Set(files().map(entry => entry.owner))) await sendWaiting(owner)
+  let isLost = false
+  for (const owner of new Set(files().map(entry => entry.owner))) {
+    await sendWaiting(owner, { lost: () => (isLost = true) })
+    // on a silent network each further record would have the user wait until its time runs out
+    if (isLost) break
+  }
   const refused = files().filter(entry => entry.refused)
   if (!refused.length) return
   const reasons = [...new Set(refused.map(entry => entry.reason))].join('\n')

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { resumes } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
 import { answer, askedAll, openScreen, settled, signIn } from '../../../test/client'
 import { boardCtrl } from './indexForManagers'
@@ -20,6 +21,16 @@ test.each(['dishi', 'province'] as const)('the board of %s counts troubles and d
     { 总数: 9, 跟踪: 9, 今日新增: 2, 今日完成: 1 },
   ])
   expect(askedAll(`POST /${board}/dangerStatistics`).map(seen => seen.params.type)).toEqual(['1', '2'])
+})
+
+test('a board that was open overnight counts the new day', async () => {
+  signIn('liuyang')
+  const { ctrl } = openScreen(() => boardCtrl('dishi'))
+  await settled()
+  answer('POST /dishi/dangerStatistics', () => ({ dangerTodayCount: 0 }))
+  resumes.tell()
+  await settled()
+  expect(ctrl.rows.at(-1)!.counters?.dangerTodayCount).toBe(0)
 })
 
 test('a group that fails keeps its counters and ends the refresh all the same', async () => {

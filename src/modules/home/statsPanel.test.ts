@@ -70,6 +70,18 @@ test('a lineman sees his own figures when he opens the panel', async () => {
   expect(asked('POST /deptPatrolTJ/deptUserTJIndex')).toMatchObject({ year: '2026', month: '3' })
 })
 
+test("the day's progress is that of now when the user comes back from a tower", async () => {
+  signIn('liwei')
+  const today = 'POST /deptPatrolTJ/deptUserTotayTJIndex'
+  const { ctrl, cover, show } = openScreen(statsPanelCtrl)
+  await ctrl.hideShowFunc('0')
+  answer(today, () => ({ t: { deptPatrolTJApp: { allNums: 9 } } }))
+  cover()
+  show()
+  await settled()
+  expect(ctrl.summary.value?.deptPatrolTJApp?.allNums).toBe(9)
+})
+
 test('a slow answer does not replace the figures of a later choice', async () => {
   const ctrl = await open('wangfang')
   let slow = (_answer: unknown) => {}

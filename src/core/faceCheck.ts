@@ -19,6 +19,8 @@ export async function companyFaceGroup() {
   return answer.flag === 'ok' ? answer.t : undefined
 }
 
+/** Whether the user has registered his face on this phone. */
+export const hasFace = () => locals.get(`${context.user.id}_face`) === '1'
 /** From now on the user's logins on this phone are renewed by his face. It never stands in for the password. */
 export function faceRegistered() {
   locals.set(`${context.user.id}_face`, '1')

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { companyFaceGroup, faceRegistered } from '@/core/faceCheck'
+import { companyFaceGroup, faceRegistered, hasFace } from '@/core/faceCheck'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { upload, whyNotSent } from '@/core/upload'
 import { files } from '@/plugins/files'
@@ -24,9 +24,12 @@ export function faceCtrl() {
   const { user } = context
   // the names under which the face kit keeps the user and his group
   const [person, company] = [`QAV_${user.loginName}`, user.company?.name ?? '']
-  /** True when the user has a registered face, which a new one replaces. */
-  const again = !!user.photo
-  const picture = ref(again ? context.serverStaticUrl + user.photo : '')
+  /**
+   * True when the user has a registered face, which a new one replaces. The picture of one that was registered just now
+   * comes into his record only later.
+   */
+  const again = !!user.photo || hasFace()
+  const picture = ref(user.photo ? context.serverStaticUrl + user.photo : '')
   /** An earlier try has deleted the old face, and then failed. */
   let deleted = false
 

@@ -86,6 +86,8 @@ test('the first face of a company makes its group', async () => {
   })
   expect(toasts()).toEqual(['注册成功！'])
   expect(question()?.text).toBe('注册成功!')
+  // who opens the screen again is not asked to register as if he had no face
+  expect(openScreen(faceCtrl).ctrl.again).toBe(true)
 })
 
 test('a new face replaces the old one', async () => {

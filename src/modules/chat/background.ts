@@ -1,7 +1,9 @@
 import { onOfflineEnd } from '@/core/offlineMode'
-import { onSession } from '@/core/start'
+import { onComeBack, onSession } from '@/core/start'
 
 // messages come in from the login on, not only once the chat is opened
 const begin = async () => (await import('./chat')).startChat()
 onSession(begin)
 onOfflineEnd(begin)
+// on a weak signal the address of the chat server may not have come at the login
+onComeBack(async () => (await import('./chat')).connect())

@@ -16,6 +16,8 @@ import { context, forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { back, goto } from '@/core/screens'
+import { start } from '@/core/start'
+import { phone } from '@/plugins/phone'
 import { Reply } from '../../../demo/answers'
 import { showMissed, startChat } from './chat'
 import { chatWindowCtrl } from './chatWindow'
@@ -370,4 +372,21 @@ test("missed messages of groups come even when people's cannot be marked as read
   await showMissed()
   expect(heard().flatMap(one => one.said)).toEqual(expect.arrayContaining(['在吗', '收工']))
   expect(toasts()).toEqual(['离线消息已收到，但未能在服务器上标为已读'])
+})
+
+// the last test, as `background` begins a chat with each login from here on
+test('a chat whose server could not be asked for at the login begins when the user comes back to the app', async () => {
+  let comeBack = () => {}
+  phone.onResume = tell => (comeBack = tell)
+  await import('./background')
+  signIn('liwei')
+  answer('GET /getAppSetting', silence)
+  void start()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(Socket.all).toHaveLength(0)
+  answer('GET /getAppSetting', () => ({ t: { value: 'ws://chat.test/im' } }))
+  comeBack()
+  await vi.advanceTimersByTimeAsync(1000)
+  await settled()
+  expect(Socket.all).toHaveLength(1)
 })

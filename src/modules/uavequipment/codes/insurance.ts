@@ -41,7 +41,7 @@ export function materialInsuranceCtrl(serialNo: string) {
   const documents = equipmentDocuments()
   guardUnsaved(() => [form, documents.photos.length])
   // a save without an answer is remembered under this name: nobody can look it up, and the user is asked
-  const store = storing({ keptAs: `insurance_${serialNo}` })
+  const store = storing({ keptAs: `insurance_${serialNo}`, name: '保险' })
   const save = once(async () => {
     if (!(await documents.sendMissing())) return
     const dates = { sDate: atMidnight(form.sDate), eDate: atMidnight(form.eDate), iDate: atMidnight(form.iDate) }

@@ -29,7 +29,7 @@ export function hcRukuCtrl() {
     },
   ]
   // a save without an answer is remembered under this name: nobody can look it up, and the user is asked
-  const store = storing({ keptAs: 'hcRuku' })
+  const store = storing({ keptAs: 'hcRuku', name: '入库单' })
   return {
     form,
     fields,

@@ -9,7 +9,9 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { no } from '../../../../demo/answers'
@@ -224,6 +226,26 @@ test('consumables are stored in by count, and stand in the records with their de
     { title: 'JY-21 桨叶', right: '3 件', lines: ['桨叶与电机'] },
     { title: 'DJ-35 电机', right: '2 件', lines: ['桨叶与电机'] },
   ])
+})
+
+test('batteries that come after a delivery whose answer got lost are stored in too', async () => {
+  vi.useRealTimers()
+  const save = 'POST /uavMaterialApp/saveHcRk'
+  const works = client.answers[save]
+  const { ctrl } = openScreen(hcRukuCtrl)
+  const battery = { id: 'em-dc3', typeName: '电池' }
+  ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 2 }] }]
+  answer(save, (...call) => (works(...call), silence()))
+  await ctrl.save().catch(() => {})
+  await said()
+  answer(save, works)
+  ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 3 }] }]
+  const saved = ctrl.save()
+  await settled()
+  await tapSheet('现在填写的是另一条入库单')
+  await saved
+  const numbers = storeIns(client.world).map(({ consumables }) => consumables?.[0]?.materialNum)
+  expect(numbers.slice(-2)).toEqual([2, 3])
 })
 
 test('a list that is refused says why, and is not called empty', async () => {

@@ -22,8 +22,9 @@ export function issuing(
   const leave = () => returnTo('deviceOut')
   const save = storing({
     send,
-    // nobody can look up what was issued in an emergency: a save without an answer is remembered under this name
-    keptAs: granted ? undefined : photoOperation,
+    // nobody can look up what was issued in an emergency: a save without an answer is remembered under this name, and
+    // the user may issue other devices after it
+    ...(!granted && { keptAs: photoOperation, name: '出库单' }),
     // an issued requisition has another status; the service does not say who has issued it
     lookUp:
       granted &&

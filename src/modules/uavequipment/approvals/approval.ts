@@ -147,6 +147,8 @@ export function approvalCtrl(params: ApprovalParams) {
     // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
+      // a decision does not say at which step it is made: after a colleague's it would count for the next one
+      asksFirst: true,
       // each step adds a row to the list of steps
       from: () => taken?.length,
       async now() {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Step } from '../../../../demo/equipment/papers'
 import { repairs } from '../../../../demo/equipment/repairs'
 import {
   answer,
@@ -99,6 +100,18 @@ test('a requisition is granted with the numbers that the approver has set, once 
     signUrl: drawing,
     matList: [{ typeName: '桨叶与电机', modelList: [{ id: 'em-jy', materialNum: '6' }] }],
   })
+})
+
+test('who signs after a colleague has decided is told so, and decides nothing more', async () => {
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }))
+  repairs(client.world)[0].steps.push({ approverName: '刘洋' } as Step)
+  ctrl.form.saveType = '2'
+  void ctrl.pass()
+  await settled()
+  void signOnTop()
+  await settled()
+  expect(question()?.text).toBe('该记录已由刘洋处理，您的提交未被采用。')
+  expect(askedAll('POST /uavMaterialApp/saveWxApproval')).toEqual([])
 })
 
 test.each<[ApprovalParams, string, object]>([

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
-import { type FlightRecord, flownOffline, isOnRoute, isFinished, myFlights } from '@/domain/local/flights'
+import { type FlightRecord, flights, flownOffline, isOnRoute, isFinished } from '@/domain/local/flights'
 import { spokenSpan } from '@/kit/dates/format'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
@@ -31,7 +31,7 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
-  /** When the user has no record left but those flown offline, the flight app's own state is emptied. */
+  /** When the phone has no record left but those flown offline, the flight app's own state is emptied. */
   forgetsState?: boolean
 }
 
@@ -99,9 +99,9 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
-    // the flight app still needs its state for a flight that was only begun, which may stand in another list; those flown
-    // offline have lists of their own
-    if (table.forgetsState && !onPhone.value.length && (await myFlights()).every(flownOffline))
+    // the flight app still needs its state for a flight that was only begun, which may stand in another list, or be a
+    // colleague's who shares the phone; those flown offline have lists of their own
+    if (table.forgetsState && !onPhone.value.length && (await flights.all()).every(flownOffline))
       await forgetFlightState()
   }
   /** After an upload that did not send everything: where the network failed, the ticks stay for the next try. */

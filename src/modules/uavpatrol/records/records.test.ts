@@ -380,14 +380,17 @@ describe('the flights of the day plans', () => {
     await tap(screen, '记录上传', '确定')
     expect(sentFiles(planPhoto)).toEqual(['a-0.jpg'])
   })
-  test("the flight app's state stays as long as a flight is only begun", async () => {
-    const screen = await city({ id: 'a' }, { id: 'begun', tower: 2, opstatus: '1' })
-    await uavdb.transaction([projectStatus.insert({ id: '1' })])
-    tick(screen, 'a')
-    await tap(screen, '数据上传', '确定', '否')
-    expect(await flightsLeft()).toEqual(['begun'])
-    expect(await projectStatus.count()).toBe(1)
-  })
+  test.each(['u-chenfei', 'u-liwei'])(
+    "the flight app's state stays while %s has only begun a flight",
+    async opuserid => {
+      const screen = await city({ id: 'a' }, { id: 'begun', tower: 2, opstatus: '1', opuserid })
+      await uavdb.transaction([projectStatus.insert({ id: '1' })])
+      tick(screen, 'a')
+      await tap(screen, '数据上传', '确定', '否')
+      expect(await flightsLeft()).toEqual(['begun'])
+      expect(await projectStatus.count()).toBe(1)
+    },
+  )
   test("a record upload takes only a route's record from the phone, after its full photos", async () => {
     const screen = await province({ id: 'hand' }, { id: 'route', tower: 2, flightType: '2' })
     await uavdb.transaction([projectStatus.insert({ id: '1' })])

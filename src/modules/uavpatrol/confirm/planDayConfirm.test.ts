@@ -211,6 +211,20 @@ test('a fixed wing has several weathers, its devices and its place, and no other
   expect(shownScreen()?.name).toBe('fixedWingPatrol')
 })
 
+test('a fixed wing takes off where its photos were taken, not where the pilot has found signal', async () => {
+  client.network = 'none'
+  const form = await open('fixedWingPatrol', 'wing-1')
+  context.lastPositon = { latitude: 36.66, lontitude: 117.05 }
+  enterInto(form.draft.form.site, sky)
+  await shoot(form, ...slots)
+  await settled()
+  form.leave()
+  client.network = 'wifi'
+  client.fix.latitude = 36.9
+  await (await open('fixedWingPatrol', 'wing-1')).save()
+  expect(asked(cityUrl)!.latitude).toBe('36.66')
+})
+
 test.each([
   [{}, '空域申请', '请选择是否申请空域'],
   [{ option: '空域取消' }, '空域申请', '请输入空域取消原因'],

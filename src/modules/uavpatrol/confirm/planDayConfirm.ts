@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { onLogout } from '@/core/context'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
@@ -6,6 +6,7 @@ import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan, OfPlan } from '@/domain/flight/dayPlan'
+import { reportPlace } from '@/domain/report/reportPlace'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
@@ -73,10 +74,12 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   onScopeDispose(() => (open = false))
   const goToback = () => returnTo(list, { item: type })
 
-  const takeOff = shallowRef<Position>()
+  const here = shallowRef<Position>()
   async function locate() {
-    takeOff.value = await getPosition()
+    here.value = await getPosition()
   }
+  /** The drone takes off where the photos were taken, also when the pilot sends them from where he has found signal. */
+  const takeOff = computed(reportPlace(draft, () => here.value))
   if (placed) void locate()
 
   /** What the confirmation says of the site. */
@@ -134,6 +137,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     takeOff,
     async refreshLocation() {
       await busy('正在定位...', 20_000, locate)
+      for (const photo of draft.photos.photos) photo.at = here.value
       await notice('获取起飞位置成功！')
     },
     save,

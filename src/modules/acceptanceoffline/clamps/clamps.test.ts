@@ -3,6 +3,7 @@ import { measured } from '../../../../demo/acceptance/measurements'
 import { askedAll, client, shownScreen, signIn } from '../../../../test/client'
 import { downloadNewLine, openList, openMeasure } from '../../../../test/measuring'
 import { qavdb } from '@/core/database'
+import { goto, stack } from '@/core/screens'
 import { spans } from '@/domain/local/spans'
 import { towers } from '@/domain/local/towers'
 import { type Fitting, layoutOfGrade } from '@/domain/measure/clamps'
@@ -70,6 +71,14 @@ test('a line whose towers are not on the phone is asked for its grade, and then 
   await form.choose('askedGrade', grade.label)
   expect(form.field('weldingSize')).toBeUndefined()
   expect(await form.tap()).toMatch(/^请输入压接尺寸 \(/)
+})
+
+test('a new measurement from the records goes back to the form that lies below them', async () => {
+  goto('offline_addTubeLinexj')
+  goto('offline_tubeLineList', { status: '2' })
+  await (await listOf('2')).corner()!.tap()
+  expect(shownScreen()?.name).toBe('offline_addTubeLinexj')
+  expect(stack.filter(({ name }) => name === 'offline_addTubeLinexj')).toHaveLength(1)
 })
 
 test("a ground wire's sleeve has no verdict, and outlasts its span", async () => {

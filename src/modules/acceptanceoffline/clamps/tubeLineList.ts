@@ -1,4 +1,4 @@
-import { gotoDetail, gotoNamed } from '@/core/screens'
+import { backOrGoto, gotoDetail } from '@/core/screens'
 import { mine, newestFirst, tubeLines } from '@/domain/local/measurements'
 import {
   allSizes,
@@ -89,7 +89,8 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
       right: verdicts().byCode(row.isQualified)?.text,
       lines: [`${row.installPhaseStr} ${row.installLineStr}`, ...whatWasMeasured(row), spokenTime(row.inspectionDate)],
     }),
-    add: () => gotoNamed(forms[fittingOf(status)]),
+    // the form may lie below with a measurement begun in it: opened once more, it would save that one twice
+    add: () => backOrGoto(forms[fittingOf(status)]),
     gotoDetail: row => gotoDetail(details[fittingOf(row.status)], row),
     remove: ({ id }) => [tubeLines.remove({ id })],
     url: '/olvuTubeLine/uploadTubLineRecord',

@@ -89,22 +89,32 @@ function download() {
   return run
 }
 
+/** The phone has this deployment's base data, however old, and whoever has downloaded it. */
+async function isOnPhone() {
+  // a database that was damaged begins empty
+  return isOurs() && (await config.count().catch(() => 0)) > 0
+}
+function isCurrent() {
+  const { time = 0, userId, withParts } = locals.getObject('baseData')
+  // the clearance rules are each user's own; the other tables are the same for all
+  return Date.now() - time <= staleAfter && userId === context.user.id && !!withParts
+}
 /**
  * True when the phone has this deployment's base data. Where it has none, the user waits for the download; old data is
  * renewed without his notice.
  */
 export async function haveBaseData() {
-  // a database that was damaged begins empty
-  if (isOurs() && (await config.count().catch(() => 0))) {
-    const { time = 0, userId, withParts } = locals.getObject('baseData')
-    // the clearance rules are each user's own; the other tables are the same for all
-    if (Date.now() - time > staleAfter || userId !== context.user.id || !withParts) void download()
+  if (await isOnPhone()) {
+    if (!isCurrent()) void download()
     return true
   }
   let timer: ReturnType<typeof setTimeout> | undefined
   const givenUp = new Promise<boolean>(resolve => (timer = setTimeout(resolve, patience, false)))
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
+
+/** For a login, which nobody waits for: false when the user's own base data has not come, also where a colleague's serves. */
+export const renewBaseData = async () => ((await isOnPhone()) && isCurrent()) || download()
 
 /** How much of this deployment's base data the phone has; asks no server. */
 export const baseDataCount = async () => (isOurs() ? config.count() : 0)

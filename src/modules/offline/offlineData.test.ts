@@ -13,6 +13,7 @@ import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
 import { countWaiting } from '@/domain/local/visitUploads'
+import { answers } from '../../../demo'
 import { taskTowers, towersOf } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
 import { afterLogin, recordsWaiting, updateTask } from './offlineData'
@@ -92,6 +93,18 @@ test("a login brings the group's towers and the tasks; a restart only when they 
   await afterLogin()
   expect(await towers.count({ user_id: 'u-wangfang' })).toBe(ofTeam)
   expect(await towers.count()).toBe(ofTeam)
+})
+
+test("who logs in after a colleague gets his own base data at the next start, where the login's download failed", async () => {
+  const url = 'GET /offline/findAllList'
+  await afterLogin()
+  signIn('wangfang')
+  answer(url, silence)
+  await afterLogin()
+  answer(url, answers.main[url])
+  await afterLogin()
+  await afterLogin()
+  expect(askedAll(url)).toHaveLength(3)
 })
 
 test('a login brings what a visit and a report need without signal', async () => {

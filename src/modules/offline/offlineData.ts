@@ -3,7 +3,7 @@ import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
-import { haveBaseData, takeOverParts } from '@/domain/baseData/baseData'
+import { renewBaseData, takeOverParts } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { dangersWaiting } from '@/domain/local/dangers'
 import { takeOverEarlierRows } from '@/domain/local/earlierRows'
@@ -70,7 +70,7 @@ async function loginData() {
   const login = thisLogin()
   if (isOffLine() || setting('offlineDataLogin') === login) return
   let isComplete = true
-  for (const fetchPart of [offlineTowerData, haveBaseData, riskLibrary]) {
+  for (const fetchPart of [offlineTowerData, renewBaseData, riskLibrary]) {
     if (!(await fetchPart())) isComplete = false
     if (thisLogin() !== login) return
   }

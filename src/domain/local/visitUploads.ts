@@ -24,7 +24,7 @@ export async function countWaiting() {
   const waiting = await visits.all(waitingVisits())
   const checkedOut = waiting.filter(visit => visit.outtime)
   let photos = 0
-  for (const { opid, opuserid } of checkedOut) photos += await visitFiles.count({ opid, user_id: opuserid })
+  for (const { opid, opuserid } of checkedOut) photos += await visitFiles.count({ opid, user_id: opuserid, sent: null })
   return { records: checkedOut.length, photos, channels: waiting.length - checkedOut.length }
 }
 

@@ -28,7 +28,7 @@ test('the patrol section counts what is checked out, and also leads to the uploa
   expect(section.state).toBe('ready')
   expect(shownScreen()?.name).toBe('rgMyXunshiRecord_offline')
 
-  await waiting.visit('001', [photo('a'), photo('b'), clip('c')])
+  await waiting.visit('001', [photo('a'), photo('b'), photo('gone up', { sent: '1' }), clip('c')])
   expect((await dataCentre()).visits.note).toBe('(待上传:记录1条|图片2张)(待上传:通道记录1条)')
 })
 

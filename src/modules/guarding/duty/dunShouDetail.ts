@@ -48,7 +48,8 @@ export function dunShouDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
         look: isOpen(guiZeItem) ? 'main' : undefined,
         async run() {
           if (!isUnderWay(dayTaskItem)) return void sayClosed()
-          if (await inWindow(guiZeItem, sayClosed)) goto('dunShouQianDao', { dayTaskItem, guiZeItem })
+          const duty = { dayTaskItem, guiZeItem }
+          if (await inWindow(duty, sayClosed)) goto('dunShouQianDao', duty)
         },
       },
     ],

@@ -116,7 +116,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     }
   }
   const qianDao = once(async (place: SignPlace) => {
-    if (!(await inWindow(rule, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
+    if (!(await inWindow(duty, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
     await busy('正在签到，请稍候...', 60_000, async () => {
       found.position = await getPosition()
       found.weather = (await weatherAt(found.position)) ?? ''
@@ -136,7 +136,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const photos = photoList({
     camera: 'options',
     gallery: false,
-    mayShoot: () => inWindow(rule, () => sayClosed().then(returnToDay)),
+    mayShoot: () => inWindow(duty, () => sayClosed().then(returnToDay)),
     mark: () => [`${task.odl.locationName}(蹲守)`, visit.addr],
     notSent: '蹲守拍照',
     to: toRecord({

@@ -31,7 +31,7 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
         label: '签到拍照',
         look: 'main',
         async run() {
-          if (await inWindow(guiZeItem, () => sayClosed().then(back))) goto('dunShouQianDao', duty)
+          if (await inWindow(duty, () => sayClosed().then(back))) goto('dunShouQianDao', duty)
         },
       },
     ],

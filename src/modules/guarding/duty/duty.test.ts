@@ -55,7 +55,7 @@ test.each([
 ])('at %s the window from %s to %s is open: %s', async (now, startTime, endTime, open) => {
   answer(clock, () => now)
   const closed = vi.fn()
-  expect(await inWindow({ id: '', startTime, endTime }, closed)).toBe(open)
+  expect(await inWindow({ dayTaskItem: task, guiZeItem: { id: '', startTime, endTime } }, closed)).toBe(open)
   expect(closed).toHaveBeenCalledTimes(open ? 0 : 1)
 })
 
@@ -101,6 +101,14 @@ test('a window opens for signing in by the clock of the server alone', async () 
   answer(clock, () => '083000')
   await tapButton(ctrl.actions(rule), '签到拍照')
   expect(shownScreen()).toMatchObject({ name: 'dunShouQianDao', params: { dayTaskItem: task, guiZeItem: rule } })
+})
+
+test("a screen that was left open overnight signs nobody in for yesterday's task", async () => {
+  const { ctrl } = openScreen(() => dunShouDetailCtrl({ dayTaskItem: { ...task, locationDate: dayOf(-1) } }))
+  await settled()
+  await tapButton(ctrl.actions(rule), '签到拍照')
+  expect(question()?.text).toBe('请在规定时间内拍照！')
+  expect(shownScreen()).toBeUndefined()
 })
 
 test('the window that is open now stands out', async () => {

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import type { AnyPicture } from '../pictures'
@@ -72,9 +73,11 @@ export const serverClock = async (quiet = false) =>
 export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule, 'startTime' | 'endTime'>) =>
   clockNumber(startTime) <= now && now <= clockNumber(endTime)
 /** Whether the window is open now. If it is not, `tellClosed` tells the user, and may lead him back. */
-export async function inWindow(rule: GuardingRule, tellClosed: () => unknown) {
+export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () => unknown) {
   const now = await loading(serverClock)
-  if (isOpenAt(now, rule)) return true
+  // a screen that was left open overnight still has yesterday's task, while the same window is open again
+  const isItsDay = dayTaskItem.locationDate === getNowDate() || (await loading(() => isToday(dayTaskItem)))
+  if (isOpenAt(now, guiZeItem) && isItsDay) return true
   if (Number.isNaN(now)) await dutyAlert('没有获取到服务器时间，请稍后重试！')
   else await tellClosed()
   return false

@@ -1,23 +1,25 @@
 import { type Road, walkRoads } from '../../../../test/roads'
 import { client, localFile } from '../../../../test/client'
+import { getNowDate } from '@/core/dates'
 import { dunShouQianDaoCtrl } from './dunShouQianDao'
 
-const duty = {
+/** The guard's task of today, whichever day the road has reached: for that of another day nobody can sign in. */
+const duty = () => ({
   dayTaskItem: {
     id: 'gp-1@2026-12-24',
-    locationDate: '2026-12-24',
+    locationDate: getNowDate(),
     locationStatus: 2,
     odl: { id: 'gp-1', locationName: '220kV泉东线001号杆塔' },
     olvuDundianTask: { id: 'gt-1' },
   },
   guiZeItem: { id: 'gr-1', startTime: '00:00:00', endTime: '23:59:59', shootNum: 1 },
-}
+})
 const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
   {
     name: 'a guard signs in and takes his photo',
     as: 'zhaolei',
     from: 'dunShouList',
-    open: () => dunShouQianDaoCtrl(duty),
+    open: () => dunShouQianDaoCtrl(duty()),
     fill({ draft }) {
       client.script['Camera takePicture'] = () => localFile('shot.jpg')
       draft.entered.remarks ||= '吊车作业'

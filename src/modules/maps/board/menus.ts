@@ -28,9 +28,9 @@ function typesOf<T>(url: string) {
 
 /** The three menus over the city's board: layers, devices, types of control areas. One of them is open at a time. */
 export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typeof board>) {
-  /** The layers that are switched off. */
+  /** The layers that are switched off, beside those of the staff. */
   const off = reactive(new Set<string>())
-  const layerSwitch = (layer: string, label: string, icon?: string, show = map.layer(layer).show): Switch => ({
+  const layerSwitch = (layer: string, label: string, icon?: string): Switch => ({
     label,
     icon,
     on: !off.has(layer),
@@ -38,11 +38,14 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
       const wasOff = off.has(layer)
       if (wasOff) off.delete(layer)
       else off.add(layer)
-      show(wasOff)
+      map.layer(layer).show(wasOff)
     },
   })
-  const staffSwitch = (kind: keyof typeof staffPictures, label: string) =>
-    layerSwitch(kind, label, staffPictures[kind].url, on => staff.switchLayer(map.layer(kind), on))
+  function staffSwitch(kind: keyof typeof staffPictures, label: string): Switch {
+    const layer = map.layer(kind)
+    const on = staff.isOn(layer)
+    return { label, icon: staffPictures[kind].url, on, tap: () => staff.switchLayer(layer, !on) }
+  }
 
   const devices = deviceLayers(map)
   const deviceTypes = typesOf<DeviceType>('/basCDevice/getDeviceTypes')
@@ -92,7 +95,7 @@ export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typ
   )
   /** Switches a layer on, if it is off, to show somebody whom the user has searched for. */
   function showStaffOf(layer: MapLayer) {
-    if (off.delete(layer.id)) staff.switchLayer(layer, true)
+    if (!staff.isOn(layer)) staff.switchLayer(layer, true)
   }
   return { menu, showMenuList, showStaffOf }
 }

@@ -109,6 +109,7 @@ describe('staff', () => {
     await settled()
     await tapSheet('输电运维二班')
     expect(names(map)).toEqual({ 专业: ['赵磊'], 属地: ['孟宪河'], 群众: [] })
+    expect(ctrl.menu.value!.switches.find(({ label }) => label === '属地')!.on).toBe(true)
     expect(ctrl.onlineNums.value).toBe(2)
     expect(ctrl.offlineNums.value).toBe(2)
     await choosing(() => ctrl.gotoUser('offline'), person('田桂英'))

@@ -1,3 +1,4 @@
+import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { getPositionId } from '@/core/helpers'
@@ -89,7 +90,9 @@ export function boardStaff(
 
   /** Whom the board shows: everybody, or the staff of an office or of some cities. */
   let isWanted = (_: StaffMark) => true
-  /** Shows the staff that is `wanted`, hides the others, and returns how many are shown. */
+  /** The ids of the layers that are switched off. */
+  const off = reactive(new Set<string>())
+  /** Shows the staff that is `wanted`, on all layers, hides the others, and returns how many are shown. */
   function show(wanted: typeof isWanted) {
     isWanted = wanted
     for (const layer of layers) switchLayer(layer, true)
@@ -97,12 +100,15 @@ export function boardStaff(
   }
   /** Switches a layer on or off. Those whom the board does not want to show stay hidden. */
   function switchLayer(layer: MapLayer, on: boolean) {
+    if (on) off.delete(layer.id)
+    else off.add(layer.id)
     const isShown = (id: string) => on && isWanted(persons.get(id)!)
     layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden: !isShown(mark.id) })))
   }
 
   return {
     show,
+    isOn: (layer: MapLayer) => !off.has(layer.id),
     switchLayer,
     /** The people whose marks can be seen. */
     shown: () =>

@@ -296,6 +296,13 @@ test.each([
   expect(screen.title).toBe('作业终结')
 })
 
+test('a record that was left half done in another scene is not gone on with in this one', async () => {
+  const { relas } = supervisions(client.world).find(({ id }) => id === 'sr-5')!
+  answer('POST /olvuJobRec/getBaseData', () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } }))
+  await open(() => addJobRecordCtrl({ item: { ...scene, id: 'sc-2' } }))
+  expect(question()).toBeUndefined()
+})
+
 test('nobody is asked about a record that was left once he has gone on to another screen', async () => {
   const { relas } = supervisions(client.world).find(({ id }) => id === 'sr-5')!
   let reply = () => {}

@@ -73,14 +73,18 @@ export function headerStep(options: HeaderOptions) {
   }
   /** Asks once whether the user goes on with the unfinished record. True when he does, and its node is open. */
   async function goesOnWithUnfinished(nodes: Node[]) {
+    const { id, lastNode = noNode } = unfinished ?? {}
+    if (!id || !nodes.some(node => node.id === lastNode)) return false
+    // asked for by the job type alone, the server may name a record of another scene: its nodes are not filled from here
+    const isListedHere = !!(await askBefore())?.includes(id)
     // he has opened another screen meanwhile: he is asked when he taps "下一步"
     if (!here()) return false
-    const { id, lastNode = noNode } = unfinished ?? {}
     unfinished = undefined
-    if (!id || !nodes.some(node => node.id === lastNode)) return false
+    if (!isListedHere) return false
     const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
     return goesOn && (await fillNodes(id, nodes, lastNode)) !== false
   }
+  const askBefore = idsBefore(edition)
   if (givenType) void loadNodes(givenType).then(goesOnWithUnfinished)
 
   // ---- the form
@@ -100,7 +104,6 @@ export function headerStep(options: HeaderOptions) {
   let firstNode = noNode
   /** The ids of the records that were there before this one; nothing where they could not be had. */
   let before: string[] | undefined
-  const askBefore = idsBefore(edition)
   const save = draft.saving({
     name: '记录',
     wait: '保存中！',

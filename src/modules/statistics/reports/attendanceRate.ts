@@ -1,4 +1,5 @@
 import { context, onLogout } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { figure } from '@/kit/chart/charts'
@@ -15,7 +16,7 @@ declare module '@/core/context' {
     unitList_chuqinlv?: Office[]
   }
 }
-/** The period and the office of the last visit, with which the next one begins. */
+/** The period that the user has chosen last, and the office of the last visit: the next one begins with them. */
 let last: { from?: string; to?: string; officeId?: string } = {}
 onLogout(() => {
   last = {}
@@ -40,11 +41,14 @@ function startConditions() {
 /** Each employee's days at work and towers patrolled, with their sums. */
 export function attendanceRateCtrl() {
   void offices()
-  const keepDays = () => Object.assign(last, { from: period.from, to: period.to })
-  const period = statisticsDays({ refuses: { to: barredDays }, changed: (): unknown => keepDays() })
+  function keepDays() {
+    const { from, to } = period
+    // a period that ends today ends a day later tomorrow
+    Object.assign(last, { from, to: to === getNowDate() ? undefined : to })
+  }
+  const period = statisticsDays({ refuses: { to: barredDays }, changed: keepDays })
   period.from = last.from ?? period.from
   period.to = last.to ?? period.to
-  keepDays()
   const filter = listFilter(
     [
       { key: 'officeId', label: '班组', offers: async () => asChoices(await offices()), optional: true },

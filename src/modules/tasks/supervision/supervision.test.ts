@@ -16,6 +16,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { keptDays } from './keptDays'
 import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
 import { monthTaskCtrl } from './monthTask'
 import { olvuJobOpCompletedCtrl } from './olvuJobOpCompleted'
@@ -198,6 +199,14 @@ test('towers are found by number or by range, and one that was not patrolled sho
       qianDaoTowerParams: { opId: 'op', fromOthers: at ? '1' : undefined },
     })
   }
+})
+
+test('days that were chosen until today end a day later tomorrow', async () => {
+  void keptDays('opjilu').pick('from')
+  feedback.popups.at(-1)!.done('2025-11-10')
+  await settled()
+  vi.setSystemTime(new Date(2025, 10, 21, 10))
+  expect(keptDays('opjilu')).toMatchObject({ from: '2025-11-10', to: '2025-11-21' })
 })
 
 const records = 'GET /xunshi/getOlvuJobOpList'

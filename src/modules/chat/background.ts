@@ -5,5 +5,4 @@ import { onComeBack, onSession } from '@/core/start'
 const begin = async () => (await import('./chat')).startChat()
 onSession(begin)
 onOfflineEnd(begin)
-// on a weak signal the address of the chat server may not have come at the login
-onComeBack(async () => (await import('./chat')).connect())
+onComeBack(async () => (await import('./chat')).comeBack())

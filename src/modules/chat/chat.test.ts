@@ -19,7 +19,7 @@ import { back, goto } from '@/core/screens'
 import { start } from '@/core/start'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../demo/answers'
-import { showMissed, startChat } from './chat'
+import { comeBack, showMissed, startChat } from './chat'
 import { chatWindowCtrl } from './chatWindow'
 import { chatAccount } from './contacts'
 import { chat, conversationWith } from './conversations'
@@ -146,6 +146,24 @@ test('a dropped connection comes back after two seconds, and nothing said meanwh
   expect(heard()[0]).toEqual({ id: 'u-wangfang', unread: 1, said: ['在吗'] })
   expect(last().messages()).toEqual([])
   expect(askedAll('POST /user/readOffLineMsg')[0].params).toEqual({ userId: 'u-liwei', count: '1' })
+})
+
+test('what is said after hours in the pocket does not go into a connection that has died there', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  await vi.advanceTimersByTimeAsync(60_000)
+  await comeBack()
+  ctrl.text.value = '出发'
+  ctrl.sendText()
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  await comeBack()
+  ctrl.text.value = '到了'
+  ctrl.sendText()
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  expect(Socket.all.map(socket => socket.messages().map(({ content }) => content))).toEqual([['出发'], ['到了']])
 })
 
 test('an address that cannot be used is tried twice', async () => {
@@ -376,8 +394,8 @@ test("missed messages of groups come even when people's cannot be marked as read
 
 // the last test, as `background` begins a chat with each login from here on
 test('a chat whose server could not be asked for at the login begins when the user comes back to the app', async () => {
-  let comeBack = () => {}
-  phone.onResume = tell => (comeBack = tell)
+  let resume = () => {}
+  phone.onResume = tell => (resume = tell)
   await import('./background')
   signIn('liwei')
   answer('GET /getAppSetting', silence)
@@ -385,7 +403,7 @@ test('a chat whose server could not be asked for at the login begins when the us
   await vi.advanceTimersByTimeAsync(1000)
   expect(Socket.all).toHaveLength(0)
   answer('GET /getAppSetting', () => ({ t: { value: 'ws://chat.test/im' } }))
-  comeBack()
+  resume()
   await vi.advanceTimersByTimeAsync(1000)
   await settled()
   expect(Socket.all).toHaveLength(1)

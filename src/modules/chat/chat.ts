@@ -75,7 +75,20 @@ export async function connect() {
   if (context.websocketurl && user === ownId()) connection.open()
 }
 
+/** When the chat server was last heard. It sends a heartbeat from time to time. */
+let heardAt = 0
+const longSilence = 5 * 60_000
+/**
+ * The user has come back to the app. In his pocket a connection may have died without a word: it goes on looking open,
+ * and what is sent on it would be lost. Or there is none yet, as the login had too weak a signal.
+ */
+export function comeBack() {
+  if (Date.now() - heardAt > longSilence) connection.drop()
+  return connect()
+}
+
 function opened() {
+  heardAt = Date.now()
   chat.connected = true
   connection.send(loginFrame(ownId(), navigator.userAgent))
   sendUnsent()
@@ -94,6 +107,7 @@ function dropped() {
 // ---- what comes in --------------------------------------------------------------------------------------------
 
 function received(bytes: Uint8Array) {
+  heardAt = Date.now()
   const frame = readFrame(bytes)
   if (!frame) return
   const { sender, groupid, text } = frame

@@ -63,7 +63,7 @@ declare module './locals' {
 
 declare module './context' {
   interface Context {
-    /** True once the push channel brings this user's messages. */
+    /** The push channel has been bound to this user. */
     isPushBound?: boolean
   }
 }
@@ -188,8 +188,12 @@ export async function initPush() {
   const server = await getAppSetting('mpush_server_bind')
   if (!server?.value) return
   context.noticeServerUrl = server.value
-  await push.bind(context.pushId, server.value)
+  // set first: the shell may not say when it has bound the channel
   context.isPushBound = true
+  await push.bind(context.pushId, server.value).catch(failure => {
+    context.isPushBound = false
+    throw failure
+  })
 }
 
 // ---- the end of a session -------------------------------------------------------------------------------------

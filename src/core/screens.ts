@@ -1,4 +1,5 @@
 import { type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
+import { getNowDate } from './dates'
 import { closeSheets, showToastTop } from './feedback'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
 
@@ -289,6 +290,16 @@ export function screenEvent<Args extends unknown[]>() {
 export const resumes = screenEvent<[]>()
 /** Runs when the user comes back to the app and this screen is in front. */
 export const onResumed = resumes.on
+/** Runs when the user comes back to the app on another day than before: what he left open in the evening is of yesterday. */
+export function onNewDay(tell: () => void) {
+  let day = getNowDate()
+  onResumed(() => {
+    const today = getNowDate()
+    if (day === today) return
+    day = today
+    tell()
+  })
+}
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */
 export function every(ms: number, work: () => unknown) {

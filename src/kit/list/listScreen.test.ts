@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listFilter } from '@/kit/filter/listFilter'
 import { openScreen, settled, tapQuestion } from '../../../test/client'
@@ -39,6 +40,16 @@ test('a tab is remembered, shows none of the rows of the other, and is counted a
   expect((await opened(table)).ctrl.tab).toBe('done')
   context.tabOfTest = 'of another list'
   expect((await opened(table)).ctrl.tab).toBe('open')
+})
+
+test('a list that was left open in the evening is loaded anew in the morning, and not at each look at the phone', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
+  const { pages } = await opened({ renewsOnReturn: true })
+  resumes.tell()
+  expect(pages).toHaveBeenCalledTimes(1)
+  vi.setSystemTime(new Date(2026, 11, 22, 8))
+  for (let looks = 0; looks < 2; looks++) resumes.tell()
+  expect(pages).toHaveBeenCalledTimes(2)
 })
 
 test('a filter and another day start the list again, without its ticks', async () => {

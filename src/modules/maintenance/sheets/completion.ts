@@ -32,8 +32,11 @@ function wireWarning({ isguazai, ischaichu }: SheetDetail) {
   if (!isguazai) return '您还有接地线未挂载，确认继续保存?'
 }
 
-/** The end of the work: the group leader sees which records are still open, the work leader enters the end time. */
-export function completion(sheet: () => SheetDetail) {
+/**
+ * The end of the work: the group leader sees which records are still open, the work leader enters the end time. `reload`
+ * loads the sheet again.
+ */
+export function completion(sheet: () => SheetDetail, reload: () => Promise<unknown>) {
   const roles = heldRoles(rolesOf)
   const state = reactive<{ entry?: Entry; texts?: WorkText[] }>({})
   const unsaved = guardUnsaved(() => state.entry)
@@ -54,6 +57,8 @@ export function completion(sheet: () => SheetDetail) {
   }
   /** The user wants to end the work: shows what he can do for that, or tells him whom to call. */
   const request = once(async () => {
+    // who was told to call a colleague taps again when that one has finished his part
+    await loading(reload)
     const detail = sheet()
     const textsFinished = detail.kzkIsYanShou && detail.aqjdIsFinish && detail.xlsbkIsFinish
     const leadsWork = leads(detail, 'gzrwdfzr')
@@ -70,7 +75,8 @@ export function completion(sheet: () => SheetDetail) {
     send: (entered: Params) => saveGzrwdList(sheet().id, entered),
     // only the sheet's work leader can have taken this step
     lookUp: stepTaken({
-      from: () => sheet().workStatus,
+      // the sheet on the screen may have been loaded again since, and stand at the next step
+      from: () => workStep,
       async now() {
         const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id: sheet().id }, 15_000)
         if (!t) return
@@ -84,7 +90,10 @@ export function completion(sheet: () => SheetDetail) {
     const { finishTime, wRemarks } = state.entry!
     const end = readDate(finishTime)
     if (end && end > new Date()) return toast('终结时间不可迟于当前系统时间！', 'bottom')
-    const warning = working() && end && wireWarning(sheet())
+    const warns = () => working() && end && wireWarning(sheet())
+    // the crew may have removed its wires since the sheet was loaded
+    if (warns()) await loading(reload)
+    const warning = warns()
     if (warning && !(await confirm('提示信息', warning))) return
     const finishTimeStr = end ? getNowFormatDate(end) : ''
     if (!(await saveEnd({ wRemarks, finishTimeStr }))) return

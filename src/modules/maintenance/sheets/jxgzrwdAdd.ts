@@ -38,7 +38,7 @@ function reminder(sheet: SheetDetail, { role, code }: Step) {
 export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   const sheet = shallowRef<SheetDetail>()
   const current = () => sheet.value!
-  const ending = completion(current)
+  const ending = completion(current, reload)
 
   // ---- photos
   const photos = photoList({
@@ -75,6 +75,12 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (ending.texts) void ending.loadTexts()
   })
 
+  /** Whether the sheet stands at that step. A colleague may have taken the step before since the sheet was loaded. */
+  async function hasReached(code: string) {
+    if (!standsAt(current(), code)) await loading(reload)
+    return standsAt(current(), code)
+  }
+
   // ---- permit mode and end type
   const chosen = reactive({ licenseMode: '', endType: '' })
   const codeOf = (key: Mode['key']) => chosen[key] || (current()[key] ?? '')
@@ -83,8 +89,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     const roles = await loading(getRwdRoleFlag)
     if (!roles) return
     if (!roles.includes('gzrwdfzr') || !leads(current(), 'gzrwdfzr')) return say('此处应由工作负责人操作！')
-    if (isPast(current(), step)) return say(`已选择过${title}`)
-    if (!standsAt(current(), step)) return say('还没有到这一步')
+    if (!(await hasReached(step))) return say(isPast(current(), step) ? `已选择过${title}` : '还没有到这一步')
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return
@@ -104,7 +109,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     return !isPast(current(), step.code) && !leads(current(), step.role)
   }
   const sign = once(async (step: Step) => {
-    if (!standsAt(current(), step.code) || !leads(current(), step.role)) return say(reminder(current(), step))
+    if (!(await hasReached(step.code)) || !leads(current(), step.role)) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
     if (request) signRecord(request)
     else say('没有待签字的小组成员')

@@ -128,6 +128,23 @@ describe('a sheet', () => {
     expect(sheet()).toBeUndefined()
   })
 
+  it('is looked at again before its user reads that a colleague has still to do his part', async () => {
+    const ctrl = await detail('wujun', { workStatus: '020' })
+    sheetOf(client.world, 'rwd-work')!.workStatus = '030'
+    void ctrl.chooseMode(modes[0])
+    await settled()
+    await tapSheet('电话许可')
+    expect(toasts()).toEqual([])
+    expect(asked(save)).toMatchObject({ licenseMode: '01' })
+
+    sends({ ...finished, workStatus: '070', isguazai: true, ischaichu: false })
+    await ctrl.ending.request()
+    ctrl.ending.entry!.finishTime = '2020-01-01 08:00'
+    sends({ workStatus: '070', isguazai: true, ischaichu: true })
+    await ctrl.ending.save()
+    expect(question()?.text).toBe('保存成功!')
+  })
+
   it('sends the end type together with the permit mode, and does not show a choice that was refused', async () => {
     const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
     answer(save, () => no('保存失败：已锁定'))
@@ -157,6 +174,7 @@ describe('a sheet', () => {
     sends(flags)
     const { ending } = await detail(who)
     void ending.request()
+    await settled()
     expect(question()?.text).toEqual(text)
     expect(ending.entry).toBeUndefined()
   })

@@ -18,6 +18,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -119,6 +120,17 @@ describe('a control card', () => {
     expect(toasts()).toEqual(['已驳回'])
   })
 
+  it('is not audited twice when the answer got lost', async () => {
+    const key = 'POST /jxWorkTask/checkSave'
+    const ctrl = await card('wujun')
+    ctrl.form.remarks = '措施不全'
+    answer(key, silence)
+    await ctrl.submitFuc('01').catch(() => {})
+    await tapThrough(() => ctrl.submitFuc('01'), '已经成功')
+    expect(askedAll(key)).toHaveLength(1)
+    expect(toasts().at(-1)).toBe('通过')
+  })
+
   it('stays open after its save while an opinion on it has not been sent', async () => {
     goto('message')
     goto('zykzkDetails', { item })
@@ -206,6 +218,15 @@ describe('a line card', () => {
     answer('POST /jxWorkTask/getXlsbkDetail', () => ({ status: '1' }))
     const { state } = await opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
     expect(state).toMatchObject({ ready: false, refused: true })
+  })
+
+  it('that is stored without a tower is sent with the one that the form shows', async () => {
+    lineCards(client.world).find(({ id }) => id === 'sbk-rwd-work')!.runRodNum = undefined
+    const ctrl = await opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    const { runRodNum } = ctrl.draft.form
+    expect(runRodNum).toBeTruthy()
+    await ctrl.save()
+    expect(sent(save)).toMatchObject({ runRodNum })
   })
 
   it('that is stored leaves no draft when it was only looked at', async () => {

@@ -145,12 +145,18 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     form.remarks = remarks
   })
 
+  // nobody can look an audit up: after a lost answer the user is asked, as a second one may decide the next step
+  const sendAudit = saving({
+    async send(subType: '01' | '02') {
+      const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
+      return unrefused(await askCards('/jxWorkTask/checkSave', params))
+    },
+  })
   const mayAudit = () => roles.has('gzrwdfzr') || roles.has('yjzjsy')
   /** Sends the audit: "01" passes the card, "02" sends it back. */
   const submitFuc = once(async (subType: '01' | '02') => {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
-    const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
-    if (!unrefused(await loading(() => askCards('/jxWorkTask/checkSave', params)))) return
+    if (!(await sendAudit(subType))) return
     toast(subType === '01' ? '通过' : '已驳回', 'bottom')
     form.remarks = ''
     // only the decision has been sent: `leave` asks the user about rows that are not saved

@@ -124,6 +124,14 @@ export function wireRecord(item: WireItem) {
     return answer?.t
   }
 
+  /** The stored record; nothing when the server does not give it, which the user has been told. */
+  async function storedRecord() {
+    const answer = await workJdxForm(item)
+    const record = ok(answer, '0') ? answer.t?.workTaskListGroundwire : undefined
+    if (!record) void alert(answer.flag || '保存失败', '')
+    return record
+  }
+
   async function load() {
     const answer = await workJdxForm(item)
     if (!ok(answer, '0') || !answer.t) {
@@ -181,9 +189,10 @@ export function wireRecord(item: WireItem) {
      */
     async refresh() {
       if (!item.id) return true
-      const answer = await workJdxForm(item)
-      const now = ok(answer, '0') ? answer.t?.workTaskListGroundwire : undefined
-      if (!now) return void alert(answer.flag || '保存失败', '')
+      // where the user has chosen another device for it, the stored record still names the former one
+      const { device } = draft.form
+      const now = await (device ? recordOf(device) : storedRecord())
+      if (!now) return undefined
       if (stageOf(now) !== stageOf(stored.value)) {
         return void alert('提示', '该记录已进入下一步，您的修改没有保存。')
       }

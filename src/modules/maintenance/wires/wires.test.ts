@@ -69,8 +69,8 @@ async function form(more: Partial<WireItem> = {}) {
     },
   }
 }
-async function filledMount(code = 'JDX-001') {
-  const wire = await form()
+async function filledMount(code = 'JDX-001', item: Partial<WireItem> = {}) {
+  const wire = await form(item)
   await wire.choose('groundwireNo', code)
   await wire.choose('phase', 'B相')
   wire.type('installPerson', '马林')
@@ -258,6 +258,14 @@ test('a device that has sent nothing cannot be saved until its packet is made up
   ])
   expect(wire.fills('2')).toBe(true)
   expect(wire.wire.value.insrallDate).toBeTruthy()
+})
+
+test('a stored mount for which another device is chosen is saved with that one', async () => {
+  const stored = { mountStatus: '2', groundwireNo: 'JDX-003', azSign: undefined, ccSign: undefined }
+  wires(client.world).push({ ...wires(client.world)[0], ...stored, id: 'wire-9' })
+  const wire = await filledMount('JDX-001', { id: 'wire-9' })
+  await wire.save()
+  expect(asked(save)).toMatchObject({ groundwireNo: 'JDX-001', installPerson: '马林' })
 })
 
 test('a lookup without an answer hides the save, and a refusal without a record keeps the form', async () => {

@@ -1,8 +1,10 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { account } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { utils } from '@/core/position'
+import { type Attempt, memoryOfToday } from '@/kit/draft/attempts'
 import type { Loading } from '@/kit/load/loadOnce'
 import { files } from '@/plugins/files'
 
@@ -21,6 +23,20 @@ declare module '@/core/locals' {
 const pictures = /data:image[^"]+/g
 const removeFiles = (addresses: readonly string[]) =>
   Promise.all(addresses.map(address => files.remove(address).catch(() => {})))
+
+/**
+ * Where `saving` remembers the saves of a new paper that got no answer. They are forgotten when the day ends, but a paper
+ * that comes back on a later day is still the one that was sent: it keeps its `attempts`, and brings them back.
+ */
+export function memoryOfPaper(name: string) {
+  const memory = shallowReactive(memoryOfToday(name))
+  return Object.assign(memory, {
+    bringBack(kept: Attempt[] = []) {
+      const earlier = kept.filter(({ day }) => day !== getNowDate())
+      if (earlier.length) memory.attempts = [...earlier, ...memory.attempts]
+    },
+  })
+}
 
 interface Kept<T> {
   /** The paper's own name on the phone. */

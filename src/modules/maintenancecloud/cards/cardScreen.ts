@@ -15,7 +15,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
 import { cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
-import { keepUntilLeft } from '../keptPaper'
+import { keepUntilLeft, memoryOfPaper } from '../keptPaper'
 import { hasOwnSignature, picturesIn, withoutPictures } from '../paperPictures'
 import { type Card, type Division, readForCards, type Signer } from './card'
 import { cardsLike, type lists, numberOf } from './lists'
@@ -100,6 +100,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     return form?.begin(card())
   })
   guardUnsaved(card, state)
+  const memory = item?.id ? undefined : memoryOfPaper(kind.save)
   keepUntilLeft({
     // the first list of rows tells the kinds of card apart
     name: [form ? 'form' : 'detail', kind.rows[0].key, item?.id].join('_'),
@@ -109,12 +110,14 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       // a new card goes on under the number that it was given
       own: { trainingCardNumber: card().trainingCardNumber },
       entries: entriesOf(card()),
+      attempts: memory?.attempts,
     }),
-    takeUp({ step: signedAt, own, entries }) {
+    takeUp({ step: signedAt, own, entries, attempts }) {
       // a signature counts for its own step only
       if (signedAt !== stageOf(card())) return
       Object.assign(card(), own)
       enterAgain(card(), entries)
+      memory?.bringBack(attempts)
     },
   })
   const editable = () => !!form && stageOf(card()) === '1'
@@ -178,31 +181,33 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     const next = { ...card(), id, status }
     return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
-  const saveCard = saving({
-    name: kind.title,
-    // after a restart a new card gets another number: only the user knows whether it is the card that got no answer
-    mayBeOther: stored => !item?.id && numberOf(stored) !== numberOf(card()),
-    keptAs: item?.id ? undefined : kind.save,
-    wait: '正在提交,请稍后...',
-    // `remembered` is not sent: the look-up compares it with the cloud's cards
-    send: (status: string | undefined, _remembered: Card) => post(status),
-    // of a stored card: has its step been taken? Of a new one: has the cloud a card like it?
-    lookUp: item?.id
-      ? stepTaken({
-          from: () => stageOf(card()),
-          async now() {
-            const stored = await readForCards<Card>(kind.detail, { id: item.id })
-            const isOwn = hasOwnSignature(card(), storedPictures, stored)
-            return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
-          },
-          leave: () => returnTo(kind.list), // where a colleague has taken the step
-        })
-      : byId(
-          (sent: Card) => cardsLike(kind.list, sent),
-          (_status: string | undefined, remembered: Card) => remembered,
-        ),
-    change: ({ id }: Card, status) => post(status, id),
-  })
+  const saveCard = saving(
+    {
+      name: kind.title,
+      // after a restart a new card gets another number: only the user knows whether it is the card that got no answer
+      mayBeOther: stored => !item?.id && numberOf(stored) !== numberOf(card()),
+      wait: '正在提交,请稍后...',
+      // `remembered` is not sent: the look-up compares it with the cloud's cards
+      send: (status: string | undefined, _remembered: Card) => post(status),
+      // of a stored card: has its step been taken? Of a new one: has the cloud a card like it?
+      lookUp: item?.id
+        ? stepTaken({
+            from: () => stageOf(card()),
+            async now() {
+              const stored = await readForCards<Card>(kind.detail, { id: item.id })
+              const isOwn = hasOwnSignature(card(), storedPictures, stored)
+              return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
+            },
+            leave: () => returnTo(kind.list), // where a colleague has taken the step
+          })
+        : byId(
+            (sent: Card) => cardsLike(kind.list, sent),
+            (_status: string | undefined, remembered: Card) => remembered,
+          ),
+      change: ({ id }: Card, status) => post(status, id),
+    },
+    memory,
+  )
   const save = once(async ({ status = card().status }: Save) => {
     if (!passes(kind.gaps(card(), status), 'toast')) return
     if (!(await saveCard(status, withoutPictures(card())))) return

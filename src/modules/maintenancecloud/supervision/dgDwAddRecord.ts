@@ -12,7 +12,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { cloudAsk, cloudSave, latestPapers, succeeded } from '../cloud'
 import { pickGroupTask, sheetCode } from '../groupTasks'
-import { keepUntilLeft } from '../keptPaper'
+import { keepUntilLeft, memoryOfPaper } from '../keptPaper'
 import { withoutPictures } from '../paperPictures'
 import { cardList, cardSteps, submitting, title, unsigned } from './card'
 import type { Card, CardType, CheckItem, CheckProject } from './requests'
@@ -80,11 +80,15 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
   const usedNumber = ref<string>()
   const hasUsedNumber = () => !!card.jdkNumber && card.jdkNumber === usedNumber.value
 
+  const memory = memoryOfPaper('dgDwAddRecord')
   const isBegun = () => judged.value || !!card.groupTaskId || !!card.dwCheckUserSign
   keepUntilLeft({
     name: `dgDwAddRecord_${type.dictValue}`,
     state: checklist,
-    now: () => (isBegun() ? { card, judged: judged.value, usedNumber: usedNumber.value } : undefined),
+    now() {
+      if (!isBegun()) return undefined
+      return { card, judged: judged.value, usedNumber: usedNumber.value, attempts: memory.attempts }
+    },
     // the card comes back with the number, the time and the place of the earlier visit
     takeUp(before) {
       // the user has chosen a task or signed while the checklist was on its way: he is writing another card
@@ -92,35 +96,38 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       Object.assign(card, before.card)
       judged.value = before.judged
       usedNumber.value = before.usedNumber
+      memory.bringBack(before.attempts)
     },
   })
 
   // ---- its save
 
-  const save = saving({
-    name: '监督卡',
-    keptAs: 'dgDwAddRecord',
-    wait: submitting,
-    async send() {
-      if (hasUsedNumber()) return false // see `usedNumber`
-      return cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] })
-    },
-    lookUp: byId(
-      async ({ jdkNumber, dwCheckUserName }, day) => {
-        if (!jdkNumber) return { refused: '' } // the user is asked
-        // the list is read until the card is found, or the cards of an earlier day begin
-        const isPast = (row: Card) => row.jdkNumber === jdkNumber || (row.checkDateStr ?? day) < day
-        // two checkers who begin at the same time may be given one number: the name tells their cards apart
-        return carrying(await latestPapers(cardList, isPast), { jdkNumber, dwCheckUserName })
+  const save = saving(
+    {
+      name: '监督卡',
+      wait: submitting,
+      async send() {
+        if (hasUsedNumber()) return false // see `usedNumber`
+        return cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] })
       },
-      // without the place, which may be found only after the first try
-      () => withoutPictures<Card>({ ...card, longitude: '', latitude: '', workingPlace: '' }),
-    ),
-    note: () => card.jdkNumber,
-    arrived(number) {
-      usedNumber.value = number
+      lookUp: byId(
+        async ({ jdkNumber, dwCheckUserName }, day) => {
+          if (!jdkNumber) return { refused: '' } // the user is asked
+          // the list is read until the card is found, or the cards of an earlier day begin
+          const isPast = (row: Card) => row.jdkNumber === jdkNumber || (row.checkDateStr ?? day) < day
+          // two checkers who begin at the same time may be given one number: the name tells their cards apart
+          return carrying(await latestPapers(cardList, isPast), { jdkNumber, dwCheckUserName })
+        },
+        // without the place, which may be found only after the first try
+        () => withoutPictures<Card>({ ...card, longitude: '', latitude: '', workingPlace: '' }),
+      ),
+      note: () => card.jdkNumber,
+      arrived(number) {
+        usedNumber.value = number
+      },
     },
-  })
+    memory,
+  )
   const saveRecord = once(async () => {
     if (!card.groupTaskId) return showToastTop('请选择工作任务!')
     if (!card.dwCheckUserSign) return showToastTop(unsigned)

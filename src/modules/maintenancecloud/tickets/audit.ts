@@ -80,11 +80,14 @@ export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) =>
 export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind<P>, id: string) {
   const paper = shallowRef() as Ref<P | undefined>
   const entered = reactive({ signs: {}, members: [], form: {} }) as Omit<Audited<P>, 'paper'>
+  /** The form before the user has filled it. */
+  let fresh: Record<string, string> = {}
   const state = loadOnce(async () => {
     const stored = await cloudRead<P>(kind.detail, { id })
     if (!stored) return false
     const members = asList(stored.teamUsersList).map(member => ({ ...member }))
-    Object.assign(entered, { members, form: kind.fresh(stored) })
+    fresh = kind.fresh(stored)
+    Object.assign(entered, { members, form: { ...fresh } })
     paper.value = stored
   })
   guardUnsaved(() => entered, state)
@@ -97,7 +100,9 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       // the signatures that the cloud has are not entered here
       const stored = picturesIn(paper.value)
       const members = entered.members.filter(({ sign64Url }) => sign64Url && !stored.includes(sign64Url))
-      return { step: status.value, ...entered, members }
+      // only what the user has changed: colleagues may have changed the rest by the time the paper is opened again
+      const form = Object.fromEntries(Object.entries(entered.form).filter(([key, value]) => value !== fresh[key]))
+      return { step: status.value, signs: entered.signs, members, form }
     },
     takeUp({ step, signs, members, form }) {
       // the paper has moved on since the phone ended the app: these entries were for an earlier step

@@ -34,7 +34,9 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   /** The questions of a step, over the page; false when the user leaves them. */
   async function askQuestions(step: Step) {
     if (!step.groups) return true
-    if (!groups.complete) await busy('加载中', 60_000, () => groups.load(step.groups!(state.record), state.record))
+    // also where they are there: the record may have another grade since. What the user has answered stays
+    const load = () => groups.load(step.groups!(state.record), state.record)
+    await (groups.complete ? load() : busy('加载中', 60_000, load))
     const props = { step, groups, texts, max: kind.longest?.opinion }
     return !!(await openPopup(() => import('./ReviewSheet.vue'), props))
   }

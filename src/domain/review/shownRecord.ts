@@ -70,7 +70,7 @@ export function shownRecord(
     fields: marks?.fields,
     ...kind.tracking,
     saved(note) {
-      marks?.noteSaved(note)
+      Object.assign(state.record, marks?.noteSaved(note))
       void flowData()
     },
   })

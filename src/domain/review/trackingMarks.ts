@@ -28,9 +28,12 @@ export function trackingMarks(hazard: boolean) {
   const gradeIn = ({ dangerRange }: Note) => dangerRange || marks.dangerRange
   return {
     marks,
-    /** To be called when the server has saved a note: its grade is now that of the danger record. */
-    noteSaved(note: Note) {
-      marks.dangerRange = gradeIn(note)
+    /** To be called when the server has saved a note. Returns what that has changed in the danger record: its grade. */
+    noteSaved({ dangerRange }: Note): Partial<DangerRecord> {
+      if (!dangerRange) return {}
+      marks.dangerRange = dangerRange
+      const grade = marks.grades.find(({ value }) => String(value) === dangerRange)
+      return { dangerRange, dangerRangeStr: grade?.label }
     },
     /** Begins with another danger record: its grade, and the grades and fences to choose from. */
     async load(record: DangerRecord) {

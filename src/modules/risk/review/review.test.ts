@@ -390,3 +390,23 @@ test('a tracking record grades a hazard as its deployment does, and says what wa
   expect(ctrl.extra!.dangerRange).toBe('3')
   expect(ctrl.tracking.draft.form).toEqual({ remark: '', opconten: '', leaveRemark: '' })
 })
+
+test('a decision begins with the grade that a tracking record has just given the danger', async () => {
+  signIn('wangfang')
+  client.script['Camera takePicture'] = () => localFile('track.jpg')
+  const ctrl = await open({ item: danger('002'), type: '2' })
+  async function gradeAsked() {
+    const deciding = ctrl.submitSimple()
+    await settled()
+    const { props, done } = feedback.popups.at(-1)!
+    done()
+    await deciding
+    return props.groups.groups.find(({ code }: { code: string }) => code === 'DANGER_TYPE_DESCRIBE_GRADE').value
+  }
+  expect(await gradeAsked()).not.toBe('3')
+  ctrl.tracking.draft.entered.dangerRange = '3'
+  ctrl.tracking.draft.entered.remark = '裂纹变长'
+  await ctrl.tracking.draft.photos.take()
+  await ctrl.tracking.tailDanger()
+  expect([await gradeAsked(), ctrl.state.record.dangerRangeStr]).toEqual(['3', '危急'])
+})

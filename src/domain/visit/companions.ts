@@ -1,4 +1,4 @@
-import { context, type User } from '@/core/context'
+import { account, context, type User } from '@/core/context'
 import { loading } from '@/core/feedback'
 import { type Answer, http } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
@@ -11,6 +11,8 @@ declare module '@/core/locals' {
     users_banzu: Colleague[]
     /** Who came along the last time. */
     peitongrenyuanHis: { id: string }[]
+    /** With whom they came, as an `account()`; earlier releases did not note it. */
+    peitongrenyuanHis_of: string
   }
 }
 
@@ -34,11 +36,16 @@ async function askServer() {
   }
 }
 
+/** Nobody yet, where a colleague has used this phone the last time. */
+function lastCompanions() {
+  const isOwn = (setting('peitongrenyuanHis_of') ?? account()) === account()
+  return isOwn ? asList(setting('peitongrenyuanHis')) : []
+}
 /** Asks who came along, by what the server has said the last time. It needs no signal. */
 export async function chooseCompanions() {
   if (String(setting('setting_peitongren')) !== '1') return { companionIds: '', companionNames: '' }
   const rows = asList(setting('users_banzu'))
-  const last = new Set((setting('peitongrenyuanHis') ?? []).map(({ id }) => id))
+  const last = new Set(lastCompanions().map(({ id }) => id))
   const chosen = rows.filter(user => last.has(user.id))
   const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, mayBeNone: true })
   if (!picked) return
@@ -47,6 +54,7 @@ export async function chooseCompanions() {
     'peitongrenyuanHis',
     came.map(({ id }) => ({ id })),
   )
+  saveSetting('peitongrenyuanHis_of', account())
   return {
     companionIds: came.map(({ id }) => `${id},`).join(''),
     companionNames: came.map(({ empName }) => empName).join('、'),

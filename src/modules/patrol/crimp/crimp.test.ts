@@ -196,3 +196,18 @@ test('where no line is near, nothing of an earlier search is left', async () => 
   expect(toasts()).toEqual(['附近没有可选择线路'])
   expect(ctrl.draft.form.selectTowers).toEqual([])
 })
+
+test('a photo of the next record names the place where its line was chosen', async () => {
+  const ctrl = await opened()
+  ctrl.changeTower(towers[0])
+  await ctrl.draft.photos.add()
+  await ctrl.submit()
+  const { wdgps, jdgps } = client.world.tower('l-qd-006')!
+  client.fix = { latitude: Number(wdgps), longitude: Number(jdgps), altitude: 80 }
+  const choosing = ctrl.chooseLine()
+  await settled()
+  await tapSheet('L')
+  await choosing
+  await ctrl.draft.photos.add()
+  expect(JSON.stringify(client.native.at(-1))).toContain('006号塔附近')
+})

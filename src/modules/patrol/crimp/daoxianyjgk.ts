@@ -29,7 +29,8 @@ export function daoxianyjgkCtrl() {
     fresh: () => ({ lineId: '', lineName: '', selectTowers: [], checked: [], remarks: '' }),
     photos: owner =>
       photoList({
-        mark: async () => [title, await place.addr()],
+        // the user may go on with the next record at another place
+        mark: async () => [title, lineAt.value?.addr ?? (await place.addr())],
         // the phone's plain camera, as it is set for patrols
         camera: 'options',
         gallery: false,

@@ -80,7 +80,8 @@ export function arrival(
     lockedByRefusal: !retries,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
-      state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }
+      // a check-in whose answer got lost was made earlier
+      state.qiandaoPosition = { addr: at.addr, time: intime || getNowFormatDate() }
       state.qiandaoPic = photo ?? ''
       await begin({ opId: opid, intime, major }, at, dayTaskId)
     },

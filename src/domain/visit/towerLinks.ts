@@ -48,6 +48,9 @@ export function mayOpen(tower: CheckInTarget) {
   return false
 }
 
+/** The id of the tower, under whichever name the opener of its page has it. */
+export const towerIdOf = ({ towerId, opobjid, id }: CheckInTarget) => towerId ?? opobjid ?? id
+
 /** Quick notes of a patrol that still wait to be handled; `ssj` is what linemen call them. */
 export async function pendingNotes(tower: CheckInTarget) {
   const params = { xsopId: tower.opId, towerId: tower.opobjid ?? tower.id }
@@ -66,7 +69,7 @@ type NotePlace = Pick<Tower, 'voltageGrade' | 'voltageGradeStr' | 'lineId' | 'li
 /** Opens the quick note form for a note of this patrol, or with an empty record to add one. */
 export async function gotoSSJReport(tower: CheckInTarget, note: Partial<PendingNote>, show: '0' | '1' | '2') {
   if (!tower.opId) return alert('随手记添加', '请签到后再进行随手记添加！')
-  const params = { towerId: tower.towerId ?? tower.opobjid ?? tower.id }
+  const params = { towerId: towerIdOf(tower) }
   const answer = await busy('加载中...', 15_000, () =>
     http<NotePlace | undefined>({
       method: 'post',

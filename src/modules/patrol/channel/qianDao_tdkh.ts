@@ -66,13 +66,14 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     existing: since => recordSince(channel, since),
     // the list's own row, as the list is not loaded again on return: it remembers a check-in that got no answer
     memory: channel,
-    done({ opid }, at, photo) {
+    done({ opid, intime }, at, photo) {
       channel.opid = opid
       // a later check-in that gets no answer must not be taken for this one
       noteAnswered(channel)
       state.currentPosition = at
       state.qiandaoPic = photo ?? ''
-      state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }
+      // a check-in whose answer got lost was made earlier
+      state.qiandaoPosition = { addr: at.addr, time: intime || getNowFormatDate() }
     },
   })
 

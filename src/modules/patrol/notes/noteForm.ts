@@ -12,7 +12,7 @@ import { allPages, byId, carrying } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
-import { askNote, type NoteOpening, noteRows, type QuickNote } from './requests'
+import { askNote, noteDraft, type NoteOpening, noteRows, type QuickNote } from './requests'
 
 /** Where the equipment of a note stands in the library of equipment: facility, device type, device and part. */
 const levels = ['sdss', 'sblx', 'sdsb', 'sbbj'] as const
@@ -72,7 +72,7 @@ type NoteForm = QuickNote & { qtRemarks: string; chosen: Classification }
 export function noteFormCtrl({ show, ...given }: NoteOpening) {
   const isTowerGiven = show !== '0'
   const draft = recordDraft<NoteForm>({
-    name: `note_${given.xsopId ?? ''}_${given.towerId ?? ''}`,
+    name: noteDraft(given),
     fresh: () => ({ ...given, qtRemarks: given.qtRemarks ?? '', chosen: {} }),
     fields: () => fields,
     // `marking`: the user can draw on each photo

@@ -42,6 +42,9 @@ export interface QuickNote {
 /** What the form opens with. `show`: "1" a saved note is shown, "0" a new one is written, "2" one at a given tower. */
 export type NoteOpening = QuickNote & { show: '0' | '1' | '2' }
 
+/** The name of a new note's draft: one for each visit of a tower, and one for a note that is begun in the list. */
+export const noteDraft = ({ xsopId, towerId }: QuickNote) => `note_${xsopId ?? ''}_${towerId ?? ''}`
+
 export const noteRows = (pageNo: number, params: Params, took?: PageRequest['took']) =>
   serverPage<QuickNote>(pageNo, {
     method: 'post',

@@ -5,9 +5,18 @@ import { checkOut, missingPhoto } from '@/domain/visit/checkOut'
 import { photoQuality } from '@/domain/visit/photoQuality'
 import { openDangers } from '@/domain/visit/requests'
 import { type CheckInTarget, majorOf, type PendingNote } from '@/domain/visit/target'
-import { gotoSSJReport, openReport, pendingNotes, type SpecialArea, specialAreas } from '@/domain/visit/towerLinks'
+import {
+  gotoSSJReport,
+  openReport,
+  pendingNotes,
+  type SpecialArea,
+  specialAreas,
+  towerIdOf,
+} from '@/domain/visit/towerLinks'
 import { towerVisit } from '@/domain/visit/towerVisit'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { noteDraft } from '../notes/requests'
 
 export interface QianDaoParams {
   qianDaoTowerParams: CheckInTarget
@@ -46,9 +55,13 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   const areas = loadOnce(async () => {
     teshuquyuGuankongList.value = await specialAreas(item.id)
   })
+  /** The user has begun a note on this patrol, and has not saved it. */
+  const hasBegunNote = ref(false)
   /** Loads the quick notes of this patrol into `item.scribblings`. */
   async function getSSJDetail() {
-    if (item.opId) await pendingNotes(item)
+    if (!item.opId) return
+    hasBegunNote.value = hasDraft(noteDraft({ xsopId: item.opId, towerId: towerIdOf(item) }))
+    await pendingNotes(item)
   }
   const notes = loadOnce(getSSJDetail)
   watch(() => item.opId, getSSJDetail)
@@ -66,6 +79,8 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     gotoDefectsReport: () => openReport(item),
     /** Opens in place of this page: two open visits of one tower would not know of each other's photos. */
     gotoCrossings: () => switchTo('qiandao_yiganliuta', { qianDaoTowerParams: item }),
+    /** A note that was begun, and could not be saved for want of signal, can be finished after the check-out too. */
+    mayAddNote: () => !visit.readonly() || hasBegunNote.value,
     addNote: () => gotoSSJReport(item, {}, '0'),
     openNote: (note: PendingNote) => gotoSSJReport(item, note, '1'),
   }

@@ -17,6 +17,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { noteFormCtrl } from '../notes/noteForm'
 import { qianDaoCtrl } from './qianDao'
 import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 
@@ -107,7 +108,23 @@ test('a check-in whose answer got lost is not made again from there', async () =
   await first.ctrl.qiandao()
   const ctrl = await crossings(first)
   expect(ctrl.state.item.opId).toBeUndefined()
+  vi.useFakeTimers({ now: Date.now() + 60_000, toFake: ['Date'] })
   await ctrl.qiandao()
   expect(askedAll(signInUrl)).toHaveLength(1)
-  expect(ctrl.state.item.opId).toBeTruthy()
+  const { item, qiandaoPosition } = ctrl.state
+  expect(item.opId).toBeTruthy()
+  // the stay at the tower has begun with the first try
+  expect(qiandaoPosition?.time).toBe(item.intime)
+})
+
+test('a note that was begun on the patrol, and could not be saved there, can be finished after the check-out', async () => {
+  const { ctrl, show } = await checkedIn()
+  const { opId: xsopId, id: towerId } = ctrl.state.item
+  await ctrl.out.run()
+  expect(ctrl.mayAddNote()).toBe(false)
+  const note = openScreen(() => noteFormCtrl({ show: '0', xsopId, towerId })).ctrl
+  note.draft.entered.qtRemarks = '横担锈蚀'
+  await settled()
+  show()
+  expect(ctrl.mayAddNote()).toBe(true)
 })

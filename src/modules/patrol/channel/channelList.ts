@@ -5,7 +5,7 @@ import { spokenDistance } from '@/domain/towers/distance'
 import { gotoTdkh, travelSheet } from '@/domain/towers/navigation'
 import { onAccepted } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, onNewDay } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -82,5 +82,7 @@ export function channelListCtrl(kind: ChannelKind) {
       if (isSignPoint(entry)) void screen.list.refresh()
     }),
   )
+  // a channel that was patrolled yesterday would open with yesterday's check-in
+  onNewDay(() => void screen.list.refresh())
   return screen
 }

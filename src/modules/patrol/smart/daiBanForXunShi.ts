@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
-import { goHome, gotoDetail, onShown } from '@/core/screens'
+import { goHome, gotoDetail, onNewDay, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
@@ -98,6 +98,8 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   reported.on(expectChange)
   decided.on(expectChange)
   onShown(menu.getDaiBanShuLiang)
+  // yesterday's patrols would stand there as done
+  onNewDay(() => list.renew())
 
   return {
     menu,

@@ -4,10 +4,11 @@ import { playVoice } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
-import { goto, onShown, useShown } from '@/core/screens'
+import { goto, onNewDay, onShown, useShown } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import { onScopeDispose, reactive, watch } from 'vue'
+import { keptVisit } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
@@ -188,7 +189,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     act(task, async () => {
       // how many of the photos are marked with a problem: on this page none can be
       const fenxiancount = 0
-      const params = { ...signOutFields(task, state.currentposition!), fenxiancount }
+      // typed on the tower's own page, which the user has left with the patrol still open
+      const remark = keptVisit(task.opId!).read().remark || undefined
+      const params = { ...signOutFields(task, state.currentposition!), fenxiancount, remark }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
       // the task is shown as done already. Where the check-out is refused it is open again, and the next list sends the
       // check-out once more
@@ -238,6 +241,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   if (follows) onMoved(lookAt)
   onShown(lookAgain)
+  onNewDay(lookAgain)
   // the user may have reached a tower without signal: he is checked in there now
   watch(
     () => context.internetStatus,

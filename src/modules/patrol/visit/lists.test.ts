@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { moves } from '@/core/position'
+import { resumes } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import {
   answer,
@@ -13,6 +14,8 @@ import {
   signIn,
   silence,
 } from '../../../../test/client'
+import { channelListCtrl } from '../channel/channelList'
+import { daiBanForXunShiCtrl } from '../smart/daiBanForXunShi'
 import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
 import { riChangXunShiCtrl } from './riChangXunShi'
 
@@ -107,4 +110,20 @@ test.each<[string, (list: ReturnType<typeof riChangXunShiCtrl>['list']) => unkno
   client.fix = { latitude: 36.7, longitude: 117.1, altitude: 80 }
   await again(ctrl.list)
   expect(asked(near)).toMatchObject({ latitudeBaidu: '36.7', longitudeBaidu: '117.1' })
+})
+
+test.each([
+  ['of the tasks', 'GET /xunshi/chooseTower', () => qianDaoTaskListCtrl({ item: 'teshu' })],
+  ['of the towers around', near, () => riChangXunShiCtrl({})],
+  ['of the to-dos', 'GET /xunshi/chooseTowerForDaiBan', () => daiBanForXunShiCtrl('daiBanForXunShi')],
+  ['of the channels', 'GET /xunshi/getTongdaoXunShiList', () => channelListCtrl('periodic')],
+])('a list %s that was left open in the evening is asked for again in the morning', async (_, url, open) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  openScreen<unknown>(open)
+  await settled()
+  resumes.tell()
+  vi.setSystemTime(new Date(2026, 11, 2, 7))
+  resumes.tell()
+  await settled()
+  expect(askedAll(url)).toHaveLength(2)
 })

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { setting } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
-import { onShown } from '@/core/screens'
+import { onNewDay, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { reactive } from 'vue'
 import { dailyTowers } from './assumed'
@@ -57,6 +57,8 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
 
   // the user or a colleague may have patrolled or reported there
   onShown(() => list.renew())
+  // yesterday's patrols would stand there as done
+  onNewDay(() => list.renew())
 
   onMoved(position => {
     // only a list by distance changes as the user walks

@@ -113,7 +113,7 @@ export async function haveBaseData() {
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
 
-/** For a login, which nobody waits for: false when the user's own base data has not come, also where a colleague's serves. */
+/** For a login, which nobody waits for: false when the user's own has not come, also where a colleague's serves him. */
 export const renewBaseData = async () => ((await isOnPhone()) && isCurrent()) || download()
 
 /** How much of this deployment's base data the phone has; asks no server. */

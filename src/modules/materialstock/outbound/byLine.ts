@@ -38,10 +38,10 @@ const issueRequest = (
 const userAgrees = (text = '是否确认出库?') => confirm('出库确认', text)
 
 /**
- * For an outbound that got no answer. While the line still needs as much as before, it has not arrived. Once it needs
- * less, that may also be a colleague's doing: the user is asked.
+ * For an outbound that got no answer. While the line still needs as much as when that was sent (`needed`), it has not
+ * arrived. Once it needs less, that may also be a colleague's doing: the user is asked.
  */
-async function issuedOf({ requisitionid, maaId, pNum: needed }: OpenedLine): Promise<Rows<true>> {
+async function issuedOf({ requisitionid, maaId }: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> {
   const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
   const line = 'rows' in lines ? lines.rows.find(row => row.maaId === maaId) : undefined
   // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
@@ -123,7 +123,10 @@ export function cargoCkCtrl({ item: line }: Opened) {
   return outboundScreen(state, {
     ...forLine(line),
     // a space is scanned, and no item that could be looked up: the line is
-    lookUp: byId(() => issuedOf(line)),
+    lookUp: byId(
+      needed => issuedOf(line, needed),
+      () => line.pNum,
+    ),
     title: '扫码出库',
     scans: '扫描货位',
     fields: [{ key: 'ckNum', label: '出库数量', type: 'number', required: true }],

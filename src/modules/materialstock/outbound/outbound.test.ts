@@ -170,6 +170,20 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   expect(askedAll(key)).toHaveLength(2)
 })
 
+test('an outbound without an answer is asked about also when its line is opened again, and needs less by then', async () => {
+  const key = 'POST /MeterialCKrecord/saveCkRecordByCargo'
+  const issues = client.answers[key]
+  answer(key, (...sent) => (issues(...sent), silence()))
+  for (const needed of [2, 1]) {
+    const screen = await opened(() => cargoCkCtrl(line(2, 'wz-damper', needed)))
+    await scan(screen, 2)
+    await save(screen)
+    await said()
+  }
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
+  expect(askedAll(key)).toHaveLength(1)
+})
+
 test('the detail hands on what is still needed, and no line that lacks its ids', async () => {
   const rows = [
     { ...line(2, 'wz-damper', 5).item, requisitionid: undefined, ckNum: 3 },

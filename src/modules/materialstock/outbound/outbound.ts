@@ -70,9 +70,11 @@ interface Way {
 type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
 /**
  * For an outbound that got no answer: it has arrived when the item is not in store any more. Of a box with
- * sub-materials one only sees that some are missing, not who has taken them: the user is asked.
+ * sub-materials one only sees that some are missing, not who has taken them: the user is asked. So he is where the same
+ * line was issued out of a cargo space: that names no item.
  */
-async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
+async function issuedItem({ id, mcrId, sType, subKcNum }: Partial<Item>): Promise<Rows<true>> {
+  if (!id) return { refused: '' }
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
   const item = 'rows' in stored ? stored.rows[0] : undefined
   if (item?.useFlag === '06' && item.subKcNum === subKcNum) return { rows: [] }

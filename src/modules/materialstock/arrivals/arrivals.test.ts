@@ -180,3 +180,22 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
   await sign(third)
   expect(damages(client.world)[0].pFlag).toBe('04')
 })
+
+test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {
+  const first = await opened(() => damageHandleFormCtrl({}))
+  showing(27)
+  await first.scan()
+  Object.assign(first.form, { shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
+  const key = 'POST /Material/saveDamageHandle'
+  const saves = client.answers[key]
+  answer(key, (...request) => (saves(...request), silence()))
+  await first.save().catch(() => {})
+  answer(key, saves)
+
+  const [{ id }] = damages(client.world)
+  const stored = await opened(() => damageHandleFormCtrl({ item: { id } }))
+  stored.form.shResult = '锈蚀'
+  void stored.save()
+  await settled()
+  expect(damages(client.world)[0].shResult).toBe('锈蚀')
+})

@@ -105,7 +105,8 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const send = saving({
     name: '鉴定',
     keptAs: 'damageHandleForm',
-    about: (stepParams: Params) => stepParams.mCId,
+    // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer
+    about: (stepParams: Params) => form.id ?? stepParams.mCId,
     async send(stepParams: Params) {
       const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...stepParams }
       const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))

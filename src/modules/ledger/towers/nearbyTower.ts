@@ -1,10 +1,12 @@
 import { getPosition } from '@/core/position'
+import { onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
 /** The towers around the user, plain or with what is open at them. */
 export function nearbyTowerCtrl(problems = false) {
-  return {
-    list: pagedList(async () => nearbyTowers(await getPosition(), { problems })),
-  }
+  const list = pagedList(async () => nearbyTowers(await getPosition(), { problems }))
+  // he comes back from a visit or a report: he may stand at another tower by now, and more may be open at this one
+  onShown(() => void list.renew())
+  return { list }
 }

@@ -3,6 +3,7 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
@@ -13,6 +14,7 @@ import {
 import { tapButton } from '../../../../test/lists'
 import { chooseTowerCtrl } from './chooseTower'
 import { myTowerCtrl } from './myTower'
+import { nearbyTowerCtrl } from './nearbyTower'
 import { towerlistCtrl, towerSearch } from './towerlist'
 
 test('towers ticked on several pages are added together', async () => {
@@ -50,6 +52,17 @@ test('a word is searched for when the user pauses, and takes the ticks away', as
   expect(asked('GET /bas/chooseAddTower')?.towerName).toBe(encodeURIComponent('012号'))
   expect(ctrl.list.rows.length).toBe(1)
   expect(ctrl.ticks!.chosen.length).toBe(0)
+})
+
+test('who comes back from a tower nearby is shown those around him now', async () => {
+  signIn()
+  const { ctrl, show } = openScreen(nearbyTowerCtrl)
+  await settled()
+  client.fix = { ...client.fix, latitude: 36.67, longitude: 117.06 }
+  show()
+  await settled()
+  expect(ctrl.list.rows.length).toBeGreaterThan(0)
+  expect(asked('GET /xunshi/chooseTowerForIndex')).toMatchObject({ latitudeBaidu: '36.67' })
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { getPosition } from '@/core/position'
+import { onShown } from '@/core/screens'
 import { nameOfTower, type Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { jiaoyan, signTowers } from './signTowers'
@@ -22,10 +23,13 @@ export function ganTaJiaoYanCtrl() {
     const { lontitude, latitude } = await getPosition()
     towers.value = await signTowers(lontitude, latitude)
   }
+  const loading = loadOnce(loadData)
+  // after one tower the user walks on to the next: other towers are near him then
+  onShown(() => void loading.again())
   return {
     text,
     found: computed(() => towers.value.filter(tower => nameOfTower(tower).includes(text.value))),
-    loading: loadOnce(loadData),
+    loading,
     jiaoyan,
     async showSetting() {
       const index = await choose('', [...ranges.map(km => ({ text: `${km}公里以内` })), { text: '全部' }])

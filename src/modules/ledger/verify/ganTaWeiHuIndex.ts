@@ -1,5 +1,5 @@
 import { getPosition } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, point } from '@/kit/map/map'
@@ -28,7 +28,8 @@ export function ganTaWeiHuIndexCtrl() {
     const at = point(fix.lontitude, fix.latitude)
     if (at) {
       me.show(at)
-      map.moveTo(at)
+      // on his return the user finds the map where he has left it
+      if (!loading.ready) map.moveTo(at)
     }
     const towers = await signTowers(fix.baidujd, fix.baiduwd)
     marks.put(
@@ -39,10 +40,16 @@ export function ganTaWeiHuIndexCtrl() {
       }),
     )
   }
+  const loading = loadOnce(loadData)
+  // a tower may have been put right, or added
+  onShown(() => {
+    map.info = undefined
+    void loading.again()
+  })
   return {
     map,
     follow: me.follow,
-    loading: loadOnce(loadData),
+    loading,
     savePosition: () => goto('ganTaXinZen'),
   }
 }

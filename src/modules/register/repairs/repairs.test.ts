@@ -197,6 +197,19 @@ test('a record that has arrived without its answer is known as sent, whatever ha
   expect(askedAll(save)).toHaveLength(1)
 })
 
+test('such a record is known also when its defects are ticked in another order', async () => {
+  const { draft, next, leave } = await form(1, 0)
+  enterInto(draft.form, filled)
+  const take = client.answers[save]
+  answer(save, (...call) => (take(...call), silence()))
+  await next().catch(() => {})
+  leave()
+  const again = await form(0, 1)
+  void again.next()
+  await settled()
+  expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts: 1, told: '添加成功！' })
+})
+
 test('a task that does not come opens no form, as an empty one would be saved over the record; it can be asked for again', async () => {
   const get = client.answers[task]
   answer(task, () => no('系统繁忙', '9'))

@@ -90,7 +90,8 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   }
   const save = draft.saving({
     wait: '提交中...',
-    about: () => recordIds,
+    // in whatever order the defects were ticked
+    about: () => recordIds.split(',').sort().join(','),
     async send() {
       if (!(await renew(draft.form, { load: loadLatest, fields: () => repairFields }))) return false
       const answer = await http({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record() })

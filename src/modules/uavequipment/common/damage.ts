@@ -120,6 +120,11 @@ export function damageForm(kind: DamageKind) {
       else void alert('提示', refusalText(answer) || '未能添加该设备，请重试！')
     },
   )
+  /** Ends the form of an application that is on the server: nothing of it stays on the phone. */
+  function end() {
+    parts.forEach(part => part.recordFiled())
+    returnAnew(list)
+  }
   return {
     title,
     draft,
@@ -171,14 +176,12 @@ export function damageForm(kind: DamageKind) {
      */
     async sign(state: 'uavMaterialSign' | 'bfSign') {
       const isSaved = await signAndSave(state, application.submit)
-      if (!isSaved && draft.filed) returnAnew(list)
+      if (!isSaved && draft.filed) end()
       return isSaved
     },
-    /** Ends the form of an application that has been saved: nothing of it stays on the phone. */
     finish(text: string, place?: Toast['place']) {
-      parts.forEach(part => part.recordFiled())
       toast(text, place)
-      returnAnew(list)
+      end()
     },
   }
 }

@@ -16,6 +16,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   tapThrough,
   toasts,
 } from '../../../../test/client'
@@ -262,6 +263,26 @@ test('an application that was kept, though its answer got lost, is submitted whe
   expect(await signOnTop()).toBe('saved')
   expect(repairs(client.world)).toHaveLength(before)
   expect(repairs(client.world).at(-1)!.status).toBe('1')
+})
+
+test('a photo that was added to a kept application does not go into the next one, also when submitting it fails', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  enterInto(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  await ctrl.files.photos.put(localFile('late.jpg'))
+  answer(save, () => no('系统繁忙'))
+  void ctrl.save()
+  await settled()
+  const signed = signOnTop()
+  await settled()
+  await tapSheet('放弃修改，结束填写')
+  expect(await signed).toBe('refused')
+  expect(shownScreen()?.name).toBe('repairApply')
+  const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  await next.whenShown()
+  expect(next.files.photos.photos).toEqual([])
 })
 
 test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {

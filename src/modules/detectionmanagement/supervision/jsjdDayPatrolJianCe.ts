@@ -59,7 +59,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     fields: () => fields.value,
     photos: recordPhotos,
   })
-  const { photos } = draft
+  const { photos, discard } = draft
+  /** Throws away what was entered here. A record that the tower has already keeps its id. */
+  draft.discard = async () => {
+    await discard()
+    draft.id = item.patrolRecordId || draft.id
+  }
   /** Taken in this form. The others belong to the saved record. */
   const isNew = (photo: Photo) => !photo.stored
   const newPhotos = () => photos.photos.filter(isNew)

@@ -275,6 +275,19 @@ test('a record whose answer got lost is gone on with', async () => {
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
+test('who throws away his changes to a saved record goes on with that record', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const { draft, fill, saveRecord } = await formAt()
+  fill('复测')
+  await draft.discard()
+  fill('复测正常')
+  await saveRecord('2')
+  expect(sent()[1]).toMatchObject({ id: sent()[0].id, jixuFlag: '1', instructions: '复测正常' })
+})
+
 test('a draft that was begun at a tower opens at that tower only', async () => {
   const first = await formAt()
   first.fill()

@@ -46,10 +46,8 @@ test('a failed zero-value detection becomes a defect, whose reviewer sees its ph
   const lineman = await person('liwei')
   await fromMenu(lineman, '零值检测')
   await lineman.getByRole('button', { name: '新增' }).click()
-  const near = button(lineman, '220kV泉东线002号杆塔')
-  // until the phone has its position there are no towers nearby
-  while (!(await near.isVisible())) await lineman.getByRole('button', { name: '附近杆塔' }).click()
-  await near.click()
+  await lineman.getByRole('button', { name: '附近杆塔' }).click()
+  await button(lineman, '220kV泉东线002号杆塔').click()
   await chooseIn(lineman, '基本信息', '管控人员', '王芳')
   await chooseIn(lineman, '检测内容', '相别', 'B相')
   await lineman.getByLabel('绝缘串序号').fill('2')

@@ -11,6 +11,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
@@ -61,12 +62,17 @@ test('participants come in the order of the list, without the user, behind those
   expect(ctrl.people.value).toEqual([])
 })
 
-test('a refused list of nearby towers opens no sheet', async () => {
-  answer('GET /sys/chooseTowerByDistance', () => yes([{ id: 'x', towerName: 'x' }], '9'))
-  const choose = nearbyTowers({ take: vi.fn() })
-  await settled()
+test('who taps before the phone has found the towers nearby waits for them; a refused list opens no sheet', async () => {
+  const take = vi.fn()
+  const choose = nearbyTowers({ take })
   void choose({})
-  expect(feedback.overlays[0].text).toBe('附近没有杆塔！')
+  await tapSheet('220kV泉东线002号杆塔')
+  expect(take).toHaveBeenCalledOnce()
+
+  answer('GET /sys/chooseTowerByDistance', () => yes([{ id: 'x', towerName: 'x' }], '9'))
+  void choose({})
+  await settled()
+  expect(feedback.overlays.at(-1)!.text).toBe('附近没有杆塔！')
   expect(sheet()).toBeUndefined()
 })
 

@@ -1,6 +1,5 @@
-import { notice, pick } from '@/core/feedback'
-import { getPosition } from '@/core/position'
-import { towersNear } from '@/domain/towers/nearChoice'
+import { notice } from '@/core/feedback'
+import { nearTowers } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import type { Detection, FormTable } from './formTable'
 
@@ -14,18 +13,12 @@ export const placeOf = ({ id, towerNo, lineId, lineName, voltageGrade, voltageGr
   voltageGradeStr,
 })
 
-/** Asks once for the towers within 2000 m of the phone. Returns a function that lets the user take one of them. */
-export function nearbyTowers<R extends Detection>(options: NonNullable<FormTable<R>['nearby']>) {
-  const { take, label = tower => tower.towerName, noticeMs } = options
-  let towers: Tower[] = []
-  async function initNearTower() {
-    towers = await towersNear(await getPosition())
-  }
-  void initNearTower()
-
+/** Looks for the towers near the phone as the form opens. Returns a function that lets the user take one of them. */
+export function nearbyTowers<R extends Detection>({ take, label, noticeMs }: NonNullable<FormTable<R>['nearby']>) {
+  const near = nearTowers({ label, none: () => notice('附近没有杆塔！', noticeMs) })
+  void near.look()
   return async (record: R) => {
-    if (!towers.length) return notice('附近没有杆塔！', noticeMs)
-    const tower = await pick('附近杆塔', towers, label)
+    const tower = await near.choose()
     if (tower) await take(tower, record)
   }
 }

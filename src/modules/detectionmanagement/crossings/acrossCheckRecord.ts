@@ -5,12 +5,21 @@ import { httpBare } from '@/core/http'
 import { goto } from '@/core/screens'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
 import { spokenTime } from '@/kit/dates/format'
-import { listFilter } from '@/kit/filter/listFilter'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { CrossingCheck } from './requests'
 
-const date = { min: '2016-02-01' }
+const thisMonth = () => ({ startDateStr: `${getNowDate().slice(0, 7)}-01`, endDateStr: getNowDate() })
+/** A reset asks for this month until today, also where the list has been open since yesterday. */
+const day = (key: keyof ReturnType<typeof thisMonth>, label: string): Condition => ({
+  key,
+  label,
+  date: { min: '2016-02-01' },
+  get cleared() {
+    return thisMonth()[key]
+  },
+})
 async function voltageLevels() {
   const params = { status: 2 }
   return (await httpBare<{ dianyaList?: DictItem[] }>({ method: 'get', url: '/bas/getAllLine', params })).dianyaList
@@ -27,15 +36,14 @@ export function acrossCheckRecordCtrl() {
     tellBy: 'notice',
     keepsPerson: true,
   })
-  const days = { startDateStr: `${getNowDate().slice(0, 7)}-01`, endDateStr: getNowDate() }
   const filter = listFilter(
     [
       ...scope.conditions,
-      { key: 'startDateStr', label: '开始日期', date, cleared: days.startDateStr },
-      { key: 'endDateStr', label: '结束日期', date, cleared: days.endDateStr },
+      day('startDateStr', '开始日期'),
+      day('endDateStr', '结束日期'),
       { key: 'acrossPointName', label: '交跨点名称', encode: 'uri' },
     ],
-    { start: { ...days, ...scope.own }, button: '查询', resetSearches: true },
+    { start: { ...thisMonth(), ...scope.own }, button: '查询', resetSearches: true },
   )
 
   return listScreen<CrossingCheck>({

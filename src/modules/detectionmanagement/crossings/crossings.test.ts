@@ -260,6 +260,8 @@ test("a lineman's records are his own, after a reset too", async () => {
   await choose(conditions, form, 'checkUser')
   expect(lastNotice()).toBe('您只能查询自己的巡视记录')
   expect(toasts()).toEqual(['您只能查询自己的巡视记录'])
+  // the list stays open past midnight
+  vi.setSystemTime(new Date(2026, 2, 16, 8))
   filter!.reset()
   Object.assign(form, { towerNoEnd: ' 12', acrossPointName: '高速' })
   await filter!.search()
@@ -267,7 +269,7 @@ test("a lineman's records are his own, after a reset too", async () => {
     pageNo: '1',
     pageSize: '10',
     startDateStr: '2026-03-01',
-    endDateStr: '2026-03-15',
+    endDateStr: '2026-03-16',
     deptId: 'o-1',
     checkUser: 'u-liwei',
     lineId: '',

@@ -128,7 +128,8 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   /** The plan as colleagues have left it since: a change sends all of it. */
   async function loadLatest() {
     const isThis = ({ id }: Plan) => id === item!.id
-    const plans = await allPages(pageNo => planPage(planType, pageNo), isThis)
+    // large pages: `allPages` gives up after twenty, and the plan may be of last year
+    const plans = await allPages(pageNo => planPage(planType, pageNo, 200), isThis)
     if ('refused' in plans) return void alert('温馨提示', plans.refused || '保存失败，请重新提交！')
     const plan = plans.rows.find(isThis)
     return plan ? formOf(plan) : void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')

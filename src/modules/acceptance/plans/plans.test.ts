@@ -182,6 +182,17 @@ test('a changed stretch is still that of its line when a colleague has put anoth
   expect(asked(save)).toMatchObject({ lineIds, startTowers, endTowers: 'l-tq-005,l-ds-010' })
 })
 
+test('a plan is corrected however many have been made since', async () => {
+  const [newest, , old] = plans(client.world)
+  const { form, confirmed } = await open({ type: '2', item: { ...old } })
+  form.remarks = '改过'
+  plans(client.world).unshift(
+    ...Array.from({ length: 130 }, (_, at) => ({ ...newest, planType: '1', id: `more-${at}` })),
+  )
+  await confirmed()
+  expect(asked(save)?.id).toBe('plan-1')
+})
+
 test('a stored plan that the server does not hand out is not sent, and the user hears why', async () => {
   const { form, confirmed } = await open({ type: '2', item: { ...plans(client.world)[2] } })
   form.remarks = '改过'

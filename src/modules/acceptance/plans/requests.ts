@@ -77,13 +77,13 @@ export const loadEmps = (pageNo: number, search: string) =>
     paging: counted(12),
   })
 
-export const planPage = (planType: PlanType, pageNo: number) =>
+export const planPage = (planType: PlanType, pageNo: number, size = 6) =>
   serverPage<Plan>(pageNo, {
     method: 'post',
     url: '/acceptancePlan/list',
     params: { planType },
     success: null,
-    paging: counted(6),
+    paging: counted(size),
   })
 
 /** Asks for something that the server may not have. */

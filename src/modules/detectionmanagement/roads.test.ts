@@ -133,7 +133,11 @@ const amendment: Road<ReturnType<typeof detectionTaskPerformCtrl>> = {
   },
   save: ({ submit }) => submit(),
   record: 'POST /olvuXjKpiTask/saveRecord',
-  meanwhile: world => Object.assign(recordIn(world, 'kr-1').values!, { 'i-B12': '12' }),
+  meanwhile(world) {
+    const { values } = recordIn(world, 'kr-1') as { values: Record<string, string> }
+    values['i-B12'] = '12'
+    delete values['i-B13']
+  },
 }
 const roads = [newPoint, check, supervised, submitted, inspection, mission, amendment]
 

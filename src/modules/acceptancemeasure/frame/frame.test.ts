@@ -89,6 +89,15 @@ test('a stored record shows its stored verdict until its value changes, and is s
   expect(item.boltrate).toBe('98.5')
 })
 
+test('remarks that a colleague has emptied meanwhile do not come back with a correction', async () => {
+  const record = Object.assign(records()[0], { remarks: '待核对' })
+  const form = await open({ item: { ...record }, type: '2' })
+  form.type({ boltrate: '99' })
+  Reflect.deleteProperty(record, 'remarks')
+  await form.save()
+  expect(asked(save)).toMatchObject({ id: record.id, boltrate: '99', remarks: '' })
+})
+
 test('a re-check record cannot be changed, and what is only shown has no button', async () => {
   const item = { ...records()[2], dangerId: 'd-1' }
   expect(await (await open({ item, type: '2' })).tap()).toBe('该条记录为复检检测记录不允许修改！')

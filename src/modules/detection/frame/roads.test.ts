@@ -132,7 +132,10 @@ const roads = [
       await settled()
       enterInto(record as object, { milestone: 'K12+300' })
     },
-    meanwhile: (world: World) => (entry(world).bkyPhone = '0531-1234567'),
+    meanwhile(world: World) {
+      entry(world).bkyPhone = '0531-1234567'
+      delete entry(world).bkyUnit
+    },
   },
   {
     ...detected(

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ysDefects, ysRow } from '../../../../demo/acceptance/defects'
 import { newTowers } from '../../../../demo/acceptance/newLine'
 import { no } from '../../../../demo/answers'
@@ -276,6 +276,17 @@ describe('the report', () => {
     expect(asked(submit)).toMatchObject({ majorType: '1', graveRemarks: '验收一组' })
   })
 
+  test('a defect that was found yesterday belongs to the group that the user was in then', async () => {
+    const group = 'POST /acceptancePlan/getTeamTypeByUser'
+    const server = client.answers[group]
+    answer(group, (...call) => (call[0].acceptanceDate === '2026-12-21' ? server(...call) : { status: '0' }))
+    vi.useFakeTimers({ now: new Date(2026, 11, 21, 16), toFake: ['Date'] })
+    ;(await filled()).leave()
+    vi.setSystemTime(new Date(2026, 11, 22, 9))
+    await (await report()).next('2')
+    expect(asked(submit)).toMatchObject({ majorType: '1', graveRemarks: '验收一组' })
+  })
+
   test("at a task's tower it is that task's, and has nothing of a report that was begun elsewhere", async () => {
     ;(await filled()).leave()
     Object.assign(context, { teamType: '7', panelName: '基础组', ysStage: '1' })
@@ -365,6 +376,16 @@ describe('a change', () => {
     Object.assign(stored('ys-2'), { sbbj: 'pt2', sbbjstr: '金具', defectType: '2' })
     const { draft } = await change('ys-2')
     expect(draft.form).toMatchObject({ sbbjstr: '杆塔', qxlbstr: '变形', defectType: '2' })
+  })
+
+  test('does not bring back what a colleague has emptied meanwhile', async () => {
+    Object.assign(stored('ys-2'), { qxlb: 'k1', qxlbstr: '变形' })
+    const { draft, next } = await change('ys-2')
+    draft.entered.recordFinishRemarks = '塔身变形'
+    Object.assign(stored('ys-2'), { qxlb: undefined, qxlbstr: undefined })
+    await next()
+    const { qxlb, qxlbstr } = asked('POST /lineReYs/updateDangerous')!
+    expect([qxlb || '', qxlbstr || '']).toEqual(['', ''])
   })
 
   test('whose answer got lost submits the defect once', async () => {
@@ -582,6 +603,13 @@ describe('the re-check', () => {
   ])("among a tower's defects, %s may check %s again: %s", async (who, id, may) => {
     const { waitsForUser } = await opened(who, () => lineYsFujianCtrl({ item: row(id), type: '001' }))
     expect(waitsForUser()).toBe(may)
+  })
+
+  test('opens from a tower of a task, however many other defects wait', async () => {
+    const others = Array.from({ length: 250 }, (_, at) => ({ ...stored('ys-3'), id: `waits-${at}` }))
+    ysDefects(client.world).unshift(...others)
+    const { waitsForUser } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3'), type: '001' }))
+    expect(waitsForUser()).toBe(true)
   })
 
   test('is made with its row alone when the server does not hand out the defect', async () => {

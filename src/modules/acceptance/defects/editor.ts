@@ -22,6 +22,8 @@ import { type Group, library } from './requests'
 export interface EditedForm extends DefectForm, Group {
   /** The group of the tower's line is still to be asked for. */
   groupOpen?: boolean
+  /** In a report: the day on which the user has chosen its tower. */
+  towerChosenOn?: string
 }
 /** A stored defect as its form begins. */
 export function formOf(defect: YsDefect): EditedForm {
@@ -30,12 +32,16 @@ export function formOf(defect: YsDefect): EditedForm {
   return { ...defectForm(defect, tower), majorType, graveRemarks, dateSilp, groupOpen: !majorType }
 }
 
+/**
+ * Asks for the group that the user was in on the line when he chose the tower. A defect that he found yesterday and
+ * submits from the office today belongs to yesterday's group: today he may be in none, and no list would show it.
+ */
 async function getTeamType(form: EditedForm) {
   const lineId = form.tower?.lineId
   const answer = await http<{ panelType?: string; lName?: string; ysStage?: string }>({
     method: 'post',
     url: '/acceptancePlan/getTeamTypeByUser',
-    params: { userId: context.user.id, acceptanceDate: getNowDate(), lineId },
+    params: { userId: context.user.id, acceptanceDate: form.towerChosenOn ?? getNowDate(), lineId },
   })
   if (form.tower?.lineId !== lineId) return
   const { panelType = '', lName = '', ysStage = '' } = (ok(answer, '1') && answer.t) || {}
@@ -75,7 +81,9 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     if (!tower) return
     const { id, lineId, lineName, towerNo } = tower
     // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
-    const entered = enterInto(form(), ofTower({ id, lineId, lineName, towerNo }), { field: 'tower' })
+    const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo })
+    if (!stored) chosen.towerChosenOn = getNowDate()
+    const entered = enterInto(form(), chosen, { field: 'tower' })
     await towerChosen(entered)
     if (!storedGroup(form())) joinGroup(form())
   }

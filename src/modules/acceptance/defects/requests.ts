@@ -131,7 +131,8 @@ export const ofStep = (ysSheheType: Step): Params => ({
 })
 /** The row of a defect that waits for the user, with its task. No row where it waits for somebody else. */
 export async function pendingRow(step: Step, id: string): Promise<Rows<YsDefect>> {
-  const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(10))
+  // large pages: `allPages` gives up after twenty, and hundreds of defects may wait on a new line
+  const pages = (pageNo: number) => defectPage('dangerYsList', pageNo, ofStep(step), whileFull(100))
   const list = await allPages(pages, row => row.id === id)
   return 'refused' in list ? list : { rows: list.rows.filter(row => row.id === id) }
 }

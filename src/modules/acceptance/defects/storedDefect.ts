@@ -3,7 +3,7 @@ import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
-import { renew } from '@/kit/form/again'
+import { fillStored, renew } from '@/kit/form/again'
 import { enterInto } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import type { Refusal } from '@/kit/list/pagedList'
@@ -43,7 +43,12 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     fields,
     ...ysAttachments({ ...attached, recordId: item.id, tower }),
   })
-  const ask = () => defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item.id)
+  /** The server's answers; what has been emptied between two of them is `undefined`. */
+  const answered = {} as YsDefect
+  async function ask() {
+    const stored = await defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item.id)
+    return stored && fillStored(answered, stored)
+  }
 
   /** The row that has the user's task; without one, the defect waits for somebody else. */
   async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
@@ -102,7 +107,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   async function loadLatest() {
     const stored = await ask()
     if (!stored) return void notice('获取缺陷失败，请稍后重试')
-    const latest = { ...defect.value, ...stored }
+    const latest = { ...item, ...stored }
     // a step is taken with the task that it was opened with
     const { task, taskDefinitionKey } = step ? defect.value : latest
     defect.value = { ...latest, task, taskDefinitionKey }

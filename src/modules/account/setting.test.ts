@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { qavdb, setEngine } from '@/core/database'
 import { locals } from '@/core/locals'
-import { sendFile } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { expect, test, vi } from 'vitest'
 import {
@@ -9,7 +8,6 @@ import {
   asked,
   askedAll,
   client,
-  localFile,
   openScreen,
   question,
   settled,
@@ -17,7 +15,6 @@ import {
   sheet,
   signIn,
   silence,
-  tapQuestion,
   tapSheet,
   toasts,
 } from '../../../test/client'
@@ -41,16 +38,6 @@ test.each([
   await vi.waitFor(() => expect(question() ?? shownScreen()).toBeDefined())
   expect(question()?.text).toBe(leaves ? undefined : '有轨迹正在采集，请先停止?')
   expect(askedAll('POST /logout').length).toBe(leaves ? 1 : 0)
-})
-
-test('who logs out while his photos still wait is told that they wait for him', async () => {
-  signIn()
-  answer('POST /image/upload', silence)
-  await sendFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' }).catch(() => {})
-  void openScreen(settingCtrl).ctrl.logout()
-  await vi.waitFor(() => expect(question()?.text).toContain('还有1个文件未上传'))
-  await tapQuestion('取消')
-  expect(context.user.id).toBe('u-liwei')
 })
 
 test('a logout that the server refuses is said', async () => {

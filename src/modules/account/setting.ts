@@ -1,7 +1,6 @@
 import { context, keptAtLogout } from '@/core/context'
-import { alert, choose, confirm, loading, once, pick, showToastTop } from '@/core/feedback'
+import { alert, choose, loading, once, pick, showToastTop } from '@/core/feedback'
 import { locals, saveSetting, storedList } from '@/core/locals'
-import { outbox } from '@/core/outbox'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
 import { openTracks } from '@/domain/local/tracks'
@@ -29,7 +28,7 @@ const scales = [
  * A user who records a track has to stop it before he logs out. Where the database does not answer within a second, as
  * on a desktop that has none, he may go.
  */
-async function hasNoTrack() {
+async function mayLeave() {
   const noneAfterASecond = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
   const counted = openTracks()
     .then(({ length }) => length)
@@ -38,13 +37,6 @@ async function hasNoTrack() {
   const isRecording = (await Promise.race([counted, noneAfterASecond])) === 1
   if (isRecording) await alert('温馨提示', '有轨迹正在采集，请先停止?')
   return !isRecording
-}
-/** Files go up only while their user is logged in: on a phone that he hands on, they could wait for weeks. */
-async function mayLeave() {
-  if (!(await hasNoTrack())) return false
-  const { length } = outbox.entries
-  const text = `还有${length}个文件未上传，您再次登录本机后才会继续上传。确定退出吗？`
-  return !length || confirm('温馨提示', text, { ok: '退出' })
 }
 
 /** Logs out. The screen is covered until the server has answered, so that the login opens over no other screen. */

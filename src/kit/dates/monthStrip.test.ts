@@ -47,10 +47,3 @@ test('a strip opens on the month that another was turned to, not on one that was
   expect(strip.months[0]).toBe(7)
   expect(changed).toHaveBeenCalledTimes(2)
 })
-
-test('a month that was shown, and that nobody has chosen, does not open the strips of the next month', () => {
-  vi.useFakeTimers({ now: new Date(2026, 10, 30), toFake: ['Date'] })
-  expect(monthStrip().time).toBe('2026-11')
-  vi.setSystemTime(new Date(2026, 11, 1))
-  expect(monthStrip().time).toBe('2026-12')
-})

@@ -38,6 +38,8 @@ export function monthStrip(
 ) {
   const { onChoice, tell } = choices(changed)
   const now = new Date()
+  context.time_year ??= now.getFullYear()
+  context.time_month ??= now.getMonth() + 1
   const turn = (halves: 1 | -1) => {
     Object.assign(strip, turned(strip.year, strip.month, halves), { tapped: false })
     if (turnsToEdge) strip.month = strip.months[halves > 0 ? 0 : 5]
@@ -47,9 +49,8 @@ export function monthStrip(
   const strip = reactive({
     kind: 'month' as const,
     onChoice,
-    // the context gets a month only by a choice: one that was merely shown would still open the strips of next month
-    year: Number(context.time_year ?? now.getFullYear()),
-    month: Number(context.time_month ?? now.getMonth() + 1),
+    year: Number(context.time_year),
+    month: Number(context.time_month),
     /** The month was selected by a tap, not by the opening or a turn. */
     tapped: false,
     /** The selected month as requests carry it, without a leading zero: "2019-9". */

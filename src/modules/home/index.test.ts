@@ -69,6 +69,10 @@ test('a home that was put away at the depot shows what is near when it is taken 
   expect(askedAll('GET /backLogNew/findBackLogCount')).toHaveLength(2)
   // nor does it stay without menus when these got no answer at first
   expect(context.menuListTop).toMatchObject([{ name: '缺陷' }])
+  // a look at the phone in the same place loads nothing
+  resumes.tell()
+  await settled()
+  expect(askedAll('GET /backLogNew/findBackLogCount')).toHaveLength(2)
 })
 
 test('the risks nearby are those of where the user is by now', async () => {

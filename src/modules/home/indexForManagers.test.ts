@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { resumes } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
 import { answer, askedAll, openScreen, settled, signIn } from '../../../test/client'
@@ -24,10 +24,12 @@ test.each(['dishi', 'province'] as const)('the board of %s counts troubles and d
 })
 
 test('a board that was open overnight counts the new day', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
   signIn('liuyang')
   const { ctrl } = openScreen(() => boardCtrl('dishi'))
   await settled()
   answer('POST /dishi/dangerStatistics', () => ({ dangerTodayCount: 0 }))
+  vi.setSystemTime(new Date(2026, 11, 22, 8))
   resumes.tell()
   await settled()
   expect(ctrl.rows.at(-1)!.counters?.dangerTodayCount).toBe(0)

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { httpBare } from '@/core/http'
-import { onResumed, onShown } from '@/core/screens'
+import { onNewDay } from '@/core/screens'
 
 /** The managers' board of a city, or of the province. Its requests begin with this name. */
 export type Board = 'dishi' | 'province'
@@ -72,8 +72,7 @@ export function boardCtrl(board: Board) {
     pulled.value = false
   }
   void loadData()
-  // the counts are those of today, and the board may have been open since yesterday
-  onShown(loadData)
-  onResumed(loadData)
+  // some of the counts are those of today
+  onNewDay(loadData)
   return { rows, pulled, loadData }
 }

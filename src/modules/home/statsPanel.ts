@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { checkIsBanZuManager, storedRoles } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
-import { onResumed, onShown } from '@/core/screens'
+import { onNewDay, onShown } from '@/core/screens'
 import { charts, completionRing, type Figures, type Role, stackedBars, type Today } from './statsPanelCharts'
 
 declare module '@/core/context' {
@@ -112,12 +112,12 @@ export function statsPanelCtrl() {
     context.statsPanelFlag = flag
     if (flag !== '1') await Promise.all([loadPeriod(), ...(isDepartment ? [] : [loadTotalTjData()])])
   }
-  /** The day goes on while the user patrols, or has put the phone away. */
+  /** The user may have patrolled a tower meanwhile, or a new day has begun. */
   function renewToday() {
     if (!isDepartment && context.statsPanelFlag !== '1') void loadTotalTjData()
   }
   onShown(renewToday)
-  onResumed(renewToday)
+  onNewDay(renewToday)
   // at first a team's leader has the panel open, a lineman has it closed
   const initial = isDepartment ? '0' : '1'
   void hideShowFunc(context.statsPanelFlag ?? initial)

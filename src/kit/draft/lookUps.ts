@@ -101,7 +101,8 @@ export const stepTaken = <R, A extends unknown[] = any[], S = undefined>(how: {
     if (!standing || standing.at === undefined) return { is: 'unknown' }
     const { record, at, by } = standing
     if (String(at) === String(how.from())) return { is: 'absent' }
-    const isOwn = !!by && [context.user.id, context.user.empName].includes(by)
+    // without an earlier try from here he took the step elsewhere, and perhaps decided otherwise
+    const isOwn = attempts.length > 0 && !!by && [context.user.id, context.user.empName].includes(by)
     return isOwn ? { is: 'present', record } : { is: 'moved', by, leave: how.leave }
   },
 })

@@ -184,7 +184,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     if (!how.answer) {
       choices.push(['已经成功，结束填写', () => accept(tap)])
       const isChanged = !tap.earlier.every(attempt => isUnchanged(attempt, tap.args))
-      if (how.name && isChanged) choices.push([nextRecord(), () => goOnWithNext(undefined, tap)])
+      if (how.name && isChanged) choices.push([`已经成功，${nextRecord()}`, () => goOnWithNext(undefined, tap)])
     }
     return ask('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。', choices)
   }

@@ -152,26 +152,23 @@ interface StepForm {
 }
 /** How a step is saved. No status of the answer means success: the defect's history tells whether it was taken. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
-  const lookUp = stepTaken({
-    from: passed,
-    async now() {
-      const { id, task } = defect()
-      const stored = await defectDetail('getYsDanger', id)
-      const flows = stored?.ysFlowList
-      const before = passed()
-      if (!flows || before === undefined) return
-      return { record: stored, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
-    },
-    leave: back,
-  })
+  async function now() {
+    const { id, task } = defect()
+    const stored = await defectDetail('getYsDanger', id)
+    const flows = stored?.ysFlowList
+    const before = passed()
+    if (!flows || before === undefined) return
+    return { record: stored, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
+  }
   /** Whether the user has taken the step. If the history cannot tell, he has: the server refused nothing. */
   async function isTaken() {
-    const found = await lookUp.find([]).catch(failure => {
+    const standing = await now().catch(failure => {
       if (!(failure instanceof RequestFailed)) throw failure
     })
-    const isNotTaken = found?.is === 'absent'
-    const isTakenByColleague = found?.is === 'moved' && !!found.by
-    return !isNotTaken && !isTakenByColleague
+    if (!standing) return true
+    const { at, by } = standing
+    const isColleague = !!by && ![context.user.id, context.user.empName].includes(by)
+    return at !== passed() && !isColleague
   }
   return {
     wait: '提交中...',
@@ -184,6 +181,6 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
       if (!taken) showToastTop(refusalText(answer) || '提交失败，请重试!')
       return taken
     },
-    lookUp,
+    lookUp: stepTaken({ from: passed, now, leave: back }),
   }
 }

@@ -82,6 +82,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     const { id, lineId, lineName, towerNo } = tower
     // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
     const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo })
+    // not in a change: it is known to have arrived when the stored defect has all of its entries
     if (!stored) chosen.towerChosenOn = getNowDate()
     const entered = enterInto(form(), chosen, { field: 'tower' })
     await towerChosen(entered)

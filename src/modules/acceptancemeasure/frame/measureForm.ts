@@ -136,7 +136,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     if (!row) return void alertPopup('没有找到该测量记录，请刷新列表后重试！')
     item = row
     // members that a colleague has emptied since are now `undefined`, and the form loses them too
-    return { ...fillStored(loaded, await recordFrom(read(row))) }
+    return fillStored(loaded, await recordFrom(read(row)))
   }
   /** A new record is looked up by its tower, time and readings: nobody measures the same there twice in a second. */
   const byReadings = byId(

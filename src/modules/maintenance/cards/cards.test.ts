@@ -126,7 +126,7 @@ describe('a control card', () => {
     ctrl.form.remarks = '措施不全'
     answer(key, silence)
     await ctrl.submitFuc('01').catch(() => {})
-    await tapThrough(() => ctrl.submitFuc('01'), '已经成功')
+    await tapThrough(() => ctrl.submitFuc('02'), '已经成功')
     expect(askedAll(key)).toHaveLength(1)
     expect(toasts().at(-1)).toBe('通过')
   })

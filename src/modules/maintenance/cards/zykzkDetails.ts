@@ -151,13 +151,15 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
       const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
       return unrefused(await askCards('/jxWorkTask/checkSave', params))
     },
+    // the user is told what has arrived: after a lost answer that may be another decision than the one he taps now
+    note: subType => subType,
+    arrived: subType => toast(subType === '01' ? '通过' : '已驳回', 'bottom'),
   })
   const mayAudit = () => roles.has('gzrwdfzr') || roles.has('yjzjsy')
   /** Sends the audit: "01" passes the card, "02" sends it back. */
   const submitFuc = once(async (subType: '01' | '02') => {
     if (!form.remarks.trim()) return alert('提示', '审核意见不可为空!')
     if (!(await sendAudit(subType))) return
-    toast(subType === '01' ? '通过' : '已驳回', 'bottom')
     form.remarks = ''
     // only the decision has been sent: `leave` asks the user about rows that are not saved
     await leave()

@@ -192,6 +192,8 @@ export function wireRecord(item: WireItem) {
       // where the user has chosen another device for it, the stored record still names the former one
       const { device } = draft.form
       const now = await (device ? recordOf(device) : storedRecord())
+      // a lost answer ends this save only: the user can tap again
+      lacksAnswer.value = false
       if (!now) return undefined
       if (stageOf(now) !== stageOf(stored.value)) {
         return void alert('提示', '该记录已进入下一步，您的修改没有保存。')

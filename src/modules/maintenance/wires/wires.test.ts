@@ -264,6 +264,11 @@ test('a stored mount for which another device is chosen is saved with that one',
   const stored = { mountStatus: '2', groundwireNo: 'JDX-003', azSign: undefined, ccSign: undefined }
   wires(client.world).push({ ...wires(client.world)[0], ...stored, id: 'wire-9' })
   const wire = await filledMount('JDX-001', { id: 'wire-9' })
+  const real = client.answers[lookup]
+  answer(lookup, silence)
+  await wire.save()
+  expect([askedAll(save), wire.maySave.value]).toEqual([[], true])
+  answer(lookup, real)
   await wire.save()
   expect(asked(save)).toMatchObject({ groundwireNo: 'JDX-001', installPerson: '马林' })
 })

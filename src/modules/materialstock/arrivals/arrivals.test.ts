@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
 import { code, labelText } from '../../../../demo/materials/stock'
 import {
@@ -179,6 +180,21 @@ test('a damage appraisal goes through its three steps, each sending its own fiel
   third.form.leaderOpinion = '同意'
   await sign(third)
   expect(damages(client.world)[0].pFlag).toBe('04')
+})
+
+test('an appraisal whose save got no answer raises no question at one of another item', async () => {
+  // an empty id is none
+  answer('POST /Material/getDamageHandleDetail', () => yes({ id: '', pFlag: '01' }))
+  const key = 'POST /Material/saveDamageHandle'
+  const saves = client.answers[key]
+  answer(key, (...request) => (saves(...request), silence()))
+  for (const mCId of ['mc-1', 'mc-2']) {
+    const { form, save } = await opened(() => damageHandleFormCtrl({}))
+    Object.assign(form, { mCId, shResult: '断裂', officeLeader: { id: 'u-sunhao' } })
+    void save().catch(() => {})
+    await settled()
+  }
+  expect(askedAll(key)).toHaveLength(2)
 })
 
 test('an appraisal whose save got no answer is corrected from the list, and asks nothing', async () => {

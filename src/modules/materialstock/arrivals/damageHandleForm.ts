@@ -106,7 +106,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     name: '鉴定',
     keptAs: 'damageHandleForm',
     // a stored appraisal, opened from the list, is not taken for the new one whose save got no answer
-    about: (stepParams: Params) => form.id ?? stepParams.mCId,
+    about: (stepParams: Params) => form.id || stepParams.mCId,
     async send(stepParams: Params) {
       const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...stepParams }
       const answer = await http<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))

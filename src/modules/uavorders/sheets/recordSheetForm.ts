@@ -36,14 +36,15 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     name: `recordSheet_${item?.id ?? ''}`,
     fresh: () => ({ ...sheetOf(item), signPath: '', signName: '' }),
     fields,
-    notForNext: ['signPath', 'signName'],
+    notForNext: ['signPath', 'signName', 'inspectDateStr'],
     photos: () => photos,
   })
   // a sheet that is begun after the flight, and sent days later, keeps the day on which it was begun
-  watch(
-    () => !item && entriesOf(draft.form).length > 0,
-    isBegun => isBegun && enterInto(draft.form, { inspectDateStr: draft.form.inspectDateStr }),
-  )
+  function lacksDay() {
+    const entries = entriesOf(draft.form)
+    return !item && entries.length > 0 && !entries.some(({ values }) => 'inspectDateStr' in values)
+  }
+  watch(lacksDay, lacks => lacks && enterInto(draft.form, { inspectDateStr: draft.form.inspectDateStr }))
   async function drawCode() {
     recordCode.value = await getRecordCode()
   }

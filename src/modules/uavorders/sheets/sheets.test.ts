@@ -233,6 +233,27 @@ test('a sheet that was begun on Monday is about the flights of Monday, also when
   expect(asked(save)).toMatchObject({ flights: '2', inspectDateStr: '2026-12-21' })
 })
 
+test('the sheet written over one of Monday that got no answer is one of today', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-21T16:00') })
+  const first = await openForm()
+  first.draft.entered.flights = '2'
+  await settled()
+  const works = client.answers[save]
+  answer(save, (...call) => (works(...call), silence()))
+  await first.sumbit().catch(() => {})
+  answer(save, works)
+  first.leave()
+
+  vi.setSystemTime(new Date('2026-12-24T09:00'))
+  const next = await openForm()
+  next.draft.entered.flights = '3'
+  await tapThrough(next.sumbit, '现在填写的是另一条记录单')
+  next.leave()
+  vi.setSystemTime(new Date('2026-12-25T09:00'))
+  await (await openForm()).sumbit()
+  expect(asked(save)).toMatchObject({ flights: '3', inspectDateStr: '2026-12-24' })
+})
+
 test('a sheet that was begun without signal gets its number before it is sent', async () => {
   client.network = 'none'
   const form = await openForm()

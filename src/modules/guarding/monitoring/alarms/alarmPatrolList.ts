@@ -15,8 +15,6 @@ export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警�
 export function alarmPatrolListCtrl() {
   /** The tab that was open at the last load. Where only the tab has changed, the orders are not counted again. */
   let countedOn = ''
-  /** How many orders there are of each status. */
-  let numbers: Awaited<ReturnType<typeof getStatusNum>> = {}
   const filter = periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true })
   return listScreen<AlarmOrder>({
     title: '告警巡视',
@@ -28,14 +26,10 @@ export function alarmPatrolListCtrl() {
       ],
       kept: 'alarmPatrolType',
       showsZero: true,
-      async counts(rows, tab) {
+      counts(_, tab) {
         const isTabChange = !!countedOn && countedOn !== tab
         countedOn = tab
-        if (!isTabChange) numbers = await getStatusNum(filter.params())
-        // the server counts those of the period, which another list may have left; open orders are listed without one
-        const isOpen = tab !== orderStatus.ended
-        if (isOpen && rows.length > Number(numbers[tab])) numbers = { ...numbers, [tab]: rows.length }
-        return numbers
+        return isTabChange ? undefined : getStatusNum(filter.params())
       },
     },
     filter,

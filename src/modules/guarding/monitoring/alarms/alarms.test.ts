@@ -79,14 +79,6 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   expect(askedAll(counts)).toHaveLength(3)
 })
 
-test('a period that another list has left does not hide from the count what is still to be done', async () => {
-  Object.assign(context, { firstDateStr: '2026-12-26', endDateStr: '2026-12-26' })
-  const screen = await list()
-  expect(screen.rows).toHaveLength(8)
-  await screen.show('1')
-  expect(['0', '1'].map(screen.badge)).toEqual(['8', '2'])
-})
-
 test('a list that is opened again the next day has the alarms of that day; what is to be done has no period', async () => {
   const alarms = `GET ${family}/getAlarmPatrolList`
   for (const day of ['2026-12-26', '2026-12-27']) {

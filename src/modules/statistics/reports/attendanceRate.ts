@@ -1,5 +1,4 @@
 import { context, onLogout } from '@/core/context'
-import { getNowDate } from '@/core/dates'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { figure } from '@/kit/chart/charts'
@@ -16,7 +15,7 @@ declare module '@/core/context' {
     unitList_chuqinlv?: Office[]
   }
 }
-/** The period that the user has chosen last, and the office of the last visit: the next one begins with them. */
+/** The period and the office of the last visit, with which the next one begins. */
 let last: { from?: string; to?: string; officeId?: string } = {}
 onLogout(() => {
   last = {}
@@ -41,14 +40,11 @@ function startConditions() {
 /** Each employee's days at work and towers patrolled, with their sums. */
 export function attendanceRateCtrl() {
   void offices()
-  function keepDays() {
-    const { from, to } = period
-    // a period that ends today ends a day later tomorrow
-    Object.assign(last, { from, to: to === getNowDate() ? undefined : to })
-  }
-  const period = statisticsDays({ refuses: { to: barredDays }, changed: keepDays })
+  const keepDays = () => Object.assign(last, { from: period.from, to: period.to })
+  const period = statisticsDays({ refuses: { to: barredDays }, changed: (): unknown => keepDays() })
   period.from = last.from ?? period.from
   period.to = last.to ?? period.to
+  keepDays()
   const filter = listFilter(
     [
       { key: 'officeId', label: '班组', offers: async () => asChoices(await offices()), optional: true },

@@ -332,13 +332,6 @@ describe('the attendance', () => {
     expect(cells(await open(attendanceRateCtrl)).at(-1)).toEqual(sums)
   })
 
-  test('a period that nobody has chosen ends today, also on the next day', async () => {
-    await open(attendanceRateCtrl)
-    vi.setSystemTime(new Date(2024, 4, 16))
-    await open(attendanceRateCtrl)
-    expect(last().params).toMatchObject({ startDateStr: '2024-05-01', endDateStr: '2024-05-16' })
-  })
-
   test('days and office are remembered for one user; a pull drops the name and "all"', async () => {
     const screen = await open(attendanceRateCtrl)
     const search = (form: object) => (Object.assign(screen.table.filter!.form, form), screen.table.filter!.search())

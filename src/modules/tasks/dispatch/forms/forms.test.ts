@@ -94,18 +94,6 @@ test.each([
   expect(rules().start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
 })
 
-test('the next periodic task does not begin with a day that has gone by since it was picked', async () => {
-  vi.useFakeTimers({ now: new Date(2030, 4, 6), toFake: ['Date'] })
-  const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
-  const { fields, start } = rules()
-  enter(fields.last[0], start, { startDateStr: '2030-05-05' })
-  enter(fields.last[1], start, { endDateStr: '2030-05-08' })
-  await settled()
-  expect(rules().start).toMatchObject({ startDateStr: '2030-05-05', endDateStr: '2030-05-08' })
-  vi.setSystemTime(new Date(2030, 4, 7))
-  expect(rules().start).toMatchObject({ startDateStr: '2030-05-07', endDateStr: '2030-05-08' })
-})
-
 test.each([
   [0, []],
   [20, ['#1至#20']],

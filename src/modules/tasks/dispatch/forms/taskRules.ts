@@ -79,22 +79,11 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
 
 // ---- periodic tasks, made of monthly plans
 
-/** The days last picked for a periodic task, and the day on which that was: the next task begins with them. */
+/** The days last picked for a periodic task: the next one begins with them. */
 let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
-let pickedOn = ''
 onLogout(() => {
   pickedDays = {}
 })
-function keepDay(member: keyof typeof pickedDays, entries: Entries) {
-  pickedDays = { ...daysToBeginWith(), [member]: entries[member] }
-  pickedOn = getNowDate()
-}
-/** Leaves out the days that have gone by since they were picked: a task for yesterday would be overdue at once. */
-function daysToBeginWith() {
-  const today = getNowDate()
-  if (pickedOn === today) return pickedDays
-  return Object.fromEntries(Object.entries(pickedDays).filter(([, day]) => day >= today))
-}
 
 export interface PeriodicItem {
   selectedYuedujihuaIds: string
@@ -109,22 +98,21 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
   const title = '周期任务'
   const submit = submitting(title)
   async function firstDayPicked(entries: Entries) {
-    keepDay('startDateStr', entries)
+    pickedDays.startDateStr = entries.startDateStr
     const lastFollowsFirst = (await installation()).renwuxiadaDateCfgSetting === '0'
     if (!lastFollowsFirst) return
     entries.endDateStr = entries.startDateStr
-    keepDay('endDateStr', entries)
+    lastDayPicked(entries)
+  }
+  function lastDayPicked(entries: Entries) {
+    pickedDays.endDateStr = entries.endDateStr
   }
   return {
     title,
-    start: { ...today(), ...daysToBeginWith() },
+    start: { ...today(), ...pickedDays },
     fields: {
       // the two days are sent as they were picked, also when the first is after the last
-      last: [
-        { ...firstDay, changed: firstDayPicked },
-        { ...lastDay, changed: entries => keepDay('endDateStr', entries) },
-        remarks,
-      ],
+      last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],
     },
     placesPanel: 'open',
     async groups() {

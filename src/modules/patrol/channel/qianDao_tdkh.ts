@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, choose } from '@/core/feedback'
 import { http, httpBare, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -66,14 +65,13 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     existing: since => recordSince(channel, since),
     // the list's own row, as the list is not loaded again on return: it remembers a check-in that got no answer
     memory: channel,
-    done({ opid, intime }, at, photo) {
+    done({ opid }, at, time, photo) {
       channel.opid = opid
       // a later check-in that gets no answer must not be taken for this one
       noteAnswered(channel)
       state.currentPosition = at
       state.qiandaoPic = photo ?? ''
-      // a check-in whose answer got lost was made earlier
-      state.qiandaoPosition = { addr: at.addr, time: intime || getNowFormatDate() }
+      state.qiandaoPosition = { addr: at.addr, time }
     },
   })
 

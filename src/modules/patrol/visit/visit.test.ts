@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { readDate } from '@/core/dates'
 import { goto, stack } from '@/core/screens'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { Reply } from '../../../../demo/answers'
@@ -115,6 +116,14 @@ test('a check-in whose answer got lost is not made again from there', async () =
   expect(item.opId).toBeTruthy()
   // the stay at the tower has begun with the first try
   expect(qiandaoPosition?.time).toBe(item.intime)
+})
+
+test("the stay at a tower is counted by the phone's clock, where the server's is ahead", async () => {
+  const { ctrl } = await arrived()
+  answer(signInUrl, () => ({ status: '0', t: { opid: 'op', intime: '2099-01-01 08:00:00' } }))
+  await ctrl.qiandao()
+  expect(ctrl.state.item.intime).toBe('2099-01-01 08:00:00')
+  expect(readDate(ctrl.state.qiandaoPosition?.time)!.getTime()).toBeLessThanOrEqual(Date.now())
 })
 
 test('a note that was begun on the patrol, and could not be saved there, can be finished after the check-out', async () => {

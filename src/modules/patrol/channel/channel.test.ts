@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
-import { goto, stack } from '@/core/screens'
+import { goto, resumes, stack } from '@/core/screens'
 import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
@@ -368,6 +368,19 @@ describe('the lists', () => {
     screen.leave()
     expect(shownScreen()?.name).toBe('qianDao_tdkh')
     expect(shownScreen()?.params.tongdaoItem).not.toHaveProperty('taskFlag')
+  })
+
+  test('who has scrolled down in the evening finds the same channels in the morning', async () => {
+    vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+    const { list } = openScreen(() => channelListCtrl('task')).ctrl
+    await settled()
+    await list.loadMore()
+    const { length } = list.rows
+    vi.setSystemTime(new Date(2026, 11, 2, 7))
+    resumes.tell()
+    await settled()
+    expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu')).toHaveLength(4)
+    expect(list.rows).toHaveLength(length)
   })
 
   test('a new sign point goes up with photo and tower; one that waited does not overwrite a later one', async () => {

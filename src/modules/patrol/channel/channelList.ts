@@ -79,10 +79,10 @@ export function channelListCtrl(kind: ChannelKind) {
   // when the place of a check-in has been corrected, distances and order change
   onScopeDispose(
     onAccepted(entry => {
-      if (isSignPoint(entry)) void screen.list.refresh()
+      if (isSignPoint(entry)) void screen.list.renew()
     }),
   )
   // a channel that was patrolled yesterday would open with yesterday's check-in
-  onNewDay(() => void screen.list.refresh())
+  onNewDay(() => void screen.list.renew())
   return screen
 }

@@ -113,7 +113,7 @@ export async function haveBaseData() {
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
 
-/** For a login, which nobody waits for: false when the user's own has not come, also where a colleague's serves him. */
+/** Renews old base data, and a colleague's, after a login. False when the download failed. */
 export const renewBaseData = async () => ((await isOnPhone()) && isCurrent()) || download()
 
 /** How much of this deployment's base data the phone has; asks no server. */

@@ -34,7 +34,8 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   /** The questions of a step, over the page; false when the user leaves them. */
   async function askQuestions(step: Step) {
     if (!step.groups) return true
-    // also where they are there: the record may have another grade since. What the user has answered stays
+    // also when the questions have come before: a tracking record may have changed the grade since, with which one of
+    // them begins. What the user has answered stays
     const load = () => groups.load(step.groups!(state.record), state.record)
     await (groups.complete ? load() : busy('加载中', 60_000, load))
     const props = { step, groups, texts, max: kind.longest?.opinion }

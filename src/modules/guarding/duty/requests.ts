@@ -75,9 +75,10 @@ export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule,
 /** Whether the window is open now. If it is not, `tellClosed` tells the user, and may lead him back. */
 export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () => unknown) {
   const now = await loading(serverClock)
-  // a screen that was left open overnight still has yesterday's task, while the same window is open again
-  const isItsDay = dayTaskItem.locationDate === getNowDate() || (await loading(() => isToday(dayTaskItem)))
-  if (isOpenAt(now, guiZeItem) && isItsDay) return true
+  // a screen that was left open overnight still has yesterday's task, while the same window is open again. The server's
+  // calendar decides; it is only asked where the phone's has another day
+  const isItsDay = async () => dayTaskItem.locationDate === getNowDate() || loading(() => isToday(dayTaskItem))
+  if (isOpenAt(now, guiZeItem) && (await isItsDay())) return true
   if (Number.isNaN(now)) await dutyAlert('没有获取到服务器时间，请稍后重试！')
   else await tellClosed()
   return false

@@ -42,6 +42,11 @@ export function completion(sheet: () => SheetDetail, reload: () => Promise<unkno
   const unsaved = guardUnsaved(() => state.entry)
   /** The sheet stands at the work itself, and waits for its end. */
   const working = () => standsAt(sheet(), workStep)
+  /** All work texts of the sheet are done. */
+  function textsFinished() {
+    const { kzkIsYanShou, aqjdIsFinish, xlsbkIsFinish } = sheet()
+    return kzkIsYanShou && aqjdIsFinish && xlsbkIsFinish
+  }
   const tell = (text: string) => alert('温馨提示', text)
 
   async function loadTexts() {
@@ -58,17 +63,16 @@ export function completion(sheet: () => SheetDetail, reload: () => Promise<unkno
   /** The user wants to end the work: shows what he can do for that, or tells him whom to call. */
   const request = once(async () => {
     // who was told to call a colleague taps again when that one has finished his part
-    await loading(reload)
+    if (!textsFinished()) await loading(reload)
     const detail = sheet()
-    const textsFinished = detail.kzkIsYanShou && detail.aqjdIsFinish && detail.xlsbkIsFinish
     const leadsWork = leads(detail, 'gzrwdfzr')
     if (leads(detail, 'xzfzr') && !roles.has('xzfzr')) await roles.known()
     const leadsGroup = roles.has('xzfzr') && leads(detail, 'xzfzr')
     if (!leadsGroup && !leadsWork) return tell('暂无操作权限!')
     if (!working()) return
-    if (leadsWork && textsFinished) return openEntry(detail)
+    if (leadsWork && textsFinished()) return openEntry(detail)
     if (leadsWork) return tell('该任务单所属作业文本尚未完成,请致电小组负责人!')
-    return textsFinished ? tell('完工时间由工作负责人填写,请致电汇报!') : loading(loadTexts)
+    return textsFinished() ? tell('完工时间由工作负责人填写,请致电汇报!') : loading(loadTexts)
   })
 
   const saveEnd = saving({

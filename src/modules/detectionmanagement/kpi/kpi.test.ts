@@ -110,9 +110,7 @@ test('an inspection says what it lacks, one thing at a time', async () => {
   expect(asked(save)).toBeUndefined()
 })
 
-test('an inspection goes out, its latest photo and voice note follow, and the list shows it', async () => {
-  // the user has looked at the records of January
-  Object.assign(context, { time_year: 2026, time_month: 1 })
+test('an inspection goes out, its latest photo and voice note follow, and the list finds it', async () => {
   const screen = await inspection()
   expect(client.native[0][2][0]).toMatchObject({ flagBottomText: '巡检签到', flagTopRightText: '李伟', quality: 80 })
   expect(screen.draft.form.owner).toBe('李伟')

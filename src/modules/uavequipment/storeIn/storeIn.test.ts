@@ -242,7 +242,7 @@ test('batteries that come after a delivery whose answer got lost are stored in t
   ctrl.form.groups = [{ modelList: [{ ...battery, materialNum: 3 }] }]
   const saved = ctrl.save()
   await settled()
-  await tapSheet('现在填写的是另一条入库单')
+  await tapSheet('已经成功，现在填写的是另一条入库单')
   await saved
   const numbers = storeIns(client.world).map(({ consumables }) => consumables?.[0]?.materialNum)
   expect(numbers.slice(-2)).toEqual([2, 3])

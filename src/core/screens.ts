@@ -300,6 +300,11 @@ export function onNewDay(tell: () => void) {
     tell()
   })
 }
+/** Runs when what this screen shows may be out of date: it is shown again, or the user comes back on another day. */
+export function whenOutdated(renew: () => void) {
+  onShown(renew)
+  onNewDay(renew)
+}
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */
 export function every(ms: number, work: () => unknown) {

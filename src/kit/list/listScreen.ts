@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { confirm, notice } from '@/core/feedback'
-import { onNewDay, onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
@@ -120,10 +120,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       },
     )
   }
-  if (table.renewsOnReturn) {
-    onShown(() => void list.renew())
-    onNewDay(() => void list.renew())
-  }
+  if (table.renewsOnReturn) whenOutdated(() => void list.renew())
 
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()

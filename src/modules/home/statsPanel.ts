@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { checkIsBanZuManager, storedRoles } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
-import { onNewDay, onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import { charts, completionRing, type Figures, type Role, stackedBars, type Today } from './statsPanelCharts'
 
 declare module '@/core/context' {
@@ -116,8 +116,7 @@ export function statsPanelCtrl() {
   function renewToday() {
     if (!isDepartment && context.statsPanelFlag !== '1') void loadTotalTjData()
   }
-  onShown(renewToday)
-  onNewDay(renewToday)
+  whenOutdated(renewToday)
   // at first a team's leader has the panel open, a lineman has it closed
   const initial = isDepartment ? '0' : '1'
   void hideShowFunc(context.statsPanelFlag ?? initial)

@@ -1,5 +1,5 @@
 import { type Context, context } from '@/core/context'
-import { onNewDay, onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { tabCounts } from './assumed'
@@ -52,7 +52,6 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
     },
   })
   void count()
-  onShown(() => void count())
-  onNewDay(() => void count())
+  whenOutdated(() => void count())
   return screen
 }

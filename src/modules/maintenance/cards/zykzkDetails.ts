@@ -140,6 +140,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     // the opinion goes out with the audit alone: who has written one stays, and still has to pass or reject the card
     await loading(() => Promise.all([loadData(), dangers.state.again()]))
     const { remarks } = form
+    // all is saved but the opinion: whoever leaves now is asked
     form.remarks = ''
     unsaved.saved()
     form.remarks = remarks

@@ -4,7 +4,7 @@ import { playVoice } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
-import { goto, onNewDay, onShown, useShown } from '@/core/screens'
+import { goto, useShown, whenOutdated } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import { onScopeDispose, reactive, watch } from 'vue'
@@ -240,8 +240,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   }
 
   if (follows) onMoved(lookAt)
-  onShown(lookAgain)
-  onNewDay(lookAgain)
+  whenOutdated(lookAgain)
   // the user may have reached a tower without signal: he is checked in there now
   watch(
     () => context.internetStatus,

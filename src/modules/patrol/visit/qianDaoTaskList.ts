@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
-import { goto, onNewDay, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
@@ -55,9 +55,7 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
     })
   })
   // the user or a colleague may have patrolled or reported there
-  onShown(() => list.renew())
-  // yesterday's patrols would stand there as done
-  onNewDay(() => list.renew())
+  whenOutdated(() => void list.renew())
   function changeTowerName(text = '') {
     context.placeholder_zhouqi = text
     return list.refresh()

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { setting } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
-import { onNewDay, onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { reactive } from 'vue'
 import { dailyTowers } from './assumed'
@@ -56,9 +56,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   )
 
   // the user or a colleague may have patrolled or reported there
-  onShown(() => list.renew())
-  // yesterday's patrols would stand there as done
-  onNewDay(() => list.renew())
+  whenOutdated(() => void list.renew())
 
   onMoved(position => {
     // only a list by distance changes as the user walks

@@ -204,6 +204,16 @@ test('a fix that fails leaves the buttons where they are, for some minutes', asy
   expect(page).toMatchObject({ trouble: '无法获取位置，请确认已开启定位', showShanbanFlag: false })
 })
 
+test('who takes the phone out of his pocket is not where he was in the morning', async () => {
+  const { page } = await open()
+  // the page stood still meanwhile, and the phone is still looking for its position
+  at('17:35:00')
+  client.fix = new Promise(() => {}) as never
+  resumes.tell()
+  await settled()
+  expect(page).toMatchObject({ current_position: undefined, showXiabanFlag: false })
+})
+
 test('far from the place it is field work, confirmed with the address and the remark', async () => {
   const { press, page } = await open('chenfei')
   await press(1)

@@ -18,19 +18,23 @@ const refreshTime = 7
 const reDakaTime = 15
 const tell = (text: string) => alert('考勤打卡', text)
 
+/** While nobody knows where the user is, he cannot clock in. */
+const nowhere = {
+  current_position: undefined as Position | undefined,
+  /** A clock-in counts as field work here. */
+  waiqinFlag: false,
+  showShanbanFlag: false,
+  showXiabanFlag: false,
+}
 /** What the page shows of a day until the server has answered. */
 const blankDay = (dateStr: string) => ({
   shanbanText: '上班打卡',
   xiabanText: '下班打卡',
   dateStr: dateStr.replaceAll('-', '.'),
-  /** A clock-in counts as field work here. */
-  waiqinFlag: false,
-  showShanbanFlag: false,
-  showXiabanFlag: false,
+  ...nowhere,
   upDateStr: '',
   addresses: {} as AssumedPlace,
   dakaRecord: {} as AssumedDay,
-  current_position: undefined as Position | undefined,
   loaded: false,
   /** Why the user cannot clock in. */
   trouble: '',
@@ -47,16 +51,20 @@ function isFieldWork({ id, latitude, lontitude, distance }: AssumedPlace, at: Po
 export function attendanceCtrl() {
   const today = getNowDate()
   const allContent = reactive({ dakaDateStr: today, time: '', ...blankDay(today) })
-  const tick = () => void (allContent.time = getNowFormatDate(1))
+  const position = recentPosition()
+  /** The user is confirming a clock-in, or it is being sent: meanwhile the page is not refreshed. */
+  let clocking = false
+  function tick() {
+    allContent.time = getNowFormatDate(1)
+    // after hours in his pocket the phone would clock the user out at the office, where he was in the morning
+    if (!clocking && !position.known()) Object.assign(allContent, nowhere)
+  }
   tick()
   every(1000, tick)
 
-  /** The user is confirming a clock-in, or it is being sent: meanwhile the page is not refreshed. */
-  let clocking = false
   let refreshing = false
   /** Counts the refreshes: only the answers to the latest one are shown. */
   let latest = 0
-  const findPosition = recentPosition()
   /** A `forced` refresh also begins while the answers of an earlier one are still on their way. */
   async function attendance_refresh({ forced = false } = {}) {
     if (clocking || (refreshing && !forced)) return
@@ -77,7 +85,7 @@ export function attendanceCtrl() {
       allContent.upDateStr = upDateStr ?? allContent.dakaDateStr
 
       // to locate the phone may take long indoors: the day's record is shown already
-      const current_position = await findPosition()
+      const current_position = await position.find()
       if (refresh !== latest) return
       Object.assign(allContent, {
         current_position,
@@ -94,14 +102,17 @@ export function attendanceCtrl() {
   }
   void attendance_refresh()
   every(refreshTime * 1000, () => attendance_refresh())
-  onResumed(() => attendance_refresh({ forced: true }))
+  onResumed(() => {
+    tick()
+    void attendance_refresh({ forced: true })
+  })
 
   let lockedUntil = 0
   /** The remark of a clock-in that did not get through: the next try begins with it. */
   let unsentRemark: Partial<Record<UpDown, string>> = {}
   async function dakaAction(upDownFlag: UpDown) {
     if (getNowDate() !== allContent.dakaDateStr) return tell('只能打今天的卡哦')
-    if (performance.now() < lockedUntil) return tell(`${reDakaTime}秒内不能重新打卡哦`)
+    if (Date.now() < lockedUntil) return tell(`${reDakaTime}秒内不能重新打卡哦`)
     if (clocking) return
     clocking = true
     // the answers to an earlier refresh would show the day without this clock-in: they no longer count
@@ -162,7 +173,7 @@ export function attendanceCtrl() {
     if (!ok(answer, 1)) return void tell(answer.alert || '打卡失败')
     hideButtons()
     toast('打卡成功')
-    lockedUntil = performance.now() + reDakaTime * 1000
+    lockedUntil = Date.now() + reDakaTime * 1000
     return true
   }
 

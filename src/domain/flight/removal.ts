@@ -1,5 +1,5 @@
 import { qavdb, uavdb } from '@/core/database'
-import { confirm, loading } from '@/core/feedback'
+import { confirm, loading, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { entryOf } from '@/core/outbox'
 import { type RowOf, table } from '@/core/tables'
@@ -7,6 +7,7 @@ import {
   fileUrl,
   flightDangerFiles,
   flightPhotos,
+  type FlightRecord,
   type FlightRow,
   flights,
   hasFile,
@@ -62,6 +63,18 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
     }
   })
   await remember(later)
+}
+
+/**
+ * The records that may be deleted from the phone after an upload. One whose full photos are neither on the phone nor on
+ * the server stays: they can only be fetched from the drone with their record, and would be lost.
+ */
+export async function deletable(sent: readonly FlightRecord[]) {
+  const photos = await flightPhotos.all({ opid: sent.map(record => record.id) })
+  const onDrone = photos.filter(({ filepath, save_flag }) => !filepath && save_flag !== '2').map(({ opid }) => opid)
+  const complete = sent.filter(record => !onDrone.includes(record.id))
+  if (complete.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
+  return complete
 }
 
 /** After a data upload the records go, and the pilot says whether their pictures do. */

@@ -158,6 +158,12 @@ test('a deleted record leaves the other circuit alone where that was flown by ha
   expect(mine.map(({ status }) => status)).toEqual(['0', '2'])
 })
 
+test('a flight whose photos are still on the drone stays on the phone', async () => {
+  const screen = await open(false, { id: 'c', tower: 3, onDrone: 1 })
+  await tap(screen, '数据上传', ['a', 'c'], '确定', '是')
+  expect(await flightsLeft()).toEqual(['b', 'c'])
+})
+
 test('all ticked records are fetched again, also one whose plan is gone', async () => {
   const screen = await open(false, { id: 'c', tower: 3, dayTaskTowerId: 'gone', onDrone: 1 })
   saveSetting('machineParams_uav', { config: { speed: 5 } })

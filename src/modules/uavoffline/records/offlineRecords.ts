@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
 import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
-import { bothFiles, deleteRecords } from '@/domain/flight/removal'
+import { bothFiles, deletable, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
 import {
   type FlightRecord,
@@ -93,7 +93,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       // the towers get their status from the records, before these are deleted
       const planIds = new Set(chosen.flatMap(({ dayTaskId }) => dayTaskId ?? []))
       for (const planId of planIds) await updateTowerStatus(planId)
-      await removeFromPhone(chosen)
+      await removeFromPhone(await deletable(chosen))
       // said before the follow-ups are sent, as one of them may fail
       if (chosen.length) void alert(title, '数据上传成功！')
       await followUps.send()

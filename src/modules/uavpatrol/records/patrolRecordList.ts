@@ -6,12 +6,12 @@ import { goto } from '@/core/screens'
 import { uploadWay } from '@/domain/flight/assumed'
 import { confirmDownload } from '@/domain/flight/machine'
 import { confirmFlyAgain, countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
-import { bothFiles, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
+import { bothFiles, deletable, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, flownOffline, isOnRoute, myFlights, needsDownload } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
 import { sentRecords } from './sentRecords'
-import { beginUpload, continueDownload, deletable } from './shared'
+import { beginUpload, continueDownload } from './shared'
 
 /** The thumbnails of a flight on a route go to an address of their own. */
 export const cityUpload: UploadEdition = {
@@ -60,10 +60,10 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
     const end = await upload(chosen, run)
     if (end !== 'done') return local.whenStopped(end)
     if (kind === 2) {
-      await deleteUploaded(deletable(chosen, run), edition.files)
+      await deleteUploaded(await deletable(chosen), edition.files)
     } else {
       void alert('记录上传', '巡视记录上传成功')
-      await deleteRecords(deletable(chosen.filter(isOnRoute), run), edition.routeFiles)
+      await deleteRecords(await deletable(chosen.filter(isOnRoute)), edition.routeFiles)
     }
     await local.whenFinished()
   }

@@ -351,6 +351,14 @@ describe('the flights of the day plans', () => {
     await reply('确定', ...(lacking ? ['否'] : []))
     expect(sentFiles(planPhoto).length).toBe(card !== '0' ? 3 : lacking ? 2 : 0)
   })
+  test('a flight whose photos lie on another card stays on the phone', async () => {
+    const screen = await city({ id: 'a', onDrone: 1 }, { id: 'b', tower: 2, onDrone: 1 })
+    client.script['888888'] = '/card'
+    client.files.set('file:///card/a-2.JPG', new Blob(['picture']))
+    tick(screen, 'a', 'b')
+    await tap(screen, '数据上传', '确定', '是', '否')
+    expect(await flightsLeft()).toEqual(['b'])
+  })
   test("a route's thumbnails go up while its full photos are on the drone; it stays, and brings them later", async () => {
     const screen = await city({ id: 'a', flightType: '2' })
     await uavdb.transaction([flightPhotos.update({ id: 'a-2' }, { filepath: '' })])

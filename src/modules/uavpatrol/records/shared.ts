@@ -33,15 +33,6 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
     : await confirm(title, '确定进行上传吗？', { emphasis: whatGoes(chosen, kind) })
   return goesOn ? ({ kind, base, card } satisfies FlightRun) : undefined
 }
-/**
- * The records that may be deleted from the phone after an upload. One whose full photos are still on the drone stays: they can
- * only be fetched with their record, and would be lost.
- */
-export function deletable(sent: FlightRecord[], { card }: FlightRun) {
-  const complete = sent.filter(record => card || !record.photos.noFull)
-  if (complete.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
-  return complete
-}
 /** The two uploads differ in what goes up, and in whether the record stays on the phone. */
 function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
   const withFullPhotos = chosen.filter(record => isFinal(record, kind)).length

@@ -6,13 +6,13 @@ import { getPosition } from '@/core/position'
 import { goto, whetherShown } from '@/core/screens'
 import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
 import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
-import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
+import { deletable, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
 import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
 import { refusalText } from '@/kit/list/serverPage'
 import { type RoutedTower, pointFlight } from '../requests'
 import { cityUpload } from './patrolRecordList'
-import { beginUpload, confirmContinue, dangersWaiting, deleteAction, deletable, onlineFlights } from './shared'
+import { beginUpload, confirmContinue, dangersWaiting, deleteAction, onlineFlights } from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -48,7 +48,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
-    await deleteUploaded(deletable(chosen, run), thumbnails)
+    await deleteUploaded(await deletable(chosen), thumbnails)
     await screen.whenFinished()
   }
   async function jixuXunshi(chosen: FlightRecord[]) {

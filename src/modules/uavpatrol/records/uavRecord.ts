@@ -5,19 +5,11 @@ import { goto } from '@/core/screens'
 import { askMachine, confirmDownload, fly, towerAddresses } from '@/domain/flight/machine'
 import { tourPartsFor } from '@/domain/flight/parts'
 import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
-import { deleteUploaded } from '@/domain/flight/removal'
+import { deletable, deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, isFinished, needsDownload } from '@/domain/local/flights'
 import type { OfferedTower } from '../requests'
-import {
-  beginUpload,
-  confirmContinue,
-  continueDownload,
-  dangersWaiting,
-  deleteAction,
-  deletable,
-  onlineFlights,
-} from './shared'
+import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction, onlineFlights } from './shared'
 
 declare module '@/core/context' {
   interface Context {
@@ -77,7 +69,7 @@ export function uavRecordCtrl() {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
-    if (kind === 2) await deleteUploaded(deletable(chosen, run), ['filepath', 'smallfile'])
+    if (kind === 2) await deleteUploaded(await deletable(chosen), ['filepath', 'smallfile'])
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()
   }

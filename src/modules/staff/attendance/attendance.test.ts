@@ -214,6 +214,16 @@ test('who takes the phone out of his pocket is not where he was in the morning',
   expect(page).toMatchObject({ current_position: undefined, showXiabanFlag: false })
 })
 
+test('in the morning nobody can clock out by a wrong tap; who has forgotten to clock in can later', async () => {
+  const { page, press } = await open()
+  expect(page).toMatchObject({ showShanbanFlag: true, showXiabanFlag: false })
+  at('17:35:00')
+  await vi.advanceTimersByTimeAsync(7000)
+  expect(page).toMatchObject({ showShanbanFlag: true, showXiabanFlag: true })
+  await press(2)
+  expect(page).toMatchObject({ showShanbanFlag: true, showXiabanFlag: false })
+})
+
 test('far from the place it is field work, confirmed with the address and the remark', async () => {
   const { press, page } = await open('chenfei')
   await press(1)

@@ -47,6 +47,12 @@ function isFieldWork({ id, latitude, lontitude, distance }: AssumedPlace, at: Po
   return utils.getGPSDisance(at.latitude, at.lontitude, latitude, lontitude) > Number(distance)
 }
 
+/**
+ * Who has forgotten to clock in can still clock out, but not before noon: a wrong tap in the morning would end his day,
+ * as the questions of both buttons read alike.
+ */
+const isAfternoon = () => new Date().getHours() >= 12
+
 /** The start and the end of duty, clocked where the user stands. */
 export function attendanceCtrl() {
   const today = getNowDate()
@@ -90,8 +96,8 @@ export function attendanceCtrl() {
       Object.assign(allContent, {
         current_position,
         waiqinFlag: !!current_position && isFieldWork(place, current_position),
-        showShanbanFlag: !!current_position && !day.upTime && !day.downTime,
-        showXiabanFlag: !!current_position && !day.downTime,
+        showShanbanFlag: !!current_position && !day.upTime,
+        showXiabanFlag: !!current_position && !day.downTime && (!!day.upTime || isAfternoon()),
         trouble: current_position ? '' : '无法获取位置，请确认已开启定位',
       })
     } catch (failure) {

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { goto, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { connect, showMissed, startChat } from './chat'
 import { type ChatType, imObj, loadContacts } from './contacts'
 import { chat, type Conversation } from './conversations'
@@ -31,7 +31,7 @@ export function newJstxCtrl() {
   void showMissed()
   void refresh()
   // a friend may have been won on the screens that were opened from here
-  onShown(refresh)
+  whenOutdated(refresh)
 
   const tab = ref<'messages' | 'contacts'>(conversations.value.length ? 'messages' : 'contacts')
   const open = (type: ChatType, id: string) => goto('chatWindow', { type, id: String(id) })

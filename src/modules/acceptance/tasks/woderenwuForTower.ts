@@ -2,7 +2,7 @@ import { shallowRef, watch } from 'vue'
 import { context } from '@/core/context'
 import { alert, busy, confirm, notice, showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
-import { back, goto, gotoDetail, onShown } from '@/core/screens'
+import { back, goto, gotoDetail, whenOutdated } from '@/core/screens'
 import { chooseCheckType } from '@/domain/measure/kinds'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
@@ -73,7 +73,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     current.value = tapped
   }
   if (isEnding) watch(() => screen.list.rows, tickUnfinished)
-  onShown(() => {
+  whenOutdated(() => {
     // a defect that was reported on another line has put the user into the group of that line
     joinGroup()
     current.value = undefined

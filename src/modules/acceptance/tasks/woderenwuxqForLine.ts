@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
-import { goto, gotoDetail, onShown } from '@/core/screens'
+import { goto, gotoDetail, whenOutdated } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
 import { nameOfTower } from '@/domain/towers/records'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
@@ -27,7 +27,7 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
     ],
   })
   const { teamType, panelName, ysStage } = context
-  onShown(() => {
+  whenOutdated(() => {
     // a defect that was reported on another line has put the user into the group of that line
     Object.assign(context, { teamType, panelName, ysStage })
     void screen.pull()

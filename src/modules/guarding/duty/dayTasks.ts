@@ -1,4 +1,4 @@
-import { goHome, goto, onShown } from '@/core/screens'
+import { goHome, goto, whenOutdated } from '@/core/screens'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { spokenTime } from '@/kit/dates/format'
@@ -55,6 +55,6 @@ export const dunShouListCtrl = () => dayTaskList({ title: '我的蹲守' })
 export const toDoEditions = { daiBanForDunShou: 'first', daiBanForDunShouUpgrades: 'upgraded' } as const
 export function daiBanForDunShouCtrl(state: keyof typeof toDoEditions) {
   const menu = toDoMenu(toDoEditions[state], state)
-  onShown(menu.getDaiBanShuLiang)
+  whenOutdated(menu.getDaiBanShuLiang)
   return { menu, screen: dayTaskList({ title: '待办', back: goHome, pulled: menu.getDaiBanShuLiang }) }
 }

@@ -1,5 +1,5 @@
 import { getPosition } from '@/core/position'
-import { onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
@@ -7,6 +7,6 @@ import { nearbyTowers } from '@/domain/towers/nearby'
 export function nearbyTowerCtrl(problems = false) {
   const list = pagedList(async () => nearbyTowers(await getPosition(), { problems }))
   // he comes back from a visit or a report: he may stand at another tower by now, and more may be open at this one
-  onShown(() => void list.renew())
+  whenOutdated(() => void list.renew())
   return { list }
 }

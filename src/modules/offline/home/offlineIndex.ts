@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { context } from '@/core/context'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
-import { back, beforeLeaving, gotoNamed, onShown, stack } from '@/core/screens'
+import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
 import { keptYsDefects } from '@/domain/local/acceptance'
 import { openTaskCount } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
@@ -50,7 +50,7 @@ export function offlineIndexCtrl() {
     waiting.value = { ...records, myDangerRecord_offline: (await keptYsDefects()).length }
   }
   void opened()
-  onShown(opened)
+  whenOutdated(opened)
   // at a start this screen opens before today's tasks have come
   watch(() => context.rowsStoredAt, recount)
 

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { getPosition } from '@/core/position'
-import { goto, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { localDictItems } from '@/domain/baseData/baseData'
 import { openOfflineReport } from '@/domain/offlineReport/openReport'
 import { nearestFirst } from '@/domain/offlineVisit/listedTowers'
@@ -81,7 +81,7 @@ export function qianDaoTaskList_offlineCtrl() {
       },
     },
   )
-  onShown(() => list.renew())
+  whenOutdated(() => list.renew())
 
   const query = () => (view.filtered ? context.queryEntity : undefined)
   /** The rows that are shown. */

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { getNowDate } from '@/core/dates'
 import { busy, pick, showToastTop } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
-import { onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { type LocalTower, storedTowersNear, towers, towersNamed } from '@/domain/local/towers'
 import { type LocalVisit, visitsAtHand } from '@/domain/local/visits'
@@ -47,7 +47,7 @@ export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
     currentPosition = await getPosition()
     return dailyTowers(currentPosition, view.major)
   })
-  onShown(() => list.renew())
+  whenOutdated(() => list.renew())
 
   const open = (row: OfflineTarget) => gotoQianDao({ ...row, richang_type: view.major, opType: 0 })
   async function search() {

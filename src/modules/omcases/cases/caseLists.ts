@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { ok, type Params } from '@/core/http'
-import { goHome, goto, onShown } from '@/core/screens'
+import { goHome, goto, whenOutdated } from '@/core/screens'
 import { gradeMark } from '@/domain/danger/grades'
 import { rememberRows } from '@/domain/danger/listTies'
 import { placeConditions, stateItems } from '@/domain/danger/reviewConditions'
@@ -109,7 +109,7 @@ export function recordDaiBanSJCtrl() {
   }
   void getDaiBanShuLiang()
   // the tab of the defects asks for the counts whenever it loads its rows
-  onShown(() => {
+  whenOutdated(() => {
     if (screen.tab === '1') void getDaiBanShuLiang()
   })
 

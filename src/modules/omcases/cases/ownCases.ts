@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { onShown } from '@/core/screens'
+import { whenOutdated } from '@/core/screens'
 import { openCases } from '@/domain/report/hazardCase'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
@@ -32,7 +32,7 @@ export function ownCases() {
     page.count = Number(count) || page.count
   }
   void getDangerCount()
-  onShown(() => {
+  whenOutdated(() => {
     if (page.view === 'defects') void list.renew()
   })
   return { page, list, getDangerCount }

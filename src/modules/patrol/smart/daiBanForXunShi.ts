@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
-import { goHome, gotoDetail, onNewDay, onShown } from '@/core/screens'
+import { goHome, gotoDetail, onNewDay, whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
@@ -97,7 +97,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   const expectChange = renewOnReturn(list)
   reported.on(expectChange)
   decided.on(expectChange)
-  onShown(menu.getDaiBanShuLiang)
+  whenOutdated(menu.getDaiBanShuLiang)
   // yesterday's patrols would stand there as done
   onNewDay(() => list.renew())
 

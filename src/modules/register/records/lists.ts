@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
-import { gotoDetail, onShown } from '@/core/screens'
+import { gotoDetail, whenOutdated } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { countOf, deleteRecord, names, recordsPage, type Register, type RegisterRow } from '../requests'
@@ -55,7 +55,7 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
     for (const { code } of items) void count(code)
   }
   countBoth()
-  onShown(() => {
+  whenOutdated(() => {
     const tab = takeTab(memory)
     countBoth()
     if (tab === screen.tab) void screen.list.renew()

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
-import { gotoDetail, onShown } from '@/core/screens'
+import { gotoDetail, whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } from '../requests'
 
@@ -44,7 +44,7 @@ export function ownHazards(register: Register, onForm: boolean) {
   if (!onForm && context.onclickTypeFx === '2') void own.defects()
   else own.report()
   void getMyCount()
-  onShown(() => {
+  whenOutdated(() => {
     if (own.view === 'defects') void list.renew()
   })
   return own

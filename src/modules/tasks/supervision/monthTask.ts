@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { monthStrip } from '@/kit/dates/monthStrip'
@@ -24,7 +24,7 @@ export function monthTaskCtrl() {
     return { table: tableOf(t, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
-  onShown(report.load)
+  whenOutdated(report.load)
 
   function addTask() {
     // the next month strip opens on today's month again

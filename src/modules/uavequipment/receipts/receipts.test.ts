@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { equipment } from '../../../../demo/equipment/stock'
 import { storeOutOrders } from '../../../../demo/equipment/storeOut'
 import { personCode } from '../../../../demo/materials/stock'
@@ -16,7 +16,7 @@ import {
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { drawing, signOnTop } from '../../../../test/signature'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { orderCtrl, type OrderParams } from './order'
 import { signCircleCtrl } from './signCircle'
 
@@ -107,4 +107,13 @@ test('an order goes to the colleague whose code is scanned, with all its devices
   })
   expect(equipment(client.world).devices.find(one => one.id === 'ed-18')!.holder).toBe('u-xuming')
   expect(shownScreen()?.name).toBe('signCircle')
+})
+
+test('orders that were left open in the evening are asked for again in the morning', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  await opened(signCircleCtrl)
+  vi.setSystemTime(new Date(2026, 11, 2, 7))
+  resumes.tell()
+  await settled()
+  expect(askedAll(orders)).toHaveLength(2)
 })

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { goto, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { carrying } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import { kindOf } from '../common/assumed'
@@ -36,7 +36,7 @@ export function signCircleCtrl() {
   let orders: Listed[] | undefined
   const load = () => listOf<Listed>('getCkOrder', mine())
   // an order may have been signed on the screen that was open meanwhile
-  onShown(() => (orders = undefined))
+  whenOutdated(() => (orders = undefined))
   const screen = listScreen<Listed>({
     title: '签收流转',
     tabs: {

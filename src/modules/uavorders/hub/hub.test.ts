@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { goto, leave, stack } from '@/core/screens'
+import { goto, leave, resumes, stack } from '@/core/screens'
 import { plans } from '../../../../demo/uavorders/audits'
 import {
   answer,
@@ -190,4 +190,14 @@ test('the province asks the cloud, and has neither alarms nor batches', async ()
   ])
   expect(client.requests.map(({ key }) => key)).toEqual(['GET /plantask/app/backLogNew/findBackLogList'])
   expect(ctrl.categories.filter(({ batch }) => batch)).toEqual([])
+})
+
+test('what waits is asked for again in the morning, where the screen was left open in the evening', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  signIn('sunhao')
+  await hub()
+  vi.setSystemTime(new Date(2026, 11, 2, 7))
+  resumes.tell()
+  await settled()
+  expect(askedAll(list)).toHaveLength(2)
 })

@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, choose, pick } from '@/core/feedback'
-import { beforeLeaving, onShown } from '@/core/screens'
+import { beforeLeaving, whenOutdated } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { pagedList } from '@/kit/list/pagedList'
@@ -55,7 +55,7 @@ export function hubCtrl({ edition }: HubParams) {
       .map(([name, rows]): Section => ({ category: categories.find(({ list }) => list === name), rows }))
   }
   const toDos = pagedList<Section>(loadAll)
-  onShown(() => void toDos.refresh())
+  whenOutdated(() => void toDos.refresh())
 
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
     list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])

@@ -1,5 +1,5 @@
 import { toast } from '@/core/feedback'
-import { goto, onShown } from '@/core/screens'
+import { goto, whenOutdated } from '@/core/screens'
 import { spokenDays } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -66,7 +66,7 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
     ...ticketRows(typeOf),
   })
   // the old rows go first: a refusal may mean that none is left, and then the ticket just decided must not stay
-  onShown(() => void screen.restart())
+  whenOutdated(() => void screen.restart())
   return screen
 }
 /** The user's work tickets (1) and work orders (2). */

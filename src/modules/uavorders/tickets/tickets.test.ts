@@ -17,7 +17,7 @@ import {
 } from '../../../../test/client'
 import { forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { fill, itemsOf } from '@/kit/form/fields'
 import { type Signing, signing } from '@/kit/signature/signing'
 import type { WorkType } from './kinds'
@@ -320,4 +320,15 @@ test('a day is picked after "否" too, and each picker keeps its own', async () 
   await tapQuestion('否')
   expect(ctrl.entered.reportDateStr).toBe('2026-05-05')
   expect(feedback.popups[0].props).toMatchObject({ value: before, min: '2016-02-01' })
+})
+
+test('a list that was left open in the evening is asked for again in the morning', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  signIn('xuming')
+  openScreen(ticketListCtrl)
+  await settled()
+  vi.setSystemTime(new Date(2026, 11, 2, 7))
+  resumes.tell()
+  await settled()
+  expect(askedAll('POST /uav/ticketList')).toHaveLength(2)
 })

@@ -18,6 +18,8 @@ interface Options {
 export function weekStrip({ today = 'first', padded = false, past, note, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
+  /** The day that was today when the strip was last looked at. */
+  let lastToday = getNowDate()
   const { onChoice, tell } = choices(changed)
   function choose(cell: number) {
     at.cell = cell
@@ -48,6 +50,15 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
     /** To the week before, as a swipe to the right does. */
     TurnRight: () => turn(-7),
     TurnLeft: () => turn(7),
+    /** After midnight a strip that stands on the day before goes on to the new one; true if it did. */
+    followToday() {
+      const isBehind = lastToday !== getNowDate() && this.day === lastToday
+      lastToday = getNowDate()
+      if (!isBehind) return false
+      at.first = daysFrom(new Date(), -at.cell)
+      void tell('turn')
+      return true
+    },
   }
 }
 export type WeekStrip = ReturnType<typeof weekStrip>

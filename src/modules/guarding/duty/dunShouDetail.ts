@@ -6,6 +6,7 @@ import {
   type DayTask,
   type GuardingRule,
   inWindow,
+  isItsDay,
   isOpenAt,
   isUnderWay,
   photosDue,
@@ -16,10 +17,12 @@ import {
 
 /** The windows of a day, in each of which the guard signs in and takes photos. */
 export function dunShouDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
+  /** The time on the day of the task; on another day there is none. */
   const now = ref(NaN)
   /** Marks the window that is open now. A tap on one asks for the time again. */
   async function markOpenWindow() {
-    now.value = await serverClock(true).catch(() => now.value)
+    const time = async () => ((await isItsDay(dayTaskItem, true)) ? serverClock(true) : NaN)
+    now.value = await time().catch(() => now.value)
   }
   const isOpen = (rule: GuardingRule) => isUnderWay(dayTaskItem) && isOpenAt(now.value, rule)
   return listScreen<GuardingRule>({

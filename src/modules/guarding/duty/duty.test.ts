@@ -19,7 +19,7 @@ import {
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { outbox } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import { daiBanForDunShouCtrl, dunShouListCtrl } from './dayTasks'
 import { dunShouDetailCtrl } from './dunShouDetail'
@@ -82,6 +82,21 @@ test('a day is carried out only while it is under way; a turned week asks for th
   expect(asked('POST /dunshou/getMyDunShouList')?.locationDateStr).toBe('2027-01-05')
 })
 
+test('a list that was left open overnight goes on to the new day, unless another one was chosen', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 29, 10), toFake: ['Date'] })
+  const { ctrl } = openScreen(dunShouListCtrl)
+  await settled()
+  async function resumeOn(day: number) {
+    vi.setSystemTime(new Date(2026, 11, day, 7))
+    resumes.tell()
+    await settled()
+    return asked('POST /dunshou/getMyDunShouList')?.locationDateStr
+  }
+  expect(await resumeOn(30)).toBe('2026-12-30')
+  await (ctrl.period as WeekStrip).TurnRight()
+  expect(await resumeOn(31)).toBe('2026-12-23')
+})
+
 test('the to-do tab lists the same days, and its count is among the others', async () => {
   const { ctrl } = openScreen(() => daiBanForDunShouCtrl('daiBanForDunShouUpgrades'))
   await settled()
@@ -106,8 +121,9 @@ test('a window opens for signing in by the clock of the server alone', async () 
 test("a screen that was left open overnight signs nobody in for yesterday's task", async () => {
   const { ctrl } = openScreen(() => dunShouDetailCtrl({ dayTaskItem: { ...task, locationDate: dayOf(-1) } }))
   await settled()
+  expect(ctrl.rows.map(row => ctrl.look(row).right)).toEqual([undefined, undefined, undefined])
   await tapButton(ctrl.actions(rule), '签到拍照')
-  expect(question()?.text).toBe('请在规定时间内拍照！')
+  expect(question()?.text).toBe('这是昨天的任务，请返回列表选择今天的任务！')
   expect(shownScreen()).toBeUndefined()
 })
 

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
+import { spokenTime } from '@/kit/dates/format'
 import type { AnyPicture } from '../pictures'
 
 type Degrees = string | number
@@ -75,14 +76,18 @@ export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule,
 /** Whether the window is open now. If it is not, `tellClosed` tells the user, and may lead him back. */
 export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () => unknown) {
   const now = await loading(serverClock)
-  // a screen that was left open overnight still has yesterday's task, while the same window is open again. The server's
-  // calendar decides; it is only asked where the phone's has another day
-  const isItsDay = async () => dayTaskItem.locationDate === getNowDate() || loading(() => isToday(dayTaskItem))
-  if (isOpenAt(now, guiZeItem) && (await isItsDay())) return true
   if (Number.isNaN(now)) await dutyAlert('没有获取到服务器时间，请稍后重试！')
-  else await tellClosed()
+  else if (!isOpenAt(now, guiZeItem)) await tellClosed()
+  else if (await loading(() => isItsDay(dayTaskItem))) return true
+  else await dutyAlert(`这是${spokenTime(dayTaskItem.locationDate)}的任务，请返回列表选择今天的任务！`)
   return false
 }
+/**
+ * A screen that was left open overnight still has yesterday's task, while the same window is open again. The server's
+ * calendar decides; it is only asked where the phone's has another day.
+ */
+export const isItsDay = async (task: DayTask, quiet = false) =>
+  task.locationDate === getNowDate() || isToday(task, quiet)
 /** A window as people say it: "06:00 至 08:00". */
 export function windowText({ startTime, endTime }: GuardingRule) {
   const [from, to] = [startTime, endTime].map((time = '') => time.slice(0, 5))
@@ -90,8 +95,8 @@ export function windowText({ startTime, endTime }: GuardingRule) {
   return from === '00:00' && to >= '23:59' ? '全天' : `${from} 至 ${to}`
 }
 /** Whether it is the day of the task, by the server's calendar. */
-export async function isToday({ locationDate }: DayTask) {
-  const date = await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', params: { type: '1' } })
+export async function isToday({ locationDate }: DayTask, quiet = false) {
+  const date = await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', params: { type: '1' }, quiet })
   return String(date) === locationDate.replaceAll('-', '')
 }
 

@@ -3,7 +3,7 @@ import { alert, pick, showToastTop } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition, onMoved, type Position } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { goto, useShown, whenOutdated } from '@/core/screens'
 import { type Brought, pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
@@ -12,6 +12,7 @@ import { keptVisit } from '@/domain/visit/keptVisit'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
+import { onMovedBetweenLoads } from '../onMovedBetweenLoads'
 import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks'
 import { taskBook } from './taskBook'
 import { taskPhotos } from './taskPhotos'
@@ -65,14 +66,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     /** No alert says that he could not be located. */
     quiet?: boolean
   } = {}
-  /** The phone has reported this position while a list was on its way: the next list is asked for there. */
-  let reportedMeanwhile: Position | undefined
   const list = pagedList<NearbyTask>(loadTasks, { start: false })
   function lookAt(reported: Position) {
-    if (list.loading) {
-      reportedMeanwhile = reported
-      return
-    }
     search = { reported }
     void list.refresh()
   }
@@ -81,15 +76,6 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     search = { quiet: true }
     return list.refresh()
   }
-  watch(
-    () => list.loading,
-    loading => {
-      if (loading || !reportedMeanwhile) return
-      const reported = reportedMeanwhile
-      reportedMeanwhile = undefined
-      if (!isAway()) lookAt(reported)
-    },
-  )
 
   let latestLoad = 0
   async function loadTasks(): Promise<Brought<NearbyTask>> {
@@ -239,7 +225,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     openReport(state.currentTower, 'defectsReportForSimple')
   }
 
-  if (follows) onMoved(lookAt)
+  if (follows) onMovedBetweenLoads(list, lookAt)
   whenOutdated(lookAgain)
   // the user may have reached a tower without signal: he is checked in there now
   watch(

@@ -49,6 +49,34 @@ test('the towers around follow the user only where their order depends on where 
   expect(moves.wanted()).toBe(false)
 })
 
+test('the towers around arrive, however often the phone reports where the user is', async () => {
+  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
+  await settled()
+  const report = async (latitude: string) => {
+    moves.tell({ lontitude: '117.05', latitude })
+    await settled()
+  }
+  const atOnce = client.answers[near]
+  const arrivals: (() => void)[] = []
+  answer(near, async (...request) => {
+    await new Promise<void>(resolve => arrivals.push(resolve))
+    return atOnce(...request)
+  })
+  void ctrl.active(2)
+  await settled()
+  await report('36.67')
+  await report('36.68')
+  arrivals[0]()
+  await settled()
+  expect(ctrl.list.rows).not.toEqual([])
+  // he has walked on meanwhile, and then stands still
+  expect(asked(near)!.latitudeBaidu).toBe('36.68')
+  arrivals[1]()
+  await settled()
+  await report('36.68005')
+  expect(arrivals).toHaveLength(2)
+})
+
 test('a server without the daily list still names the towers nearby', async () => {
   answer(near, () => new Reply(404))
   const { ctrl } = openScreen(() => riChangXunShiCtrl({}))

@@ -1,9 +1,10 @@
 import { context } from '@/core/context'
 import { setting } from '@/core/locals'
-import { getPosition, onMoved, type Position } from '@/core/position'
+import { getPosition, type Position, utils } from '@/core/position'
 import { whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { reactive } from 'vue'
+import { onMovedBetweenLoads } from '../onMovedBetweenLoads'
 import { dailyTowers } from './assumed'
 import { openTower } from './qianDaoTaskList'
 import type { CheckInTarget } from '@/domain/visit/target'
@@ -26,6 +27,9 @@ const sortChips = [
   { value: 2, text: '离我最近' },
 ]
 
+/** Metres by which the positions differ that the phone reports of somebody who stands still. */
+const standstill = 20
+
 /** The towers around the user, for a patrol without tasks; the list follows him as he walks. */
 export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jiancha' }) {
   const view = reactive({
@@ -37,13 +41,13 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     /** Whether the chips are offered. */
     filters: setting('showTop') !== false,
   })
-  let near: Position
+  let near: Position | undefined
   /** Where the user has walked to, as the phone has reported it. Without it the first page asks for the position. */
   let walked: Position | undefined
   const list = pagedList<CheckInTarget>(
     async pageNo => {
       // all pages are asked for from one position, or rows would change places between them
-      if (pageNo === 1) near = walked ?? (await getPosition())
+      if (pageNo === 1 || !near) near = walked ?? (await getPosition())
       walked = undefined
       return dailyTowers(near, pageNo, {
         major: view.major,
@@ -58,11 +62,13 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   // the user or a colleague may have patrolled or reported there
   whenOutdated(() => void list.renew())
 
-  onMoved(position => {
+  onMovedBetweenLoads(list, reported => {
     // only a list by distance changes as the user walks
     if (view.major === 1 && view.paixu !== 2) return
-    walked = position
-    return list.refresh()
+    const { latitude, lontitude } = reported
+    if (near && utils.getGPSDisance(near.latitude, near.lontitude, latitude, lontitude) < standstill) return
+    walked = reported
+    void list.refresh()
   })
 
   /** The chips that narrow or sort the list. Where they are not offered, the chosen ones are shown, to be lifted. */

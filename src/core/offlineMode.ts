@@ -1,7 +1,7 @@
 import { context } from './context'
 import { confirm } from './feedback'
 import { locals } from './locals'
-import { clearCache, currentScreen, goto, staysInForm } from './screens'
+import { clearCache, currentScreen, goto, stack, staysInForm } from './screens'
 import { hasState } from './screenTable'
 import { getMenuData } from './settings'
 
@@ -21,6 +21,8 @@ const save = (isOffLine: boolean) => locals.setObject(key(), { ...userSettings()
 
 /** True while the user works without signal, also after a restart. */
 export const isOffLine = () => !!context.user.id && userSettings().isOffLine === true
+/** The same, or an offline screen is in front: these can also be open while the mode is off. */
+export const worksOffline = () => isOffLine() || !!stack.at(-1)?.state.offline
 
 let tellSwitched = (_on: boolean) => {}
 /** `tell` runs each time the mode is switched on or off. */

@@ -3,7 +3,7 @@ import { context, keptAtLogout } from './context'
 import { alert } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
-import { isOffLine } from './offlineMode'
+import { worksOffline } from './offlineMode'
 import { screenEvent, stack } from './screens'
 
 /**
@@ -73,10 +73,7 @@ export async function completePosition(
   { latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>,
   quiet = false,
 ) {
-  // the offline screens can also be open while the mode is off
-  if (isOffLine() || stack.at(-1)?.state.offline) {
-    return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
-  }
+  if (worksOffline()) return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
   const params = { lontitude, latitude }
   const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params, quiet })
   return ok(answer, '0') && answer.t ? answer.t : failWith('坐标转换异常', quiet)
@@ -100,11 +97,21 @@ export function followUser() {
   if (!isFollowing) phone.watchFix(fix => void moved(fix))
   isFollowing = true
 }
+/** When the phone has reported its last fix. */
+let lastFixAt = 0
+/**
+ * For the return to the app: the user may have driven on with the phone put away, and his next photo must not get the
+ * place where he was before. A fix of the last minute stays, as the camera puts the client away too.
+ */
+export function forgetOldFix() {
+  if (Date.now() - lastFixAt > 60_000) context.lastPositon = undefined
+}
 let fixCount = 0
 /** The number of the fix that `lastPositon` belongs to. */
 let lastNumber = 0
 async function moved(fix: Fix) {
   const number = ++fixCount
+  lastFixAt = Date.now()
   const raw: Position = {
     latitude: fix.latitude,
     lontitude: fix.longitude,

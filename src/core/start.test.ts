@@ -234,6 +234,17 @@ test('nobody logged in: only the screen in front hears of the return to the app'
   expect(client.requests).toEqual([])
 })
 
+test('without signal nothing is said over the photo that has just been taken on an offline screen', async () => {
+  offline(true)
+  client.network = 'none'
+  await restart()
+  answer('GET /sys/checkImei', silence)
+  events.resume()
+  await vi.advanceTimersByTimeAsync(1000)
+  await settled()
+  expect({ asked: !!asked('GET /sys/checkImei'), toasts: toasts() }).toEqual({ asked: true, toasts: [] })
+})
+
 test('an account bound to another phone is logged out with the reason', async () => {
   await restart()
   answer('GET /sys/checkImei', () => ({ status: 1, flag: '该账号已绑定其他手机' }))
@@ -308,6 +319,17 @@ test('a new position reaches the screen that follows the user', async () => {
   expect({ follow: follow.mock.calls.length, question: question() }).toEqual({ follow: 1, question: undefined })
   // a photo that is taken there has its place all the same
   expect(context.lastPositon?.latitude).toBe(36.8)
+})
+
+test('the place where the phone was put away counts no longer after a drive, but still after a photo', async () => {
+  await restart()
+  events.fix({ latitude: 36.6, longitude: 117, altitude: null })
+  await vi.advanceTimersByTimeAsync(20_000)
+  events.resume()
+  expect(context.lastPositon?.latitude).toBe(36.6)
+  await vi.advanceTimersByTimeAsync(20 * 60_000)
+  events.resume()
+  expect(context.lastPositon).toBeUndefined()
 })
 
 test('a position that the server completes late does not replace a newer one', async () => {
@@ -424,6 +446,22 @@ test('entering offline mode brings the kept photo settings; leaving it sends the
   answer('POST /image/upload', () => 'pic-1')
   client.network = 'wifi'
   await quitOffLine()
+  await settled()
+  expect(outbox.entries).toEqual([])
+})
+
+test('in offline mode the files wait, but not those of a user who has gone back to the online screens', async () => {
+  offline(true)
+  client.network = 'none'
+  await restart()
+  await sendFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' }).catch(() => {})
+  answer('POST /image/upload', () => 'pic-1')
+  client.network = 'wifi'
+  events.network(true)
+  await settled()
+  expect(outbox.entries).toHaveLength(1)
+  goto('index')
+  events.network(true)
   await settled()
   expect(outbox.entries).toEqual([])
 })

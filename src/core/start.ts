@@ -7,10 +7,10 @@ import { loadProgram, settingsRenewed } from './deployments'
 import { alert, feedback, showToastTop } from './feedback'
 import { http, ok, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
-import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
+import { isOffLine, offerOffline, setOfflineSwitch, userSettings, worksOffline } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
 import type { SendOptions } from './outbox'
-import { followUser, uploadDw } from './position'
+import { followUser, forgetOldFix, uploadDw } from './position'
 import { goto, gotoNamed, resumes, setGuard, stack } from './screens'
 import { hasState, needLoginView, screensReady } from './screenTable'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadPatrolModel, loadRoles } from './session'
@@ -135,9 +135,13 @@ async function openFirstScreen(): Promise<void> {
   if (isOffLine() && hasState('offlineIndex')) return goto('offlineIndex')
   await gotoIndex()
 }
-/** Sends the files that could not go up before. */
+/**
+ * Sends the files that could not go up before. In offline mode they wait, but not once the user has gone back to the
+ * online screens: without signal the mode stays on there.
+ */
 async function sendLeftovers(how?: SendOptions) {
-  if (isOffLine()) return
+  const isAmongOnlineScreens = stack.length > 0 && !stack.at(-1)!.state.offline
+  if (isOffLine() && !isAmongOnlineScreens) return
   const code = await afterLogin()
   await code?.sendWaiting(undefined, how)
 }
@@ -187,6 +191,7 @@ async function offerWhenSilent() {
 }
 
 function resumed() {
+  forgetOldFix()
   context.canUploadDwjl = true
   resumes.tell()
   if (!isLogin()) return
@@ -213,7 +218,8 @@ function resumed() {
 /** Logs out a user whose account has been bound to another phone in the meantime. */
 async function checkDevice() {
   const params = { id: context.user.id, imei: await phone.deviceId() }
-  const answer = await http({ method: 'get', url: '/sys/checkImei', params })
+  // this runs after each photo too: without signal each would bring a message
+  const answer = await http({ method: 'get', url: '/sys/checkImei', params, quiet: worksOffline() })
   const isBoundElsewhere = ok(answer, '1')
   if (!isBoundElsewhere) return
   void exitLogin()

@@ -2,7 +2,7 @@ import { account, context, isProvincial, keptAtLogout } from '@/core/context'
 import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, saveSetting, setting } from '@/core/locals'
-import { isOffLine } from '@/core/offlineMode'
+import { isOffLine, worksOffline } from '@/core/offlineMode'
 import { renewBaseData, takeOverParts } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { dangersWaiting } from '@/domain/local/dangers'
@@ -109,7 +109,7 @@ export async function updateTask() {
   context.canUpdateTaskFlag = false
   setTimeout(() => (context.canUpdateTaskFlag = true), refreshPause)
   // this runs at each return to the client, and so after each photo: without signal each would bring a message
-  await refreshTasks({ quiet: isOffLine() })
+  await refreshTasks({ quiet: worksOffline() })
 }
 /** Downloads the user's task towers of today. After a failure the old ones stay. */
 export async function refreshTasks({ quiet = false } = {}) {

@@ -166,6 +166,29 @@ test('what is said after hours in the pocket does not go into a connection that 
   expect(Socket.all.map(socket => socket.messages().map(({ content }) => content))).toEqual([['出发'], ['到了']])
 })
 
+test('what was said just before the signal went may be lost: the user sees it, and can send it again', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  function say(text: string) {
+    ctrl.text.value = text
+    ctrl.sendText()
+  }
+  say('出发')
+  last().say({ cmd: 2 })
+  say('到了')
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  const [heard, lost] = ctrl.conversation.messages
+  expect([heard.state, lost.state]).toEqual([undefined, 'unsure'])
+  expect(last().messages()).toEqual([])
+  void ctrl.unsent(lost)
+  await tapSheet('重新发送')
+  expect(last().messages()).toMatchObject([{ content: '到了' }])
+  expect(lost.state).toBeUndefined()
+})
+
 test('an address that cannot be used is tried twice', async () => {
   Socket.refuse = true
   signIn('liwei')

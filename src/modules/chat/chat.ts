@@ -24,6 +24,7 @@ import {
   milliseconds,
   restoreConversations,
   titleOf,
+  toBeSent,
 } from './conversations'
 import { chatFrame, cmd, decodeBody, decodeModel, heartbeatAnswer, loginFrame } from './frames'
 import { pictureEntry, voiceEntry } from './markup'
@@ -55,6 +56,7 @@ export function startChat() {
 /** Ends the chat of the last user, and shows what the phone has of this one's; with an empty id, nobody's. */
 function switchTo(userId: string) {
   connection.end()
+  unheard = []
   showContactsOf(userId)
   restoreConversations()
 }
@@ -77,6 +79,8 @@ export async function connect() {
 
 /** When the chat server was last heard. It sends a heartbeat from time to time. */
 let heardAt = 0
+/** What has been sent since then. The server confirms no message: if the connection drops now, they may be lost. */
+let unheard: Message[] = []
 const longSilence = 5 * 60_000
 /**
  * The user has come back to the app. In his pocket a connection may have died without a word: it goes on looking open,
@@ -96,18 +100,22 @@ function opened() {
 }
 function sendUnsent() {
   for (const conversation of chat.conversations) {
-    const unsent = conversation.messages.filter(message => message.state)
+    const unsent = conversation.messages.filter(toBeSent)
     for (const message of unsent) void deliver(conversation, message)
   }
 }
 function dropped() {
   chat.connected = false
+  for (const message of unheard) message.state = 'unsure'
+  unheard = []
+  keepConversations()
 }
 
 // ---- what comes in --------------------------------------------------------------------------------------------
 
 function received(bytes: Uint8Array) {
   heardAt = Date.now()
+  unheard = []
   const frame = readFrame(bytes)
   if (!frame) return
   const { sender, groupid, text } = frame
@@ -208,6 +216,7 @@ export async function deliver(to: Conversation, message: Message) {
   if (message.file && !(await uploadFile(to, message))) return
   const isSent = sendMsg(to, message)
   message.state = isSent ? undefined : 'waiting'
+  if (isSent) unheard.push(message)
   keepConversations()
 }
 function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {

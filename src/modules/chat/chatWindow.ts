@@ -48,9 +48,10 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     shortest: 800,
     tooShort: () => toast('录音时间太短', 'middle'),
   })
-  /** Asks what is to become of a message that could not be sent. */
+  /** Asks what is to become of a message that could not be sent, or may not have arrived. */
   async function unsent(message: Message) {
-    const way = await choose('消息未发送', [{ text: '重新发送' }, { text: '删除' }])
+    const title = message.state === 'unsure' ? '消息可能未送达' : '消息未发送'
+    const way = await choose(title, [{ text: '重新发送' }, { text: '删除' }])
     // it may have been sent meanwhile, as the connection came back
     if (!message.state) return
     if (way === 0) void deliver(conversation, message)

@@ -20,8 +20,8 @@ export interface Message {
   mine?: boolean
   /** Milliseconds; a message whose time cannot be read has none. */
   timestamp?: number
-  /** Set on an own message until it has been sent. */
-  state?: 'waiting' | 'sending' | 'failed'
+  /** Set on an own message until it has been sent; `unsure` when the connection dropped right after that. */
+  state?: 'waiting' | 'sending' | 'failed' | 'unsure'
   /** A picture or a recording on the phone, which goes up before the message can be sent. */
   file?: string
   /** Length of a recording. */
@@ -29,6 +29,8 @@ export interface Message {
   /** Where the server keeps the recording. */
   pcContent?: string
 }
+/** Goes out by itself as soon as there is a connection. One that may have arrived does not: the user decides. */
+export const toBeSent = ({ state }: Message) => !!state && state !== 'unsure'
 /** When a message was sent, in whatever form a server says it. */
 export const milliseconds = (time: unknown) =>
   (readDate(time)?.getTime() ?? (Number(time) || Date.parse(String(time)))) || undefined
@@ -95,7 +97,7 @@ export function restoreConversations() {
   const conversations = imObj.currentsession ? storedList(key()) : []
   // an upload that was cut when the client closed begins again
   for (const message of conversations.flatMap(({ messages }) => messages)) {
-    if (message.state) message.state = 'waiting'
+    if (toBeSent(message)) message.state = 'waiting'
   }
   Object.assign(chat, { conversations, online: {}, connected: false })
 }

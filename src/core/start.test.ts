@@ -245,6 +245,20 @@ test('without signal nothing is said over the photo that has just been taken on 
   expect({ asked: !!asked('GET /sys/checkImei'), toasts: toasts() }).toEqual({ asked: true, toasts: [] })
 })
 
+test('the daily check of the face waits until a home is in front, and does not open over the form of a photo', async () => {
+  await restart()
+  locals.set('loginType', '1')
+  context.user.loginTime = Date.now() - 2 * 24 * 60 * 60 * 1000
+  goto('signList')
+  events.resume()
+  await settled()
+  expect(context.faceCheckStatus).toBeUndefined()
+  back()
+  events.resume()
+  await settled()
+  expect(context.faceCheckStatus).toBe('1')
+})
+
 test('an account bound to another phone is logged out with the reason', async () => {
   await restart()
   answer('GET /sys/checkImei', () => ({ status: 1, flag: '该账号已绑定其他手机' }))

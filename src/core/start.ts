@@ -210,8 +210,10 @@ function resumed() {
   void sendLeftovers({ only: entry => !entry.refused })
   void afterLogin().then(code => {
     void code?.checkUpdate()
+    // the phone's camera puts the client away too: the check of the face would open over the form of each photo
+    const isAtHome = stack.at(-1)?.state.root
     const isBeingChecked = context.faceCheckStatus === '1'
-    if (!isBeingChecked) code?.faceCheck()
+    if (isAtHome && !isBeingChecked) code?.faceCheck()
   })
 }
 

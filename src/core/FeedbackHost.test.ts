@@ -25,9 +25,10 @@ test('the back key closes the question that lies over a sheet, and leaves the sh
 })
 
 test.each([
-  ['the back key', () => void pressBack()],
-  ['a tap beside the list', () => page.querySelector<HTMLElement>('.shade-popup')!.click()],
-])('%s throws no ticks away unasked', async (_case, leave) => {
+  ['the back key', () => void pressBack(), () => tapQuestion('保留')],
+  ['the back key, pressed twice', () => void pressBack(), () => pressBack()],
+  ['a tap beside the list', () => page.querySelector<HTMLElement>('.shade-popup')!.click(), () => tapQuestion('保留')],
+])('%s throws no ticks away unasked', async (_case, leave, keep) => {
   const picked = pickMany({ title: '参与人', rows: ['李伟', '孙浩'], label: name => name })
   const row = () => [...page.querySelectorAll('button')].find(button => button.textContent.includes('孙浩'))
   await vi.waitFor(() => expect(row()).toBeTruthy())
@@ -35,6 +36,6 @@ test.each([
   leave()
   await settled()
   expect(question()?.text).toBe('要保留刚才的勾选吗？')
-  await tapQuestion('保留')
+  await keep()
   expect(await picked).toEqual(['孙浩'])
 })

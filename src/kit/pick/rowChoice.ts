@@ -80,8 +80,9 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     /** Ticks that were just made are not thrown away unasked. */
     async close() {
       const mayKeep = options.many && counted.value.length > 0 && isChanged()
-      if (mayKeep && (await ask('提示', '要保留刚才的勾选吗？', { ok: '保留', cancel: '不保留' }))) finish()
-      else done()
+      // a gesture that presses the back key twice answers the question too, with its `cancel`
+      if (!mayKeep || (await ask('提示', '要保留刚才的勾选吗？', { ok: '不保留', cancel: '保留' }))) done()
+      else finish()
     },
   }
 }

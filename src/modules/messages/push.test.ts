@@ -1,4 +1,6 @@
 import { context, forgetUser } from '@/core/context'
+import { busy } from '@/core/feedback'
+import { back, goto, stack } from '@/core/screens'
 import { expect, test } from 'vitest'
 import {
   answer,
@@ -73,6 +75,24 @@ test('a message that arrives asks before it leads away', async () => {
   void receiveNotification(push())
   await tapQuestion('查看')
   expect(shownScreen()).toMatchObject(opened)
+})
+
+test.each([
+  ['a message', push(), 'defectsDetail'],
+  ['a notification without one', undefined, 'messageInform'],
+])('%s that is opened during a save waits until the form has closed', async (_case, data, screen) => {
+  signIn()
+  answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
+  answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
+  goto('index')
+  goto('modify')
+  let arrived = () => {}
+  const saved = busy('保存中...', Infinity, () => new Promise<void>(resolve => (arrived = resolve))).then(back)
+  const opened = openNotification(data)
+  await settled()
+  arrived()
+  await Promise.all([saved, opened])
+  expect(stack.map(({ name }) => name)).toEqual(['index', screen])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { context, onLogout } from '@/core/context'
 import { deploymentReady } from '@/core/deployments'
-import { confirm, loading, showToastTop, toast } from '@/core/feedback'
+import { confirm, feedback, loading, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto, gotoNamed } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
@@ -53,8 +53,14 @@ export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
   if (ok(answer, '1')) record.receiveStatus = '1'
 }
 
+/** A save under way leaves its form at the end: a message opened before that would be closed in place of the form. */
+async function nothingUnderWay() {
+  while (feedback.overlays.length || feedback.questions.length) await new Promise(resolve => setTimeout(resolve, 100))
+}
+
 /** Opens the screen a message names, unless its business has been dealt with elsewhere in the meantime. */
 async function openBusiness(record: SysPushSendRef) {
+  await nothingUnderWay()
   const { id, objectId, objectStatus, sendType, urlApp } = record
   const params = { objectId, objectStatus, messageId: id }
   // `loading` covers the screen: without it a second tap would open the record twice
@@ -105,7 +111,10 @@ export const openMessage = (record: SysPushSendRef) =>
 /** The user has tapped a notification. */
 export async function openNotification(data: unknown) {
   const record = readRecord(data)
-  if (!record) return goto('messageInform')
+  if (!record) {
+    await nothingUnderWay()
+    return goto('messageInform')
+  }
   return isMine(record) ? openMessage(record) : showToastTop('请先登录接收该消息的账号')
 }
 /** A message has arrived while the client is in use. */

@@ -219,6 +219,18 @@ test.each([true, false])('after a lost answer (arrived: %s) there is one new pla
   ])
 })
 
+test('a new plan whose answer got lost is found behind a page of newer ones', async () => {
+  const { form, confirmed } = await open()
+  Object.assign(form, filled(), { panelName: '1' })
+  const stores = client.answers[save]
+  answer(save, (...call) => (stores(...call), silence()))
+  await confirmed()
+  const all = plans(client.world)
+  all.unshift(...Array.from({ length: 6 }, (_, at) => ({ ...all[0], id: `theirs-${at}`, panelName: '2' })))
+  await tapThrough(confirmed, '是：')
+  expect(askedAll(save)).toHaveLength(1)
+})
+
 test('a look-up that is refused does not say that a new plan is missing', async () => {
   const { form, confirmed } = await open()
   Object.assign(form, filled())

@@ -198,12 +198,15 @@ test('a photo that has not arrived holds the node back', async () => {
   expect(asked(saveNode.company)).toBeUndefined()
 })
 
-test('a header whose answer got lost is found again, and not made twice', async () => {
+test('a header whose answer got lost is found behind a page of newer ones, and not made twice', async () => {
   const { ctrl: screen } = await open(aqgkReportCtrl)
   const key = 'POST /security/saveRecord1'
   const { [key]: save } = client.answers
   answer(key, (...given) => (save(...given), silence()))
   await begin(screen).catch(() => {})
+  const all = supervisions(client.world)
+  const ofColleague = { ...all.at(-1)!, generation: 'company', userId: 'u-sunhao' } as const
+  all.unshift(...Array.from({ length: 15 }, (_, at) => ({ ...ofColleague, id: `theirs-${at}` })))
   await screen.header!.submit()
   expect(screen.title).toBe('作业准备')
   expect(askedAll(key)).toHaveLength(1)

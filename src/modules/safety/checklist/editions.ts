@@ -3,7 +3,7 @@ import { dayText } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { returnTo } from '@/core/screens'
-import { addedTo, type Rows } from '@/kit/draft/lookUps'
+import { addedTo, allPages, type Rows } from '@/kit/draft/lookUps'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { SceneRef } from '../projectRoles'
@@ -54,7 +54,10 @@ export const recordsPage = ({ records: { url, params } }: Edition, pageNo: numbe
 export async function madeSince(edition: Edition, day: string, before?: string[]): Promise<Rows<SafetyRecord>> {
   // without the earlier ids nobody can tell which record is new
   if (!before) return { refused: '' }
-  const added = addedTo(await recordsPage(edition, 1), before)
+  // colleagues may have made more than a page of records since
+  const isPast = ({ id, createDate }: SafetyRecord) =>
+    before.includes(id) || (!!createDate && dayText(createDate) < day)
+  const added = addedTo(await allPages(pageNo => recordsPage(edition, pageNo), isPast), before)
   if ('refused' in added) return added
   const isOwn = ({ userId, createDate }: SafetyRecord) =>
     (!userId || userId === context.user.id) && (!createDate || dayText(createDate) === day)

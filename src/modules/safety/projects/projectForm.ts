@@ -159,7 +159,7 @@ export function projectForm(id?: string) {
       : alike({
           sent: () => ({ ...form }),
           async list(sent) {
-            const params = { pageNo: 1, pageSize: 6, companyId: ownCompany() }
+            const params = { pageNo: 1, pageSize: 200, companyId: ownCompany() }
             const latest = listIn(await post<{ list?: Project[] } | undefined>('findProjectsPage', params))
             return resembling(latest, sent, 'projectName', 'lineId', 'content', 'deptId')
           },

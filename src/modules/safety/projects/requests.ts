@@ -108,7 +108,7 @@ export async function findByPhotos(
   list: 'findScenePage' | 'findDayReportPage',
   { startFiles, ...params }: Params & { startFiles: string },
 ) {
-  const asked = { ...params, pageNo: 1, pageSize: 12 }
+  const asked = { ...params, pageNo: 1, pageSize: 200 }
   const latest = await post<{ list?: Listed[] } | undefined>(list, asked)
   return carrying(listIn(latest), { startFiles })
 }

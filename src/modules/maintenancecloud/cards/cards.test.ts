@@ -196,6 +196,22 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   ])
 })
 
+test('a card whose answer got lost is not looked for among those of last year', async () => {
+  const old = { ...trainingCards(client.world)[1], writeDate: '2025-06-01 08:00:00' }
+  trainingCards(client.world).push(...Array.from({ length: 30 }, (_, at) => ({ ...old, id: `old-${at}` })))
+  const screen = await open(() => trainingFormCtrl({}))
+  await chooseTask(screen)
+  addRow(screen.kind.rows[0], screen.card)
+  const save = client.cloudAnswers[key('saveTrainingCard')]
+  answer(key('saveTrainingCard'), silence)
+  await screen.save({ label: '', status: '1' }).catch(() => {})
+  answer(key('saveTrainingCard'), save)
+  await screen.save({ label: '', status: '1' })
+  expect(askedAll(key('saveTrainingCard'))).toHaveLength(2)
+  // a page of each tab
+  expect(askedAll(key('trainingCardList'))).toHaveLength(3)
+})
+
 test("a colleague's card of the same number is not taken for the one whose answer got lost", async () => {
   const screen = await open(() => trainingFormCtrl({}))
   await chooseTask(screen)

@@ -1,3 +1,4 @@
+import { dayText } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { Rows } from '@/kit/draft/lookUps'
@@ -30,7 +31,9 @@ export async function cardsLike(state: keyof typeof lists, sent: Card): Promise<
     numberOf(card) === numberOf(sent) && (card.groupTaskId ?? sent.groupTaskId) === sent.groupTaskId
   // without a number the card cannot be told from others
   if (!numberOf(sent)) return { refused: '' }
-  const cards = await latestPapers<Card>(lists[state], isSame, 'status')
+  // the user's whole history is not read: the card was written on the day of its `writeDate`
+  const isPast = (card: Card) => isSame(card) || (!!card.writeDate && dayText(card.writeDate) < dayText(sent.writeDate))
+  const cards = await latestPapers<Card>(lists[state], isPast, 'status')
   return 'refused' in cards ? cards : { rows: cards.rows.filter(isSame) }
 }
 

@@ -212,9 +212,11 @@ export function jxRecordStartCtrl(item: DayRecord) {
     lookUp: stepTaken({
       from: () => 'started',
       async now() {
-        const ended = await recordOn('ended', item)
-        if (!ended) return undefined // the cloud has refused to say
-        const { record: stored } = ended
+        // a day that is still underway stands on a short list, while all that have ended are the user's whole history
+        const underway = await recordOn('underway', item)
+        const found = underway?.record ? underway : await recordOn('ended', item)
+        if (!found) return undefined // the cloud has refused to say
+        const { record: stored } = found
         return stored ? { record: stored, at: stageOf(stored) } : { record: item, at: 'started' }
       },
       leave: () => returnTo('jxRecordTask'),

@@ -315,6 +315,18 @@ test.each(['', '补写的内容'])(
   },
 )
 
+test('a finish that never arrived goes out again without a look at all the days that have ended', async () => {
+  const { ctrl } = await form()
+  const save = client.cloudAnswers[key('saveRecordTask')]
+  answer(key('saveRecordTask'), silence)
+  await finish(ctrl)
+  await tapQuestion('确定')
+  answer(key('saveRecordTask'), save)
+  await finish(ctrl)
+  expect(toasts()).toContain('完工成功!')
+  expect(askedAll(key('recordTaskList')).map(({ params }) => params.appRecordStatus)).toEqual(['2'])
+})
+
 test('the question before a finish names the pictures that have not gone up', async () => {
   const panel = await open(() => picturePanel(day('day-2'), () => {}))
   await photograph(panel.ctrl.pictures, '其他', 1)

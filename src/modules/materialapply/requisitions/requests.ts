@@ -86,19 +86,20 @@ export const writtenAlike = (dzStatus: string, rootName: () => string | undefine
   alike({
     sent: () => ({ dzStatus, rootName: rootName(), applicant: context.user.id }),
     async list(sent, day) {
-      const listed = resembling(await allPages(writtenPage), sent, 'dzStatus', 'rootName', 'applicant')
+      const isPast = ({ applyTime }: Listed) => !!applyTime && dayText(applyTime) < day
+      const listed = resembling(await allPages(writtenPage, isPast), sent, 'dzStatus', 'rootName', 'applicant')
       if ('refused' in listed) return listed
       return { rows: listed.rows.filter(({ applyTime = day }) => dayText(applyTime) === day) }
     },
     shows: ({ materialCode, rootName }) => [materialCode, rootName].filter(Boolean).join(' '),
   })
 
-/** The user's own requisitions in the workflow. */
-export const ownPage = (pageNo: number) =>
+/** The user's own requisitions in the workflow whose numbers contain `materialCode`. */
+export const ownPage = (pageNo: number, materialCode: string) =>
   serverPage<{ id: string; materialCode?: string; currentStatus?: string }>(pageNo, {
     method: 'post',
     url: '/MaterialTwo/listTwoApp',
-    params: { listType: '1' },
+    params: { listType: '1', materialCode, actCurrent: context.user.id, current: context.user.id },
     timeout: 5000,
     success: '0',
     none: '1',

@@ -138,7 +138,7 @@ export function twoApplyCtrl(id?: string) {
     },
     lookUp: byId(
       async sent => {
-        const own = carrying(await allPages(ownPage), sent)
+        const own = carrying(await allPages(pageNo => ownPage(pageNo, sent.materialCode)), sent)
         if ('refused' in own) return own
         // a returned requisition is listed too: the save has arrived once it is no longer "returned"
         return { rows: own.rows.filter(row => row.currentStatus !== currentStatus.returned) }

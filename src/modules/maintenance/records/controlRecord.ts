@@ -58,12 +58,18 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
   const draft = recordDraft<EnteredRecord>({
     fresh: entries,
-    photos: () => recordPhotos({ under: photosUnder, filed: addPhoto }),
+    photos: () => recordPhotos({ under: photosUnder, stored: storedPhotos, filed: addPhoto }),
   })
   const record = computed((): EnteredRecord => (editable.value ? draft.form : entries()))
 
   function photosUnder(): { rwdId?: string; aqId?: string; photoCode?: string } {
     return { rwdId: loaded.value.rwd?.id ?? loaded.value.rwdId, aqId: draft.form.id, photoCode: kind.photos?.photoCode }
+  }
+  async function storedPhotos(): Promise<RecordPhoto[] | undefined> {
+    const stored = await kind.toFill({ ...item.value, id: draft.form.id })
+    // a record that has not been saved yet may be unknown to the server
+    if (!stored && item.value.id) return undefined
+    return Object.values(stored?.workAttachmentPhotos ?? {}).flatMap(asList)
   }
   function addPhoto(code: string, photo: RecordPhoto): void {
     // a new record gets another id at each opening: the draft keeps the one under which the photos are filed

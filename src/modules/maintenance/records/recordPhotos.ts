@@ -27,6 +27,8 @@ export function withPhotos(entered: EnteredRecord): ControlRecord {
 interface Filing {
   /** What the photos are filed under: the sheet, the record, and the code of its kind. */
   under(): { rwdId?: string; aqId?: string; photoCode?: string }
+  /** The photos that the server has of the record; nothing where it refuses to say. */
+  stored(): Promise<RecordPhoto[] | undefined>
   /** Called when the photo belongs to the record, in that group. */
   filed(group: string, photo: RecordPhoto): void
 }
@@ -35,15 +37,23 @@ interface Filing {
  * The photos of a control record that are on their way. Each is uploaded, and then filed under the record by a second
  * request; until both have succeeded it stays here, and can be sent again.
  */
-export function recordPhotos({ under, filed }: Filing) {
+export function recordPhotos({ under, stored, filed }: Filing) {
   const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
-    const send = () => post<RecordPhoto>('savePhotoData', params).catch(() => undefined)
+    const answer = await post<RecordPhoto>('savePhotoData', params)
+    return ok(answer, '0') ? answer.t : undefined
+  }
+  /** Files a photo that may be filed already, as the answer to an earlier request can have got lost. */
+  async function fileOnce(photo: Photo) {
+    const photos = await stored()
+    return photos && (photos.find(({ photoPath }) => photoPath === photo.path) ?? savePhotoData(photo))
+  }
+  async function file(photo: Photo, work: typeof savePhotoData) {
     // covers the screen: who left the form now would find the photo there again, and file it twice
-    const answer = await busy('正在上传,请稍候...', 5000, send)
-    if (!ok(answer, '0') || !answer?.t) return false
-    if (list.photos.includes(photo)) filed(photo.group!, answer.t)
+    const row = await busy('正在上传,请稍候...', 10_000, () => work(photo).catch(() => undefined))
+    if (!row) return false
+    if (list.photos.includes(photo)) filed(photo.group!, row)
     await list.drop(photo)
     toast('上传成功', 'bottom')
     return true
@@ -54,10 +64,11 @@ export function recordPhotos({ under, filed }: Filing) {
     // `set` has nothing to enter: the photo joins the record only when it is filed there
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
     async function uploadAndFile(photo: Photo) {
-      if (!photo.path && !(await upload.added(photo))) return false
+      if (photo.path) return file(photo, fileOnce)
+      if (!(await upload.added(photo))) return false
       // the form was closed before the photo had arrived: the draft keeps it
       if (!photo.path) return true
-      return savePhotoData(photo)
+      return file(photo, savePhotoData)
     }
     function added(photo: Photo) {
       const underway = filing.get(photo) ?? uploadAndFile(photo).finally(() => filing.delete(photo))

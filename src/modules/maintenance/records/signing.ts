@@ -13,17 +13,25 @@ function pendingMembers({ signatures }: Kind, record: ControlRecord) {
   const signed = asList(record[signatures]).map(({ name }) => name)
   return asList(record.groupList).filter(({ personName }) => !signed.includes(personName))
 }
-/** The leader signs first: where the server does not list his signature, that of a member stands for it. */
+/**
+ * The leader signs first: where the server does not list his signature, that of a member stands for it. Until there is
+ * one, nobody can tell: then it is undefined.
+ */
 function leaderSigned(kind: Kind, record: ControlRecord) {
   if (record.leaderSignList) return record.leaderSignList.length > 0
-  return pendingMembers(kind, record).length < asList(record.groupList).length
+  return pendingMembers(kind, record).length < asList(record.groupList).length || undefined
 }
 
-/** `mine`: the user fills the record and signs it as the leader. */
+/**
+ * `mine`: the user fills the record and signs it as the leader. There are no steps while nobody can tell whether the
+ * leader has signed.
+ */
 export function recordSteps(kind: Kind, record: ControlRecord, { isSaved, mine }: { isSaved: boolean; mine: boolean }) {
+  const isSigned = leaderSigned(kind, record)
+  if (isSaved && isSigned === undefined) return []
   const pending = pendingMembers(kind, record)
   const members = asList(record.groupList)
-  const done = [isSaved, leaderSigned(kind, record), ...members.map(member => !pending.includes(member))]
+  const done = [isSaved, !!isSigned, ...members.map(member => !pending.includes(member))]
   const steps = [
     { name: '填写记录' },
     { name: '负责人签名', who: record.leaderSignList?.[0]?.name },
@@ -57,8 +65,9 @@ export function recordSigning({ kind, record, leads, before }: Signing) {
   return {
     /** Whose signature the user can take next. */
     due: computed(() => {
-      if (!leads()) return undefined
-      if (!leaderSigned(kind, record())) return 'leader'
+      const isSigned = leaderSigned(kind, record())
+      if (!leads() || isSigned === undefined) return undefined
+      if (!isSigned) return 'leader'
       return pendingMembers(kind, record()).length ? 'group' : undefined
     }),
     leaderSign: once(async () => {

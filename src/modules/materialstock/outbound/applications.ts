@@ -77,7 +77,7 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
   const isIssued = (line: ListedLine) => application.provideStatus === '03' || needed(line) <= 0
 
   async function open(state: (typeof ways)[number][1], tapped: ListedLine) {
-    const line = await currentRow(screen.list, tapped, 'requisitionInfoId', 'maaId')
+    const line = await currentRow(screen.list, tapped, 'requisitionInfoId', 'maaId', 'wId')
     const isIssuedMeanwhile = !!line && line !== tapped && isIssued(line)
     if (!line || isIssuedMeanwhile) return
     const { requisitionInfoId, materialId, maaId, wId } = line

@@ -21,12 +21,15 @@ import { ckRecord, ckTypes, type OpenedLine, type StockRow } from './requests'
 // the three ways to issue what one line of an application asks for: by item, by cargo space, by sub-materials
 
 type Opened = { item: OpenedLine }
+/** What tells a line from the others: several may share one plan (`maaId`). */
+const lineKeys = ['requisitionInfoId', 'maaId', 'wId'] as const
 
 /** What the three have in common. */
 const forLine = (line: OpenedLine) => ({
   need: line.pNum,
   // a lost answer for another line does not count
-  about: () => line.maaId,
+  about: () => lineKeys.map(key => line[key]),
+  formerAbout: line.maaId,
   leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
 })
 /** The request that issues something against the line. */
@@ -41,9 +44,9 @@ const userAgrees = (text = '是否确认出库?') => confirm('出库确认', tex
  * For an outbound that got no answer. While the line still needs as much as when that was sent (`needed`), it has not
  * arrived. Once it needs less, that may also be a colleague's doing: the user is asked.
  */
-async function issuedOf({ requisitionid, maaId }: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> {
-  const lines = await allPages(pageNo => applicationLines(requisitionid, pageNo))
-  const line = 'rows' in lines ? lines.rows.find(row => row.maaId === maaId) : undefined
+async function issuedOf(opened: OpenedLine, needed: OpenedLine['pNum']): Promise<Rows<true>> {
+  const lines = await allPages(pageNo => applicationLines(opened.requisitionid, pageNo))
+  const line = 'rows' in lines ? lines.rows.find(row => lineKeys.every(key => row[key] === opened[key])) : undefined
   // in the list, `pNum` is all that was applied for; in the opened line, what was still needed
   const isUntouched = line?.ckNum !== undefined && Number(line.pNum) - Number(line.ckNum) === Number(needed)
   return isUntouched ? { rows: [] } : { refused: '' }

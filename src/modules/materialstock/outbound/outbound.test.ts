@@ -13,6 +13,9 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
+import { account } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { locals } from '@/core/locals'
 import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
 import { labels, tapButton } from '../../../../test/lists'
 import { ckgllbCtrl, cksqdmxCtrl } from './applications'
@@ -182,6 +185,39 @@ test('an outbound without an answer is asked about also when its line is opened 
   }
   expect(sheet()?.[0]).toBe('没有成功，再次提交')
   expect(askedAll(key)).toHaveLength(1)
+})
+
+test('an outbound without an answer is in doubt for its own line, not for another of the same plan', async () => {
+  const ofPlan = (no: number) => ({ item: { ...line(no, 'wz-damper', 2).item, maaId: 'plan' } })
+  const list = [
+    { ...ofPlan(1).item, ckNum: 0 },
+    { ...ofPlan(2).item, ckNum: 1 },
+  ]
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => ({ status: '0', t: { list, count: 2 } }))
+  const key = 'POST /MeterialCKrecord/saveCkRecordByCargo'
+  answer(key, silence)
+  async function issue(no: number) {
+    const screen = await opened(() => cargoCkCtrl(ofPlan(no)))
+    await scan(screen, 2)
+    await save(screen)
+    await said()
+  }
+  await issue(2)
+  await issue(1)
+  expect(askedAll(key)).toHaveLength(2)
+  await issue(2)
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
+  expect(askedAll(key)).toHaveLength(2)
+})
+
+test('an outbound that the release before left without an answer is in doubt too', async () => {
+  const attempt = { day: getNowDate(), about: '"maa-ly-5-2"', sent: 1 }
+  locals.setObject(`unanswered_${account()}_outbound`, [attempt])
+  const screen = await opened(() => cargoCkCtrl(line(2, 'wz-damper', 2)))
+  await scan(screen, 2)
+  await save(screen)
+  await said()
+  expect(sheet()?.[0]).toBe('没有成功，再次提交')
 })
 
 test('the detail hands on what is still needed, and no line that lacks its ids', async () => {

@@ -12,6 +12,7 @@ import {
 } from '@/domain/material/labels'
 import type { CargoSpace } from '@/domain/material/spaces'
 import { byId, type LookUp, recordIn, type Rows } from '@/kit/draft/lookUps'
+import { memoryOfToday } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { type Leaving, outboundRefusals } from './eligibility'
@@ -58,6 +59,8 @@ interface Way {
   confirmed(): Promise<Request | false | undefined | void>
   /** See `saving`: the line of the application, or the item, that is issued. */
   about: () => unknown
+  /** What the release before noted in place of `about`. */
+  formerAbout?: string
   /** See `saving`. Without it the scanned item is looked up. */
   lookUp?: LookUp<any[], true>
   /** What is said of a refusal, in place of the server's words. */
@@ -81,24 +84,36 @@ async function issuedItem({ id, mcrId, sType, subKcNum }: Partial<Item>): Promis
   return item && sType !== '02' ? { rows: [true] } : { refused: '' }
 }
 
+/** Today's outbounds that got no answer, also those of the release before. */
+function unansweredOf({ about, formerAbout }: Way) {
+  const memory = memoryOfToday('outbound')
+  const former = JSON.stringify(formerAbout)
+  memory.attempts = memory.attempts.map(attempt =>
+    attempt.about === former ? { ...attempt, about: JSON.stringify(about()) } : attempt,
+  )
+  return memory
+}
+
 /** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */
 export function outboundScreen(state: State, way: Way) {
   const itemNow = (): Item => {
     const { id, mcrId, sType, subKcNum } = state.record!
     return { id, mcrId, sType, subKcNum }
   }
-  const issue = saving({
-    name: '出库记录',
-    keptAs: 'outbound',
-    about: way.about,
-    async send(request: Request) {
-      const answer = await http(request)
-      if (payloadOf(answer)) return true
-      const closed = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
-      if (way.leavesRefused) void closed.then(way.leave)
+  const issue = saving(
+    {
+      name: '出库记录',
+      about: way.about,
+      async send(request: Request) {
+        const answer = await http(request)
+        if (payloadOf(answer)) return true
+        const closed = alert('出库失败', way.refusal ?? (answer.flag || '请联系管理员'))
+        if (way.leavesRefused) void closed.then(way.leave)
+      },
+      lookUp: way.lookUp ?? byId(issuedItem, itemNow),
     },
-    lookUp: way.lookUp ?? byId(issuedItem, itemNow),
-  })
+    unansweredOf(way),
+  )
   const lock = () => lockSave(state)
   return {
     way,

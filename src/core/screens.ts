@@ -290,20 +290,30 @@ export function screenEvent<Args extends unknown[]>() {
 export const resumes = screenEvent<[]>()
 /** Runs when the user comes back to the app and this screen is in front. */
 export const onResumed = resumes.on
-/** Runs when the user comes back to the app on another day than before: what he left open in the evening is of yesterday. */
-export function onNewDay(tell: () => void) {
+/** Returns a function that tells whether another day has begun since it was last asked. */
+function newDays() {
   let day = getNowDate()
-  onResumed(() => {
-    const today = getNowDate()
-    if (day === today) return
-    day = today
-    tell()
-  })
+  return () => {
+    const before = day
+    day = getNowDate()
+    return day !== before
+  }
+}
+/**
+ * Runs when the user comes back to this screen on another day than before, from outside the app or from a screen above:
+ * what he left open in the evening is of yesterday.
+ */
+export function onNewDay(tell: () => void) {
+  const isNewDay = newDays()
+  const look = () => isNewDay() && tell()
+  onResumed(look)
+  onShown(look)
 }
 /** Runs when what this screen shows may be out of date: it is shown again, or the user comes back on another day. */
 export function whenOutdated(renew: () => void) {
+  const isNewDay = newDays()
+  onResumed(() => isNewDay() && renew())
   onShown(renew)
-  onNewDay(renew)
 }
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */

@@ -383,6 +383,26 @@ describe('the lists', () => {
     expect(list.rows).toHaveLength(length)
   })
 
+  test('a channel that was left open in the evening takes no more photos, and the list below has it for today', async () => {
+    vi.useFakeTimers({ now: new Date(2026, 11, 1, 17), toFake: ['Date'] })
+    const below = openScreen(() => channelListCtrl('task'))
+    await settled()
+    const { list } = below.ctrl
+    tongdaoItem = list.rows[0]
+    below.cover()
+    const page = await open()
+    await page.qiandao()
+    expect([page.state.active, !!list.rows[0].opid]).toEqual([true, true])
+    vi.setSystemTime(new Date(2026, 11, 2, 7))
+    resumes.tell()
+    expect(page.state.active).toBe(false)
+    page.leave()
+    below.show()
+    await settled()
+    expect(list.rows[0]).toMatchObject({ id: tongdaoItem.id })
+    expect(list.rows[0].opid).toBeUndefined()
+  })
+
   test('a new sign point goes up with photo and tower; one that waited does not overwrite a later one', async () => {
     const url = 'POST /image/uploadImageForNewURL'
     const { ctrl } = openScreen(() => channelListCtrl('task'))

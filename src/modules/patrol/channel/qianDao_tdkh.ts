@@ -3,6 +3,7 @@ import { alert, busy, choose } from '@/core/feedback'
 import { http, httpBare, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
+import { onNewDay } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive, watch } from 'vue'
 import { filesOfType } from '@/domain/visit/requests'
@@ -109,6 +110,11 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
       if (online && channel.opid && !state.record) void loading.again()
     },
   )
+
+  // a patrol of yesterday takes no more photos; the list below opens that of today
+  onNewDay(() => {
+    if (channel.opid) state.active = false
+  })
 
   /** Photos and clips belong to the record that the check-in makes: before that the user is told to check in. */
   const afterCheckIn = (work: () => Promise<unknown>) => () =>

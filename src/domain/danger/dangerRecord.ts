@@ -6,13 +6,6 @@ import type { Position } from '@/core/position'
 import type { Degrees } from '@/domain/towers/records'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The day plan that is being worked: what is reported meanwhile belongs to it. */
-    dayTaskId?: string
-  }
-}
-
 /** One past step of a record's workflow. */
 export interface Flow {
   /** Who acted. */

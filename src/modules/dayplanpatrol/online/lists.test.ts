@@ -52,6 +52,7 @@ test('the kind narrows the pending plans until a tab is chosen, and the tab is r
   expect(asked(plansUrl)!.spepatrolType).toBe('')
   await ctrl.open(ctrl.rows[0])
   expect(context.towerPatrolType).toBe('1')
+  await open(() => towerPatrolCtrl(shownScreen()!.params as never))
   expect(context.dayTaskId).toEqual(ctrl.rows[0].id)
 })
 

@@ -65,7 +65,6 @@ export function manualPatrolCtrl() {
       lines: [plan.optime && `计划日期：${spokenTime(String(plan.optime).slice(0, 10))}`, plan.officeName],
     }),
     open(plan, tab) {
-      context.dayTaskId = plan.id
       context.towerPatrolType = tab === '2' ? '2' : '1'
       goto('towerPatrol', { item: plan })
     },

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
+import { worksOn } from '@/domain/danger/dayPlan'
 import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
 import { gotoDefectsReport, hasQX } from './problems'
@@ -32,6 +33,7 @@ const summary = (tower: PlanTower, tab: string) =>
 /** The towers of one day plan, as the server lists them for where the user stands. */
 export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   context.towerPatrolType ??= '1'
+  worksOn(plan.id)
   /** The first list after the screen is shown has pages of ten towers, later ones have six. */
   let isFirstList = true
   onShown(() => (isFirstList = true))

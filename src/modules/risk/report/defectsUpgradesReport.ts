@@ -12,6 +12,7 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { kindName, newRecord, uriText } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
+import { planAtWork } from '@/domain/danger/dayPlan'
 import { reported } from '@/domain/danger/events'
 import { reportById, sendReport } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
@@ -68,7 +69,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     () => [draft.photos.photos.length > 0, draft.id],
     ([hasPhoto]) => {
       if (!hasPhoto) draft.form.dayTaskId = undefined
-      else if (draft.form.dayTaskId === undefined) draft.entered.dayTaskId = context.dayTaskId ?? ''
+      else if (draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
     },
   )
   const state = reactive({

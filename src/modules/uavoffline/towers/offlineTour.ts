@@ -1,8 +1,8 @@
 import { ref } from 'vue'
-import { context } from '@/core/context'
 import { pick } from '@/core/feedback'
 import { getPosition, utils } from '@/core/position'
 import { goto } from '@/core/screens'
+import { worksOn } from '@/domain/danger/dayPlan'
 import type { OfPlan } from '@/domain/flight/dayPlan'
 import { type Start, toPatrol, towerList, towerLook, unfinished } from '@/domain/flight/towerList'
 import { distanceBand } from '@/domain/local/towers'
@@ -29,8 +29,7 @@ async function queryDistance(towers: OfflineTower[], within: number, limit: numb
 /** The towers of a downloaded plan that are still to be flown. */
 export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typeof editions }) {
   const edition = editions[kind]
-  // what is reported from now on was found on this flight
-  context.dayTaskId = item.id
+  worksOn(item.id)
   const tabs = [toPatrol, unfinished]
   const towerDistance = ref(3000)
   const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async (chosen, finishedBefore) => {

@@ -106,6 +106,8 @@ function sendUnsent() {
 }
 function dropped() {
   chat.connected = false
+  // without signal each new try ends here, every two seconds
+  if (!unheard.length) return
   for (const message of unheard) message.state = 'unsure'
   unheard = []
   keepConversations()

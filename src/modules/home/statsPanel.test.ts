@@ -82,6 +82,19 @@ test("the day's progress is that of now when the user comes back from a tower", 
   expect(ctrl.summary.value?.deptPatrolTJApp?.allNums).toBe(9)
 })
 
+test('charts left open are asked for again, and go on with the calendar unless another period was chosen', async () => {
+  signIn('wangfang')
+  const { ctrl, cover, show } = openScreen(statsPanelCtrl)
+  const comeBackOn = (day: Date) => (vi.setSystemTime(day), cover(), show())
+  comeBackOn(new Date(2026, 5, 1))
+  expect(last()).toMatchObject({ path: 'deptMonthTJIndex', year: '2026', month: '6' })
+  await ctrl.changeMonthSelect({ month: 3 })
+  client.requests = []
+  comeBackOn(new Date(2027, 0, 2))
+  expect(last()).toMatchObject({ path: 'deptMonthTJIndex', year: '2026', month: '3' })
+  expect(ctrl.panel.yearList[0].id).toBe(2027)
+})
+
 test('a slow answer does not replace the figures of a later choice', async () => {
   const ctrl = await open('wangfang')
   let slow = (_answer: unknown) => {}

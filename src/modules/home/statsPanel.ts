@@ -26,9 +26,22 @@ export const monthChoices = (year: number, chosen: number) =>
 export const quarterChoices = (year: number, chosen: number) =>
   chosenFirst(4, chosen).map(id => ({ id, name: `${year}年第${id}季度`, checked: 'false' }))
 
+/** What the panel stands on when it is new: the month, quarter and year of `now`, and what else can be chosen. */
+function periodsAt(now: Date) {
+  const [checkYear, checkMonth] = [now.getFullYear(), now.getMonth() + 1]
+  const currQuarter = Math.ceil(checkMonth / 3)
+  return {
+    checkYear,
+    checkMonth,
+    currQuarter,
+    yearList: Array.from({ length: 10 }, (_, at) => ({ id: checkYear - at, name: checkYear - at })),
+    monthList: monthChoices(checkYear, checkMonth),
+    jdList: quarterChoices(checkYear, currQuarter),
+  }
+}
+
 export function statsPanelCtrl() {
-  const now = new Date()
-  const today = { year: now.getFullYear(), month: now.getMonth() + 1 }
+  let today = periodsAt(new Date())
   const roleOfUser = storedRoles().find(({ enname }) => enname in charts)?.enname
   const usualRole = checkIsBanZuManager() ? 'yjbzz' : 'yjbzcy'
   context.statsPanelRole = roleOfUser ?? usualRole
@@ -38,20 +51,18 @@ export function statsPanelCtrl() {
   const panel = reactive({
     /** 1 by month, 2 by quarter, 3 by year. */
     chooseType: 1,
-    checkYear: today.year,
-    checkMonth: today.month,
-    currQuarter: Math.ceil(today.month / 3),
-    yearList: Array.from({ length: 10 }, (_, at) => ({ id: today.year - at, name: today.year - at })),
-    monthList: monthChoices(today.year, today.month),
-    jdList: quarterChoices(today.year, Math.ceil(today.month / 3)),
+    ...today,
   })
   const figures = shallowRef<Figures>()
   const summary = shallowRef<Today>()
   const failed = ref(false)
 
   let latestLoad = 0
+  /** Repeats the last load, with the period that the panel stands on by then. */
+  let loadAgain = () => loadPeriod()
   /** Loads the figures of a period. An answer that arrives after the user has chosen another period is dropped. */
-  async function load(url: string, params: Params) {
+  async function load(url: string, params: () => Params): Promise<void> {
+    loadAgain = () => load(url, params)
     const thisLoad = ++latestLoad
     failed.value = false
     try {
@@ -59,7 +70,7 @@ export function statsPanelCtrl() {
       const answer = await http<Figures>({
         method: 'post',
         url,
-        params: { year: panel.checkYear, ...params, ...owner },
+        params: { year: panel.checkYear, ...params(), ...owner },
       })
       if (thisLoad === latestLoad) figures.value = answer.t ?? {}
     } catch (failure) {
@@ -67,18 +78,15 @@ export function statsPanelCtrl() {
       throw failure
     }
   }
-  const loadPeriod = () => {
-    const { currQuarter, chooseType: type, checkMonth: month } = panel
-    return load(isDepartment ? '/deptPatrolTJ/deptMonthTJIndex' : '/deptPatrolTJ/deptUserTJIndex', {
-      currQuarter,
-      type,
-      month,
+  const loadPeriod = () =>
+    load(isDepartment ? '/deptPatrolTJ/deptMonthTJIndex' : '/deptPatrolTJ/deptUserTJIndex', () => {
+      const { currQuarter, chooseType: type, checkMonth: month } = panel
+      return { currQuarter, type, month }
     })
-  }
   const loadYear = (type: number) =>
     isDepartment
-      ? load('/deptPatrolTJ/deptYearTJIndex', { type })
-      : load('/deptPatrolTJ/deptUserYearTJIndex', { type, currQuarter: panel.currQuarter })
+      ? load('/deptPatrolTJ/deptYearTJIndex', () => ({ type }))
+      : load('/deptPatrolTJ/deptUserYearTJIndex', () => ({ type, currQuarter: panel.currQuarter }))
   async function loadTotalTjData() {
     const params = { year: panel.checkYear, opuserId: context.user.id }
     summary.value = (await http<Today>({ method: 'post', url: '/deptPatrolTJ/deptUserTotayTJIndex', params })).t ?? {}
@@ -92,13 +100,13 @@ export function statsPanelCtrl() {
     return type === 3 ? loadYear(3) : loadPeriod()
   }
   function changeYearSelect({ year }: { year?: number }) {
-    panel.checkYear = year || today.year
+    panel.checkYear = year || today.checkYear
     panel.monthList = monthChoices(panel.checkYear, panel.checkMonth)
     return isDepartment && panel.chooseType === 1 ? loadPeriod() : loadYear(panel.chooseType)
   }
   function changeMonthSelect({ month }: { month?: number }) {
     if (month) panel.checkMonth = month
-    else if (panel.checkYear !== today.year) panel.checkMonth = 1
+    else if (panel.checkYear !== today.checkYear) panel.checkMonth = 1
     panel.monthList = monthChoices(panel.checkYear, panel.checkMonth)
     return loadPeriod()
   }
@@ -110,13 +118,24 @@ export function statsPanelCtrl() {
   /** "1" collapses the panel, anything else opens it with new figures. */
   async function hideShowFunc(flag: string) {
     context.statsPanelFlag = flag
-    if (flag !== '1') await Promise.all([loadPeriod(), ...(isDepartment ? [] : [loadTotalTjData()])])
+    if (flag !== '1') await loadAll(loadPeriod)
+  }
+  const loadAll = (loadFigures: () => unknown) => Promise.all([loadFigures(), !isDepartment && loadTotalTjData()])
+  /** In a new month, a panel that was left on the current month, quarter or year goes on to the new one. */
+  function followCalendar() {
+    const now = periodsAt(new Date())
+    if (now.checkMonth === today.checkMonth) return
+    const chosen = (['checkMonth', 'currQuarter', 'checkYear'] as const)[panel.chooseType - 1]
+    const isCurrent = panel.checkYear === today.checkYear && panel[chosen] === today[chosen]
+    Object.assign(panel, isCurrent ? now : { yearList: now.yearList })
+    today = now
   }
   /** The user may have patrolled a tower meanwhile, or a new day has begun. */
-  function renewToday() {
-    if (!isDepartment && context.statsPanelFlag !== '1') void loadTotalTjData()
+  function renew() {
+    followCalendar()
+    if (context.statsPanelFlag !== '1') void loadAll(loadAgain)
   }
-  whenOutdated(renewToday)
+  whenOutdated(renew)
   // at first a team's leader has the panel open, a lineman has it closed
   const initial = isDepartment ? '0' : '1'
   void hideShowFunc(context.statsPanelFlag ?? initial)
@@ -143,5 +162,6 @@ export function statsPanelCtrl() {
     changeMonthSelect,
     changeJdSelect,
     hideShowFunc,
+    renew,
   }
 }

@@ -8,6 +8,7 @@ import { stayAboveKeyboard } from './core/keyboard'
 import { gotoNamed, screen } from './core/screens'
 import { addScreens, setTableLoader } from './core/screenTable'
 import { drawn, start } from './core/start'
+import { dropStrayTaps } from './core/strayTaps'
 import { unexpected } from './core/unexpected'
 import LoginPage from './core/login.vue'
 
@@ -43,6 +44,7 @@ void drawn().then(() => {
   void restored()
   connectHistory()
   stayAboveKeyboard()
+  dropStrayTaps()
   void phone.onBackButton(() => pressBack() || phone.exitApp())
 })
 

@@ -1,0 +1,69 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { confirm, feedback } from './feedback'
+import { dropStrayTaps } from './strayTaps'
+
+beforeAll(dropStrayTaps)
+
+/** Each test begins its clock at 0, but what listens goes on: it has to be later each time. */
+let begins = 0
+/** What was tapped, as the page has heard it. */
+let heard: string[]
+/** "⋯" opens a sheet whose "删除" lies in the same place; "＋" stays where it is. */
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.advanceTimersByTime((begins += 10_000))
+  heard = []
+  const shown = (text: string, then = () => {}) => {
+    const button = document.createElement('button')
+    button.textContent = text
+    button.onclick = () => {
+      heard.push(text)
+      then()
+    }
+    document.body.replaceChildren(button)
+  }
+  shown('⋯', () => shown('删除'))
+  document.elementFromPoint = () => document.body.firstElementChild
+  return () => document.body.replaceChildren()
+})
+function tap({ x = 100, pointerType = 'touch' } = {}) {
+  const how = { clientX: x, clientY: 100, pointerType, bubbles: true, cancelable: true }
+  document.body.firstElementChild!.dispatchEvent(new PointerEvent('click', how))
+}
+
+test.each([
+  ['the second half of a double tap', 150, {}, ['⋯']],
+  ['a tap after a look', 400, {}, ['⋯', '删除']],
+  ['another finger elsewhere', 150, { x: 250 }, ['⋯', '删除']],
+  ['the mouse', 150, { pointerType: 'mouse' }, ['⋯', '删除']],
+])('what has just come under the finger: %s', (_case, pause, second, hits) => {
+  tap()
+  vi.advanceTimersByTime(pause)
+  tap(second)
+  expect(heard).toEqual(hits)
+})
+
+test('quick taps on one thing all count', () => {
+  const plus = document.body.firstElementChild as HTMLElement
+  plus.onclick = () => heard.push('＋')
+  for (let count = 0; count < 3; count++) {
+    tap()
+    vi.advanceTimersByTime(120)
+  }
+  expect(heard).toHaveLength(3)
+})
+
+test('a question that opens by itself is not answered by a finger on its way; one that a tap has opened may be', () => {
+  void confirm('系统提示', '貌似没有信号了', { cancel: '退出' })
+  vi.advanceTimersByTime(200)
+  tap()
+  expect(heard).toEqual([])
+  vi.advanceTimersByTime(200)
+  tap()
+  expect(heard).toEqual(['⋯'])
+  void confirm('提示', '确定提交？')
+  vi.advanceTimersByTime(200)
+  tap({ x: 250 })
+  expect(heard).toEqual(['⋯', '删除'])
+  expect(feedback.questions).toHaveLength(2)
+})

@@ -1,6 +1,6 @@
 import { phone, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
-import { alert } from './feedback'
+import { alert, once } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { worksOffline } from './offlineMode'
@@ -14,6 +14,8 @@ export interface Position {
   latitude: string | number
   lontitude: string | number
   altitude?: string | number
+  /** Metres by which a fix of the phone itself may be wrong. */
+  accuracy?: number
   baidujd?: string | number
   baiduwd?: string | number
   googlejd?: string | number
@@ -94,40 +96,49 @@ let isFollowing = false
  * after the login.
  */
 export function followUser() {
-  if (!isFollowing) phone.watchFix(fix => void moved(fix))
+  if (!isFollowing) phone.watchFix(moved)
   isFollowing = true
 }
-/** When the phone has reported its last fix. */
+/** Metres of error above which a fix is rough: it may lie at the next tower. */
+const roughFrom = 100
+/** When the phone has reported its last fix that was not rough. */
 let lastFixAt = 0
+const isLastRecent = () => Date.now() - lastFixAt <= 60_000
 /**
  * For the return to the app: the user may have driven on with the phone put away, and his next photo must not get the
  * place where he was before. A fix of the last minute stays, as the camera puts the client away too.
  */
 export function forgetOldFix() {
-  if (Date.now() - lastFixAt > 60_000) context.lastPositon = undefined
+  if (!isLastRecent()) context.lastPositon = undefined
 }
-let fixCount = 0
-/** The number of the fix that `lastPositon` belongs to. */
-let lastNumber = 0
-async function moved(fix: Fix) {
-  const number = ++fixCount
+/** The latest fix, until the screens that follow the user are told of it. */
+let toTell: Fix | undefined
+function moved(fix: Fix) {
+  const { latitude, longitude: lontitude, altitude, accuracy } = fix
+  const isRough = (accuracy ?? 0) > roughFrom
+  if (isRough && context.lastPositon && isLastRecent()) return
+  context.lastPositon = { latitude, lontitude, altitude: altitude ?? undefined, accuracy, dwfs: '1', dwjk: '1' }
+  // without a better one it serves a photo, but nobody is checked in by it
+  if (isRough) return
   lastFixAt = Date.now()
-  const raw: Position = {
-    latitude: fix.latitude,
-    lontitude: fix.longitude,
-    altitude: fix.altitude ?? undefined,
-    dwfs: '1',
-    dwjk: '1',
-  }
-  const front = stack.at(-1)
-  // only the screens that follow the user need the full record. Without signal there is none: these are then not told
-  const full = moves.wanted() ? await completePosition(fix, true).catch(() => undefined) : undefined
-  // on a weak signal the server may complete a later fix first
-  if (number < lastNumber) return
-  lastNumber = number
-  context.lastPositon = full ?? raw
-  if (full && stack.at(-1) === front) moves.tell(full)
+  if (!moves.wanted()) return
+  toTell = fix
+  void tellFollowers()
 }
+/**
+ * The screens that follow the user need the full record. The phone may report a fix each second: on a weak signal they
+ * are completed one at a time, the latest next, so that the user's own requests get through. Without signal nobody is
+ * told.
+ */
+const tellFollowers = once(async () => {
+  while (toTell) {
+    const fix = toTell
+    toTell = undefined
+    const front = stack.at(-1)
+    const full = await completePosition(fix, true).catch(() => undefined)
+    if (full && stack.at(-1) === front) moves.tell(full)
+  }
+})
 
 /** Tells the server where the user is. After a failure nothing is sent until the user comes back to the app. */
 export async function uploadDw(mark: string) {

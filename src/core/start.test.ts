@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
+  askedAll,
   asked,
   client,
   localFile,
@@ -346,7 +347,7 @@ test('the place where the phone was put away counts no longer after a drive, but
   expect(context.lastPositon).toBeUndefined()
 })
 
-test('a position that the server completes late does not replace a newer one', async () => {
+test('positions are completed one at a time, the latest next; a rough one moves nobody', async () => {
   await restart()
   const follow = vi.fn()
   openScreen(() => onMoved(follow))
@@ -357,15 +358,16 @@ test('a position that the server completes late does not replace a newer one', a
     await new Promise<void>(resolve => (arrive = resolve))
     return complete(...request)
   })
-  events.fix({ latitude: 36.7, longitude: 117, altitude: null })
+  client.requests = []
+  for (const latitude of [36.6, 36.7, 36.8]) events.fix({ latitude, longitude: 117, altitude: null })
+  events.fix({ latitude: 36.9, longitude: 117, altitude: null, accuracy: 800 })
   await settled()
+  expect(askedAll(key)).toHaveLength(1)
   answer(key, complete)
-  events.fix({ latitude: 36.8, longitude: 117, altitude: null })
-  await settled()
   arrive()
   await settled()
-  expect(follow.mock.calls).toMatchObject([[{ latitude: '36.8' }]])
-  expect(context.lastPositon?.latitude).toBe('36.8')
+  expect(follow.mock.calls).toMatchObject([[{ latitude: '36.6' }], [{ latitude: '36.8' }]])
+  expect(context.lastPositon?.latitude).toBe(36.8)
 })
 
 test.each([

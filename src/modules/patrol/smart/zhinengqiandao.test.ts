@@ -146,6 +146,9 @@ describe('on the way', () => {
     expect(page.state.currentTower?.id).toBe('a')
     arrive()
     await settled()
+    // nor does it confirm the next one
+    rows[0].distanceDou = 500
+    await move()
     expect({ out: askedAll(signOutUrl).length, current: page.state.currentTower?.id }).toEqual({ out: 0, current: 'a' })
   })
 
@@ -163,6 +166,7 @@ describe('on the way', () => {
     rows[0].distanceDou = 500
     answer(signOutUrl, silence)
     await move()
+    await move()
     expect(page.done()).toHaveLength(1)
     // the server has not heard of it: the next position tells it
     client.answers[signOutUrl] = () => ((rows[0].opstatus = '2'), { status: '0' })
@@ -173,6 +177,23 @@ describe('on the way', () => {
       { opobjid: 'a' },
     ])
     expect(page.state.currentTower).toBeUndefined()
+  })
+
+  test('one bad position neither ends a patrol nor begins one; who has walked on and stands still is noticed', async () => {
+    rows = [task('a', mine), task('b', { distanceDou: 500 })]
+    const page = await open()
+    const stand = (a: number, b: number) => rows.forEach((row, index) => (row.distanceDou = [a, b][index]))
+    const sent = () => ({ out: askedAll(signOutUrl).length, in: signedIn(), current: page.state.currentTower?.id })
+    stand(500, 10)
+    await move()
+    stand(10, 500)
+    await move()
+    await pass(2000)
+    expect(sent()).toEqual({ out: 0, in: [], current: 'a' })
+    stand(500, 10)
+    await move()
+    await pass(1000)
+    expect(sent()).toEqual({ out: 1, in: ['b'], current: 'b' })
   })
 
   test('whoever stands at a tower is checked in when the signal is back, and once though the answer got lost', async () => {
@@ -222,7 +243,9 @@ describe('on the way', () => {
 
     answer(listUrl, list)
     answer(signOutUrl, () => ({ status: '6', flag: '巡视时间不足' }))
-    expect((await open()).done()).toEqual([])
+    const refused = await open()
+    await move()
+    expect({ done: refused.done(), sent: askedAll(signOutUrl).length }).toEqual({ done: [], sent: 1 })
   })
 
   test('a refusal is told once, though every position asks again; a tap is always answered', async () => {

@@ -55,6 +55,8 @@ export function flowDecision({ url, signed, checks, params, shown, now, refusesI
       else void alert('审核失败，请重新提交！', '')
     },
     lookUp: stepTaken({
+      // a decision does not say at which step it is made: after a colleague's it would count for the next one
+      asksFirst: true,
       from: () => placeOf(shown()),
       async now() {
         const progress = await now()

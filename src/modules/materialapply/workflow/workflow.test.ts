@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { decide as decideStep } from '../../../../demo/materials/flow'
+import { flowApplications } from '../../../../demo/materials/workflow'
 import {
   answer,
   asked,
@@ -128,6 +130,15 @@ test('a scrap application is not submitted again without the changes that were t
   void applySave('2')
   await settled()
   expect(question()?.text).toBe('请先保存修改，再重新提交！')
+})
+
+test('who decides after a colleague is told so, and does not decide the next step', async () => {
+  const screen = await form('wx', { path: '/drawn.png' })
+  decideStep(client.world, flowApplications(client.world).wx[0], 'u-sunhao', '通过', '', '/2.png')
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(question()?.text).toContain('您的提交未被采用。')
+  expect(askedAll('POST /Material/serviceListformSaveTwoApp')).toEqual([])
 })
 
 test('a decision whose answer got lost is known by the step that the paper has passed', async () => {

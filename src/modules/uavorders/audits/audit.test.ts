@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { orderOf } from '../../../../demo/uavorders/orders'
 import {
   answer,
   asked,
@@ -204,6 +205,15 @@ test('a plan change of the city is a batch of one', async () => {
 test('an order that waits for its permit cannot be returned', async () => {
   const { choices } = await open('order', { planId: 'cloud-order-3' })
   expect(choices.value.map(({ label }) => label)).toEqual(['许可'])
+})
+
+test('an order that a colleague has reviewed meanwhile is not permitted unseen', async () => {
+  const { decide } = await open('order', { planId: 'cloud-order-1' })
+  orderOf(client.world, true, 'cloud-order-1')!.status = '03'
+  void decide('1')
+  await settled()
+  expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
+  expect(posts()).toEqual([])
 })
 
 test('a refused decision stays as it was, and says why; a blank is an opinion', async () => {

@@ -72,6 +72,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     },
     // the servers do not say who has decided
     lookUp: stepTaken({
+      // the cloud is not told at which step an order is decided: after a colleague's review it would be permitted
+      asksFirst: !!audit.permits,
       from: () => stepAt(detail.value.status),
       async now() {
         const toDos = await (audit.list === 'backLog' ? provinceToDos() : cityToDos())

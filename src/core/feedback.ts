@@ -50,6 +50,7 @@ interface StrongWord {
 }
 export interface Overlay {
   id: number
+  /** While it is empty, the overlay cannot be seen. */
   text: string
   /** Only says something: nothing is at work. */
   still?: boolean
@@ -260,6 +261,15 @@ export async function busy<T>(
     remove()
   }
 }
+
+/**
+ * For work that mostly takes a moment: nothing can be tapped meanwhile, and the text appears only where it takes longer.
+ */
+export const holdTaps = <T>(text: string, work: () => Promise<T>) =>
+  busy('', 60_000, ({ say }) => {
+    setTimeout(() => say(text), 500)
+    return work()
+  })
 
 /** The same for a short request that a tap has to wait for. */
 export const loading = <T>(work: () => Promise<T>) => busy('加载中...', 15_000, work)

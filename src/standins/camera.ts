@@ -1,4 +1,4 @@
-import { openPopup } from '@/core/feedback'
+import { holdTaps, openPopup } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { files } from '@/plugins/files'
 import { readRelaxed, writeRelaxed } from '@/plugins/relaxed'
@@ -42,26 +42,35 @@ async function firstPicture(clip: Blob) {
   }
 }
 
+/**
+ * The camera or the gallery has closed, and a large picture takes seconds to be written: the form must not be saved
+ * without it.
+ */
+const written = <T>(work: () => Promise<T>) => holdTaps('请稍候...', work)
+
 type TakeOptions = PictureOptions & Partial<Watermark> & { shuiying?: string | number; gallery?: boolean }
 
 export const commands: Commands = {
   async takePhoto(mark: string) {
     const photo = await openCamera()
-    return photo ? keepPicture(photo, {}, JSON.parse(mark)) : 'ERROR'
+    return photo ? written(() => keepPicture(photo, {}, JSON.parse(mark))) : 'ERROR'
   },
   async choosePhoto(mark: string) {
     const photo = await pickFile('image/*')
-    return photo ? keepPicture(photo, {}, JSON.parse(mark)) : 'ERROR'
+    return photo ? written(() => keepPicture(photo, {}, JSON.parse(mark))) : 'ERROR'
   },
   async 'Camera takePicture'(options: TakeOptions) {
     const photo = options.gallery ? await pickFile('image/*') : await openCamera()
-    return photo ? keepPicture(photo, options, String(options.shuiying) === '1' ? options : undefined) : ''
+    const mark = String(options.shuiying) === '1' ? options : undefined
+    return photo ? written(() => keepPicture(photo, options, mark)) : ''
   },
   async 'Camera recordVideo'(seconds: number) {
     const clip = await openCamera<Filmed>({ seconds, title: '录像' })
     if (!clip) return ''
-    const fullPath = await files.save(`videos/VID_${Date.now()}.${clip.type.includes('mp4') ? 'mp4' : 'webm'}`, clip)
-    return { fullPath, name: fullPath.split('/').pop(), picPath: await coverOf(clip).catch(() => undefined) }
+    return written(async () => {
+      const fullPath = await files.save(`videos/VID_${Date.now()}.${clip.type.includes('mp4') ? 'mp4' : 'webm'}`, clip)
+      return { fullPath, name: fullPath.split('/').pop(), picPath: await coverOf(clip).catch(() => undefined) }
+    })
   },
   /** The checklist camera: several units in one go. */
   async '10'(text: string) {

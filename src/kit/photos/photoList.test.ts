@@ -13,8 +13,10 @@ import {
   tapSheet,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
+import { feedback } from '@/core/feedback'
 import { outbox, reloadOutbox, sendWaiting, written } from '@/core/outbox'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { files } from '@/plugins/files'
 import { onPhone, toMember, toRecord } from './destinations'
 import { documentList, photoList, type PhotoOptions } from './photoList'
 
@@ -55,6 +57,18 @@ test('time, name and place are burnt into a photo; one that was not taken adds n
   client.script.takePhoto = 'ERROR'
   await list.take()
   expect(list.photos).toHaveLength(1)
+})
+
+test('the form cannot be saved until a photo that was taken is among the others', async () => {
+  let show = (_preview: string) => {}
+  vi.spyOn(files, 'preview').mockReturnValueOnce(new Promise(done => (show = done)))
+  const list = open({ when: 'later' })
+  void list.take()
+  await settled()
+  expect([list.photos.length, feedback.overlays.length]).toEqual([0, 1])
+  show('blob:1')
+  await settled()
+  expect([list.photos.length, feedback.overlays.length]).toEqual([1, 0])
 })
 
 test('answers that come in another order than the photos went up belong to their own photos', async () => {

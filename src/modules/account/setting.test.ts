@@ -1,7 +1,11 @@
-import { context } from '@/core/context'
-import { qavdb, setEngine } from '@/core/database'
+import { account, context } from '@/core/context'
+import { qavdb, setEngine, uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
+import { keepFile } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
+import { dangerRecords } from '@/domain/local/dangers'
+import { flights } from '@/domain/local/flights'
+import { visits } from '@/domain/local/visits'
 import { expect, test, vi } from 'vitest'
 import {
   answer,
@@ -15,6 +19,7 @@ import {
   sheet,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
   toasts,
 } from '../../../test/client'
@@ -38,6 +43,34 @@ test.each([
   await vi.waitFor(() => expect(question() ?? shownScreen()).toBeDefined())
   expect(question()?.text).toBe(leaves ? undefined : '有轨迹正在采集，请先停止?')
   expect(askedAll('POST /logout').length).toBe(leaves ? 1 : 0)
+})
+
+test('who leaves records on the phone alone is asked once, with their number, and stays until he agrees', async () => {
+  signIn()
+  const mine = { account: account() }
+  await qavdb.transaction([
+    visits.insert({ ...mine, opstatus: '2' }),
+    dangerRecords.insert([mine, { ...mine, danger_sources: '1' }, { account: account('u-wangfang') }]),
+  ])
+  await uavdb.transaction([flights.insert({ opuserid: 'u-liwei', opstatus: '2' })])
+  // two photos of one record
+  for (const file of ['a.jpg', 'b.jpg']) keepFile({ file, url: '/image/upload', owner: 'r-1', fields: {} })
+  const { logout, switchAccount } = openScreen(settingCtrl).ctrl
+  for (const [way, leave] of [
+    ['切换账号', switchAccount],
+    ['退出登录', logout],
+  ] as const) {
+    const leaving = leave()
+    await vi.waitFor(() => expect(question()?.text).toBe(`还有5条记录未上传，只保存在这部手机上。仍要${way}吗？`))
+    await tapQuestion('取消')
+    await leaving
+  }
+  expect(context.user.id).toBe('u-liwei')
+  void logout()
+  await vi.waitFor(() => expect(question()).toBeDefined())
+  await tapQuestion('退出登录')
+  await vi.waitFor(() => expect(shownScreen()?.name).toBe('login'))
+  expect(question()).toBeUndefined()
 })
 
 test('a logout that the server refuses is said', async () => {

@@ -1,9 +1,10 @@
 import { context, keptAtLogout } from '@/core/context'
-import { alert, choose, loading, once, pick, showToastTop } from '@/core/feedback'
+import { alert, choose, confirm, loading, once, pick, showToastTop } from '@/core/feedback'
 import { locals, saveSetting, storedList } from '@/core/locals'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
 import { openTracks } from '@/domain/local/tracks'
+import { recordsStored, recordsWithFiles } from '@/domain/local/waiting'
 import { change, keepUser } from './change'
 import { logInAs } from './logInAs'
 
@@ -24,19 +25,25 @@ const scales = [
   { label: '极大', percent: 160 },
 ]
 
-/**
- * A user who records a track has to stop it before he logs out. Where the database does not answer within a second, as
- * on a desktop that has none, he may go.
- */
-async function mayLeave() {
+/** What the phone's database counts: 0 where it does not answer within a second, as on a desktop that has none. */
+function counted(count: Promise<number>) {
   const noneAfterASecond = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
-  const counted = openTracks()
-    .then(({ length }) => length)
-    .catch(() => 0)
+  return Promise.race([count.catch(() => 0), noneAfterASecond])
+}
+/**
+ * A user who records a track has to stop it before he logs out. Else he is asked where records of his are on this phone
+ * alone: they stay there, but he may be about to hand it in.
+ */
+async function mayLeave(way: '退出登录' | '切换账号') {
+  const tracks = counted(openTracks().then(({ length }) => length))
+  const stored = counted(recordsStored())
   // several can only be left over from a fault: they hold nobody back
-  const isRecording = (await Promise.race([counted, noneAfterASecond])) === 1
-  if (isRecording) await alert('温馨提示', '有轨迹正在采集，请先停止?')
-  return !isRecording
+  if ((await tracks) === 1) {
+    await alert('温馨提示', '有轨迹正在采集，请先停止?')
+    return false
+  }
+  const records = (await stored) + recordsWithFiles()
+  return !records || confirm(way, `还有${records}条记录未上传，只保存在这部手机上。仍要${way}吗？`, { ok: way })
 }
 
 /** Logs out. The screen is covered until the server has answered, so that the login opens over no other screen. */
@@ -50,7 +57,7 @@ export function settingCtrl() {
 
   /** Offers the accounts that have logged in on this phone. */
   const switchAccount = once(async () => {
-    if (!(await mayLeave())) return
+    if (!(await mayLeave('切换账号'))) return
     const others = accounts.filter(account => account.id !== context.user.id)
     const ways = [
       ...others.map(({ empName, loginName }) => `${empName}（${loginName}）`),
@@ -71,7 +78,7 @@ export function settingCtrl() {
     await exit()
   })
   const logout = once(async () => {
-    if (await mayLeave()) await exit()
+    if (await mayLeave('退出登录')) await exit()
   })
 
   async function textSize() {

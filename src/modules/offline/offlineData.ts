@@ -5,15 +5,9 @@ import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine, worksOffline } from '@/core/offlineMode'
 import { renewBaseData, takeOverParts } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
-import { dangersWaiting } from '@/domain/local/dangers'
 import { takeOverEarlierRows } from '@/domain/local/earlierRows'
-import { ordersToUpload } from '@/domain/local/faults'
-import { measurementsWaiting } from '@/domain/local/measurements'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
 import { haveLibrary } from '@/domain/local/riskLibrary'
-import { spotRecords } from '@/domain/local/spotRecords'
-import { unsentVisits, visits } from '@/domain/local/visits'
-import { waitingSpotVisits } from '@/domain/local/visitUploads'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
 import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
@@ -129,19 +123,6 @@ export async function refreshTasks({ quiet = false } = {}) {
     context.rowsStoredAt = Date.now()
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
-  }
-}
-
-/** How many of the user's offline records wait for their upload, by the screen that sends them. */
-export async function recordsWaiting() {
-  // spot visits go up in the data centre: pilots make them too, and have no upload of patrols in their menu
-  const spots = await visits.count(waitingSpotVisits())
-  return {
-    rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
-    faultPatrolRecord_offline: (await ordersToUpload()).length,
-    offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
-    // not a screen: each kind of measurement has a list of its own
-    measurements: await measurementsWaiting(),
   }
 }
 

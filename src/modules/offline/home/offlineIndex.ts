@@ -5,9 +5,9 @@ import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
 import { keptYsDefects } from '@/domain/local/acceptance'
 import { openTaskCount } from '@/domain/local/visits'
+import { recordsWaiting } from '@/domain/local/waiting'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
-import { recordsWaiting } from '../offlineData'
 import { type Entry, type Group, menuGroup, menuOf, taskTowers } from './menu'
 
 declare module '@/core/context' {

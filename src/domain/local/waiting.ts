@@ -1,0 +1,32 @@
+import { account, context } from '@/core/context'
+import { outbox } from '@/core/outbox'
+import { keptYsDefects } from './acceptance'
+import { dangersWaiting } from './dangers'
+import { ordersToUpload } from './faults'
+import { flights } from './flights'
+import { measurementsWaiting } from './measurements'
+import { spotRecords } from './spotRecords'
+import { unsentVisits, visits } from './visits'
+import { waitingSpotVisits } from './visitUploads'
+
+/** How many of the user's offline records wait for their upload, by the screen that sends them. */
+export async function recordsWaiting() {
+  // spot visits go up in the data centre: pilots make them too, and have no upload of patrols in their menu
+  const spots = await visits.count(waitingSpotVisits())
+  return {
+    rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
+    faultPatrolRecord_offline: (await ordersToUpload()).length,
+    offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
+    // not a screen: each kind of measurement has a list of its own
+    measurements: await measurementsWaiting(),
+  }
+}
+
+/** How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is sent. */
+export async function recordsStored() {
+  const flown = await flights.count({ opuserid: context.user.id, opstatus: '2' })
+  const records = [...Object.values(await recordsWaiting()), (await keptYsDefects()).length, flown]
+  return records.reduce((sum, count) => sum + count, 0)
+}
+/** How many records have files that are still to go up. */
+export const recordsWithFiles = () => new Set(outbox.entries.map(({ owner }) => owner)).size

@@ -3,23 +3,53 @@ import { nextTick, reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import type { Position } from '@/core/position'
 import type { Photo } from '@/kit/photos/photoList'
-import { openScreen } from '../../../test/client'
+import { answer, client, openScreen, settled, signIn, silence } from '../../../test/client'
 import { reportPlace } from './reportPlace'
 
 const tower = { latitude: 36.66, lontitude: 117.05 }
+const nextTower = { latitude: 36.663, lontitude: 117.05 }
 const office = { latitude: 36.9, lontitude: 117.4, baidujd: '117.41', addr: '工业路1号' }
 
-test.each<[string, Position, Position]>([
-  ['finished in the office, names the place of its photo', office, tower],
-  ['finished at the tower has the address too', { ...office, ...tower }, { ...office, ...tower }],
-])('a report that was begun without signal and is %s', async (_case, laterAt, place) => {
+function form(locatedAt?: Position) {
+  signIn()
   const draft = { photos: reactive({ photos: [] as Photo[] }) }
-  const here = ref<Position>()
-  const { ctrl } = openScreen(() => reportPlace(draft, () => here.value))
+  const here = ref(locatedAt)
+  const { ctrl: place } = openScreen(() => reportPlace(draft, () => here.value))
+  async function shoot() {
+    draft.photos.photos.push({ file: 'shot.jpg', preview: '' })
+    await settled()
+  }
+  return { here, place, shoot }
+}
+
+test('a report that was begun without signal and is finished in the office names the place of its photo', async () => {
+  const complete = client.answers['GET /Location/getPosition']
+  answer('GET /Location/getPosition', silence)
+  const { here, place, shoot } = form()
   context.lastPositon = tower
-  draft.photos.photos.push({ file: 'shot.jpg', preview: '' })
-  await nextTick()
-  here.value = laterAt
-  await nextTick()
-  expect(ctrl()).toEqual(place)
+  await shoot()
+  expect(place()).toEqual(tower)
+  answer('GET /Location/getPosition', complete)
+  here.value = office
+  await settled()
+  expect(place()).toMatchObject({ latitude: '36.66', lontitude: '117.05', addr: expect.stringMatching(/./) })
+})
+
+test.each([
+  ['at the next tower', false, nextTower, '36.663'],
+  ['after a drive with the phone put away', true, nextTower, '36.663'],
+  ['where the form has located the user', false, { ...office, latitude: 36.9001 }, 36.9],
+  ['where only a rough fix says otherwise', false, { ...office, latitude: 36.91, accuracy: 2000 }, 36.9],
+])('a photo that is taken %s names that place', async (_case, isPutAway, fix, latitude) => {
+  context.lastPositon = office
+  const { place, shoot } = form(office)
+  if (isPutAway) {
+    context.lastPositon = undefined
+    await nextTick()
+    await shoot()
+  }
+  context.lastPositon = fix
+  if (!isPutAway) await shoot()
+  await settled()
+  expect(place()).toMatchObject({ latitude, addr: expect.stringMatching(/./) })
 })

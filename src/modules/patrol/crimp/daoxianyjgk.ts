@@ -46,9 +46,9 @@ export function daoxianyjgkCtrl() {
   })
   /** Where the user chose the line. In a draft that comes back, the place of its first photo counts instead. */
   const lineAt = shallowRef<Position>()
-  const placeOfDraft = () => (draft.resumed ? (draft.form.at ?? place.position) : undefined)
+  const placeOfDraft = () => (draft.resumed ? place.position : undefined)
   const placeOfPhoto = reportPlace(draft, () => lineAt.value ?? placeOfDraft())
-  const fields = () => crimpFields(draft.form, lineAt.value ?? placeOfPhoto())
+  const fields = () => crimpFields(draft.form, lineAt.value ?? draft.form.at ?? placeOfPhoto())
   /** How many of the line's towers are shown. */
   const nums = ref(firstTowers)
 

@@ -1,6 +1,7 @@
-import { notice } from '@/core/feedback'
+import { alert, notice } from '@/core/feedback'
 import type { StateName } from '@/core/screens'
-import type { DangerRecord } from './dangerRecord'
+import { type DangerRecord, stepInForm, stepOf } from './dangerRecord'
+import { dangerPage, type RowsRequest } from './dangerRows'
 
 /** The screens that decide several records at once. */
 export type BatchState = 'batchShenhe' | 'batchShenheUpgrades'
@@ -12,8 +13,32 @@ export interface BatchParams {
   type: 1 | 2 | '1' | '2'
   /** The list to return to. */
   page: StateName
+  marked: Marked
+}
+/** The records as they were marked, and the request that lists them. */
+export interface Marked {
+  records: readonly DangerRecord[]
+  list: RowsRequest
 }
 
 export const batchIds = (records: readonly DangerRecord[]) => records.map(({ id }) => `${id},`).join('')
+
+const isAtSameStep = (record: DangerRecord, other: DangerRecord) =>
+  stepOf(record) === stepOf(other) && stepInForm(record) === stepInForm(other)
+/**
+ * The marked records that still wait for the step at which they were marked; nothing where the server refuses to say. A
+ * batch does not name its step: what a colleague has decided meanwhile would be decided at its next one, unseen.
+ */
+export async function stillMarked({ records, list }: Marked) {
+  const page = await dangerPage()(list)
+  if ('refused' in page) return undefined
+  return records.filter(record => page.rows.some(row => row.id === record.id && isAtSameStep(row, record)))
+}
+/** Says that some of the marked records were left out of a batch. */
+export function tellLeftOut({ records }: Marked, sent: readonly DangerRecord[]) {
+  const leftOut = records.length - sent.length
+  if (leftOut) void alert('批量处理', `有${leftOut}条记录已不在待办中，本次未提交。`)
+}
+
 /** What the ticks of all these lists have in common. */
 export const batchTicks = { key: ({ id }: DangerRecord) => id, none: () => notice('请选择所需审核的记录...') }

@@ -1,5 +1,5 @@
 import type { Params } from '@/core/http'
-import { goHome, goto, type StateName } from '@/core/screens'
+import { goHome, goto, onNewDay, type StateName } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
@@ -57,11 +57,16 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
   })
   const { list } = screen
   const expectChange = renewOnReturn(list)
+  onNewDay(() => {
+    void screen.restart()
+    void menu?.getDaiBanShuLiang()
+  })
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
     expectChange()
     // a record may come back for its next step: a tick that stayed would send it out with the next batch unseen
     screen.ticks!.clear()
-    goto(state, { item: batchIds(records), type: '2', page: here })
+    const marked = { records, list: kind.ask(opening) }
+    goto(state, { item: batchIds(records), type: '2', page: here, marked })
   }
   if (kind.tie) {
     decided.on(id => {

@@ -2,14 +2,14 @@ import { computed, ref } from 'vue'
 import { context } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
-import { goHome, goto, type StateName } from '@/core/screens'
+import { goHome, goto, onNewDay, type StateName } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { batchIds, type BatchState, batchTicks } from './batch'
+import { batchIds, type BatchState, batchTicks, type Marked, stillMarked, tellLeftOut } from './batch'
 import { awaitsRepair, type DangerRecord, kindName, stepOf, isAccepted } from './dangerRecord'
-import { dangerPage } from './dangerRows'
+import { dangerPage, type RowsRequest } from './dangerRows'
 import { decided } from './events'
 import { reviewConditions } from './reviewConditions'
 
@@ -51,11 +51,16 @@ const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
 const batchTimeout = 480_000
 /** Repairs by their owners need no choices: one tap confirms all. Returns whether the request has gone out. */
-async function confirmRepairs(ids: string) {
+async function confirmRepairs(marked: Marked) {
   if (!(await confirm('批量处理', '确定处理？'))) return false
   const url = '/dangerUpgrades/updateBatchDangerRecord'
-  const send = () => http({ method: 'get', url, params: { ids }, timeout: batchTimeout })
-  isAccepted(await busy('正在处理，请稍后.....', batchTimeout, send).catch(() => {}))
+  async function send() {
+    const records = (await stillMarked(marked)) ?? marked.records
+    tellLeftOut(marked, records)
+    if (!records.length) return
+    isAccepted(await http({ method: 'get', url, params: { ids: batchIds(records) }, timeout: batchTimeout }))
+  }
+  await busy('正在处理，请稍后.....', batchTimeout, send).catch(() => {})
   // also after a refusal or without an answer: some of the records may have gone through
   return true
 }
@@ -91,14 +96,16 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
 
   /** The user has searched for records of one step that can be decided together. */
   const isOneStep = (tab: string) => tab === own && !notTogether.includes(String(chosen.value[edition.state] ?? ''))
+  /** The request that has brought the rows. */
+  let list: RowsRequest
   function batchShenhe(records: DangerRecord[]) {
     const step = edition.marksFreely ? stepOf(records[0]) : chosen.value[edition.state]
-    const item = batchIds(records)
+    const marked = { records, list }
     if (edition.marksFreely) screen.ticks!.clear()
-    if (step === 'sbzrcl_simple') return confirmRepairs(item)
+    if (step === 'sbzrcl_simple') return confirmRepairs(marked)
     expectChange()
     const hasBeenRepaired = step === 'fxbhsh_simple'
-    goto(edition.batch, { item, type: hasBeenRepaired ? 1 : 2, page: here })
+    goto(edition.batch, { item: batchIds(records), type: hasBeenRepaired ? 1 : 2, page: here, marked })
   }
 
   const screen: ListScreen<DangerRecord> = listScreen({
@@ -113,7 +120,10 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
       showsZero: !!edition.count,
     },
     filter,
-    pages: ({ tab }) => page({ url: edition.rows, params: { ...fixed(), ...chosen.value, [edition.tab]: tab } }),
+    pages({ tab }) {
+      list = { url: edition.rows, params: { ...fixed(), ...chosen.value, [edition.tab]: tab } }
+      return page(list)
+    },
     open: row => edition.open(row, String(type)),
     ticks: {
       ...batchTicks,
@@ -133,6 +143,7 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
     back: goHome,
   })
   const expectChange = renewOnReturn(screen.list)
+  onNewDay(() => void screen.restart())
 
   decided.on(id => {
     if (!screen.rows.some(row => row.id === id)) return

@@ -8,6 +8,7 @@ import { share, showPopup } from '@/domain/review/corrections'
 import { reviewCtrl } from '@/domain/review/review'
 import type { Step } from '@/domain/review/reviewKind'
 import type { ReviewParams } from '@/domain/review/shownRecord'
+import { find } from '../../../../demo/risk/riskWorkflow'
 import {
   answer,
   asked,
@@ -177,6 +178,19 @@ test.each<[keyof typeof reviews, string, Record<string, string>, object, string[
   expect(askedAll('POST /backLog/updateBackLog')).toHaveLength(review === 'upgraded' ? 0 : 1)
 })
 
+test('a review that a colleague has made first does not close the record', async () => {
+  signIn('wangfang')
+  const ctrl = await open({ item: danger('002'), type: '2' })
+  find(client.world, danger('002'))!.taskDefinitionKey = 'fxbhsh_simple'
+  await decide(ctrl, { RECORD_TYPE_SH: '1', DANGER_DEAL_TYPE: '2', DANGER_CHECK_CYCLE: '2', leader_message: '0' })
+  expect({ sent: askedAll(save.upgraded), said: question()?.text }).toEqual({
+    sent: [],
+    said: '该记录已进入下一步，您的提交未被采用。',
+  })
+  await tapQuestion('确定')
+  expect(ctrl.state).toMatchObject({ isShow: true, record: { taskDefinitionKey: 'fxbhsh_simple' } })
+})
+
 test('the next record takes the place of a decided one, with nothing left of it', async () => {
   signIn('liwei')
   // the second was reported by an older form, which writes the names in another way
@@ -223,6 +237,10 @@ test('the next record takes the place of a decided one, with nothing left of it'
   expect({ said: said().at(-1), screen: shownScreen()?.name }).toEqual({ said: '已是最后一条...', screen: 'index' })
 })
 
+const marked = {
+  records: ['a', 'b'].map(id => ({ id, taskDefinitionKey: 'fxsh_simple' })),
+  list: { url: '/dangerUpgrades/defectsTodoList', params: { type: '0' } },
+}
 test.each([
   [1, { RECORD_TYPE_XQ: '2', all_rectify: '0', leader_message: '0' }, { through: '3', flag: '2' }],
   ['2', { RECORD_TYPE_SH: '2' }, { through: '2', flag: '2' }],
@@ -230,7 +248,8 @@ test.each([
   signIn('wangfang')
   goto('index')
   goto('defectsUpgradesShenHe')
-  const params = { item: 'a,b,', type, page: 'defectsUpgradesShenHe' } as const
+  answer('GET /dangerUpgrades/defectsTodoList', () => ({ status: '1', t: marked.records }))
+  const params = { item: 'a,b,', type, page: 'defectsUpgradesShenHe', marked } as const
   goto('batchShenheUpgrades', params)
   const { ctrl } = openScreen(() => batchShenheCtrl(params))
   await settled()
@@ -255,10 +274,27 @@ test.each([
   expect(shownScreen()?.name).toBe('defectsUpgradesShenHe')
 })
 
+test('what a colleague has decided meanwhile is left out of a batch', async () => {
+  signIn('wangfang')
+  const [a, b] = marked.records
+  const closing = { ...b, taskDefinitionKey: 'fxbhsh_simple' }
+  answer('GET /dangerUpgrades/defectsTodoList', () => ({ status: '1', t: [a, closing] }))
+  goto('defectsUpgradesShenHe')
+  const params = { item: 'a,b,', type: 2, page: 'defectsUpgradesShenHe', marked } as const
+  const { ctrl } = openScreen(() => batchShenheCtrl(params))
+  await settled()
+  for (const group of ctrl.groups.groups) ctrl.groups.choose(group, '1')
+  void ctrl.sumbit()
+  await settled()
+  await tapQuestion('确定')
+  expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({ ids: 'a,' })
+  expect(question()?.text).toBe('有1条记录已不在待办中，本次未提交。')
+})
+
 test('a batch whose questions have not come is not sent', async () => {
   signIn('wangfang')
   answer('GET /user/getDictByType', silence)
-  const { ctrl } = openScreen(() => batchShenheCtrl({ item: 'a,', type: 2, page: 'defectsUpgradesShenHe' }))
+  const { ctrl } = openScreen(() => batchShenheCtrl({ item: 'a,', type: 2, page: 'defectsUpgradesShenHe', marked }))
   await settled()
   void ctrl.sumbit()
   await settled()

@@ -1,12 +1,19 @@
+import { find } from '../../../../demo/risk/riskWorkflow'
 import { type Road, walkRoads } from '../../../../test/roads'
 import { batchShenheCtrl } from './batchShenhe'
 
+const id = 'danger-l-qd-002'
+const taskDefinitionKey = 'fxsh_simple'
+const marked = {
+  records: [{ id, taskDefinitionKey, task: { taskDefinitionKey } }],
+  list: { url: '/dangerUpgrades/defectsTodoList', params: { dangerRecordType: 2, dangerSources: 2, type: '0' } },
+}
 const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   name: 'several risks are reviewed at once',
   as: 'wangfang',
   from: 'defectsUpgradesShenHe',
   state: 'batchShenheUpgrades',
-  open: () => batchShenheCtrl({ item: 'danger-l-qd-002,', type: '2', page: 'defectsUpgradesShenHe' }),
+  open: () => batchShenheCtrl({ item: `${id},`, type: '2', page: 'defectsUpgradesShenHe', marked }),
   async fill({ loading, groups }) {
     if (!loading.ready) await loading.again()
     for (const group of groups.groups) groups.choose(group, '1')
@@ -14,7 +21,7 @@ const batch: Road<ReturnType<typeof batchShenheCtrl>> = {
   save: ({ sumbit }) => sumbit(),
   record: 'GET /dangerUpgrades/updateBatchDangerRecord',
   single: true,
-  untold: 'GET /dangerUpgrades/updateBatchDangerRecord: no request names the records of a batch',
+  overtakes: world => Object.assign(find(world, id)!, { taskDefinitionKey: 'fxbhsh_simple' }),
 }
 
 walkRoads([batch])

@@ -191,6 +191,7 @@ test.each([
   ['refuses', () => ({ status: '0' }), true],
   ['errs', () => new Reply(500), true],
   ['does not know the session any more', () => new Reply(401), false],
+  ['has moved, and another one answers at its address', () => new Reply(404), false],
 ])('when the server %s, the session stays: %3$s', async (_case, reply, stays) => {
   signIn()
   goto('index')

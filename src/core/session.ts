@@ -245,8 +245,9 @@ export function exitVpnLogin() {
 export async function exitLogin() {
   const params = { loginName: context.user.loginName }
   const answer = await http({ method: 'post', url: '/logout', params, quiet: true }).catch((failure: RequestFailed) => {
-    // a server that no longer knows the session has nothing to end
-    if (failure.status === 401 || failure.status === 403) return { status: '1' }
+    // a server that no longer knows the session has nothing to end, nor has one that knows no logout: the deployment has
+    // moved, and its new address can only be chosen at the login
+    if ([401, 403, 404].includes(failure.status)) return { status: '1' }
     tellFailure(failure.status)
     throw failure
   })

@@ -1,12 +1,22 @@
-/** A strip was turned, or a day or month chosen by a tap. */
-export type How = 'tap' | 'turn'
+import { getNowDate } from '@/core/dates'
+import { onNewDay } from '@/core/screens'
+
+/** A strip was turned, a day or month chosen by a tap, or a new day has begun on which the period went on by itself. */
+export type How = 'tap' | 'turn' | 'newDay'
 type Listener = (how: How) => unknown
 
-/** Tells each choice of days to the screen that made the strip, and to the list that was given it. */
-export function choices(changed?: () => unknown) {
+/**
+ * Tells each choice of days to the screen that made the strip, and to the list that was given it. `goOn` runs on the
+ * first look after midnight, with the day that was today before: a period that was left on it goes on, and returns true.
+ */
+export function choices(changed: (() => unknown) | undefined, goOn: (lastToday: string) => boolean) {
   const listeners: Listener[] = changed ? [() => changed()] : []
-  return {
-    onChoice: (listener: Listener) => void listeners.push(listener),
-    tell: (how: How = 'tap') => Promise.all(listeners.map(listener => listener(how))),
-  }
+  const tell = (how: How = 'tap') => Promise.all(listeners.map(listener => listener(how)))
+  let today = getNowDate()
+  onNewDay(() => {
+    const lastToday = today
+    today = getNowDate()
+    if (goOn(lastToday)) void tell('newDay')
+  })
+  return { onChoice: (listener: Listener) => void listeners.push(listener), tell }
 }

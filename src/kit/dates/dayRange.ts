@@ -19,6 +19,16 @@ export interface RangeOptions {
   /** Runs after each choice. */
   changed?: () => unknown
 }
+/** The days that a range opens with. */
+function openingDays(since: NonNullable<RangeOptions['since']>) {
+  const today = getNowDate()
+  // on a Sunday this is the week to come
+  const weekday = (day: number) => formatDay(daysFrom(new Date(), day - new Date().getDay()))
+  return {
+    from: { today, month: `${today.slice(0, 7)}-01`, year: `${today.slice(0, 4)}-01-01`, workweek: weekday(1) }[since],
+    to: since === 'workweek' ? weekday(5) : today,
+  }
+}
 /** From one day to another, both "yyyy-MM-dd" and both in sight; `DayRange.vue` draws them. */
 export function dayRange({
   since = 'today',
@@ -28,20 +38,28 @@ export function dayRange({
   refuses,
   changed,
 }: RangeOptions = {}) {
-  const { onChoice, tell } = choices(changed)
-  const today = getNowDate()
-  // on a Sunday this is the week to come
-  const weekday = (day: number) => formatDay(daysFrom(new Date(), day - new Date().getDay()))
-  const picked = { from: today, to: today }
+  let opening = openingDays(since)
+  const picked: Partial<Record<End, string>> = {}
+  /** The user has chosen the last day, be it as the only day of the range. */
+  let hasChosenEnd = false
+  const { onChoice, tell } = choices(changed, lastToday => {
+    const { from, to } = opening
+    opening = openingDays(since)
+    if (hasChosenEnd) return false
+    const lastEnd = range.to
+    if (!picked.from && range.from === from && range.to === to) Object.assign(range, opening)
+    // a range from a day of the user's own until today
+    else if (range.to === lastToday) range.to = getNowDate()
+    return range.to !== lastEnd
+  })
   const range = reactive({
     kind: 'range' as const,
     onChoice,
-    from: { today, month: `${today.slice(0, 7)}-01`, year: `${today.slice(0, 4)}-01-01`, workweek: weekday(1) }[since],
-    to: since === 'workweek' ? weekday(5) : today,
+    ...opening,
     async pick(end: End) {
       const day = await pickDate({
         title: end === 'from' ? '开始日期' : '结束日期',
-        value: independent ? picked[end] : range[end],
+        value: independent ? (picked[end] ?? getNowDate()) : range[end],
         min: within[0],
         max: within[1],
       })
@@ -52,6 +70,7 @@ export function dayRange({
       if (startSetsBoth && end === 'from') range.to = day
       // an end that passes the other takes it along: no request asks for days that run backwards
       if (!independent && range.from > range.to) Object.assign(range, { from: day, to: day })
+      hasChosenEnd ||= end === 'to' || range.to === day
       await tell()
     },
   })

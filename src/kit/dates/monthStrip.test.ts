@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { openScreen } from '../../../test/client'
 import { monthStrip, turned } from './monthStrip'
+
+const opened = (...options: Parameters<typeof monthStrip>) => openScreen(() => monthStrip(...options)).ctrl
 
 test.each([
   ['2019-3', -1, '2018-9'],
@@ -19,9 +22,9 @@ test.each([
   [true, '2023-12', '2024-1'],
 ])('a strip that remembers the half-year, turning to its edge: %s', (turnsToEdge, back, forth) => {
   Object.assign(context, { time_year: 2024, time_month: 3 })
-  const strip = monthStrip(undefined, { remembersHalf: true, turnsToEdge })
+  const strip = opened(undefined, { remembersHalf: true, turnsToEdge })
   strip.TurnRight()
-  const next = () => monthStrip().time
+  const next = () => opened().time
   expect({ turned: strip.time, next: next() }).toEqual({ turned: back, next: '2023-12' })
   strip.TurnLeft()
   expect({ turned: strip.time, next: next() }).toEqual({ turned: forth, next: '2024-6' })
@@ -29,7 +32,7 @@ test.each([
 
 test('a strip turns from its own year, whatever another was turned to since it was opened', () => {
   Object.assign(context, { time_year: 2024, time_month: 3 })
-  const [strip, other] = [monthStrip(undefined, { remembersHalf: true }), monthStrip()]
+  const [strip, other] = [opened(undefined, { remembersHalf: true }), opened()]
   for (let turn = 0; turn < 4; turn++) other.TurnRight()
   strip.TurnRight()
   expect(strip.time).toBe('2023-9')
@@ -38,12 +41,12 @@ test('a strip turns from its own year, whatever another was turned to since it w
 test('a strip opens on the month that another was turned to, not on one that was only looked at', () => {
   Object.assign(context, { time_year: 2024, time_month: 3 })
   const changed = vi.fn()
-  const strip = monthStrip(changed)
+  const strip = opened(changed)
   expect(strip.months).toEqual([1, 2, 3, 4, 5, 6])
   strip.choose(5)
-  expect({ chosen: strip.time, next: monthStrip().time }).toEqual({ chosen: '2024-5', next: '2024-3' })
+  expect({ chosen: strip.time, next: opened().time }).toEqual({ chosen: '2024-5', next: '2024-3' })
   strip.TurnRight()
-  expect({ chosen: strip.time, next: monthStrip().time }).toEqual({ chosen: '2023-11', next: '2023-11' })
+  expect({ chosen: strip.time, next: opened().time }).toEqual({ chosen: '2023-11', next: '2023-11' })
   expect(strip.months[0]).toBe(7)
   expect(changed).toHaveBeenCalledTimes(2)
 })

@@ -10,6 +10,10 @@ declare module '@/core/context' {
   }
 }
 
+function thisMonth() {
+  const now = new Date()
+  return { year: now.getFullYear(), month: now.getMonth() + 1 }
+}
 /** Six months back or forward: the strip shows the other half of a year, with the same cell selected. */
 export function turned(year: number, month: number, halves: 1 | -1) {
   const months = year * 12 + month - 1 + halves * 6
@@ -36,10 +40,13 @@ export function monthStrip(
   changed?: () => unknown,
   { remembersHalf, turnsToEdge, again, remembersTap }: MonthOptions = {},
 ) {
-  const { onChoice, tell } = choices(changed)
-  const now = new Date()
-  context.time_year ??= now.getFullYear()
-  context.time_month ??= now.getMonth() + 1
+  const { onChoice, tell } = choices(changed, lastToday => {
+    const now = thisMonth()
+    const wasLeft = !strip.tapped && lastToday.startsWith(strip.yearMonth)
+    if (!wasLeft || now.month === strip.month) return false
+    Object.assign(strip, now)
+    return true
+  })
   const turn = (halves: 1 | -1) => {
     Object.assign(strip, turned(strip.year, strip.month, halves), { tapped: false })
     if (turnsToEdge) strip.month = strip.months[halves > 0 ? 0 : 5]
@@ -49,8 +56,8 @@ export function monthStrip(
   const strip = reactive({
     kind: 'month' as const,
     onChoice,
-    year: Number(context.time_year),
-    month: Number(context.time_month),
+    year: Number(context.time_year ?? thisMonth().year),
+    month: Number(context.time_month ?? thisMonth().month),
     /** The month was selected by a tap, not by the opening or a turn. */
     tapped: false,
     /** The selected month as requests carry it, without a leading zero: "2019-9". */

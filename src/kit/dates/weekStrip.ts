@@ -18,9 +18,12 @@ interface Options {
 export function weekStrip({ today = 'first', padded = false, past, note, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
-  /** The day that was today when the strip was last looked at. */
-  let lastToday = getNowDate()
-  const { onChoice, tell } = choices(changed)
+  const day = () => formatDay(daysFrom(at.first, at.cell))
+  const { onChoice, tell } = choices(changed, lastToday => {
+    if (day() !== lastToday) return false
+    at.first = daysFrom(new Date(), -at.cell)
+    return true
+  })
   function choose(cell: number) {
     at.cell = cell
     return tell('tap')
@@ -44,21 +47,12 @@ export function weekStrip({ today = 'first', padded = false, past, note, changed
     },
     /** The chosen day as "yyyy-MM-dd". */
     get day() {
-      return formatDay(daysFrom(at.first, at.cell))
+      return day()
     },
     choose,
     /** To the week before, as a swipe to the right does. */
     TurnRight: () => turn(-7),
     TurnLeft: () => turn(7),
-    /** After midnight a strip that stands on the day before goes on to the new one; true if it did. */
-    followToday() {
-      const isBehind = lastToday !== getNowDate() && this.day === lastToday
-      lastToday = getNowDate()
-      if (!isBehind) return false
-      at.first = daysFrom(new Date(), -at.cell)
-      void tell('turn')
-      return true
-    },
   }
 }
 export type WeekStrip = ReturnType<typeof weekStrip>

@@ -53,7 +53,7 @@ test('a list that was left open in the evening is loaded anew in the morning, an
 })
 
 test('a filter and another day start the list again, without its ticks', async () => {
-  const [filter, period] = [listFilter([{ key: 'name', label: '名称' }]), weekStrip()]
+  const [filter, period] = [listFilter([{ key: 'name', label: '名称' }]), openScreen(weekStrip).ctrl]
   const { ctrl, pages } = await opened({ filter, period, ticks: { key: row => row, actions: () => [], none() {} } })
   await ctrl.list.loadMore()
   await ctrl.open('1a')

@@ -120,13 +120,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       },
     )
   }
-  if (table.renewsOnReturn) {
-    whenOutdated(() => {
-      // a new day on the strip has loaded its rows already
-      const hasLoaded = period?.kind === 'week' && period.followToday()
-      if (!hasLoaded) void list.renew()
-    })
-  }
+  if (table.renewsOnReturn) whenOutdated(() => void list.renew())
 
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()

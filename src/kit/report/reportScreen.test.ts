@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { settled, tapSheet } from '../../../test/client'
+import { openScreen, settled, tapSheet } from '../../../test/client'
 import { chooser } from './chooser'
 import type { Figures } from './figures'
 import { reportScreen } from './reportScreen'
@@ -18,7 +18,7 @@ async function report(more: Partial<ReportTable> = {}) {
         fail: () => (reject(new RequestFailed('/x', 500)), settled()),
       }),
     )
-  const period = weekStrip()
+  const period = openScreen(weekStrip).ctrl
   const grade = chooser({ label: '等级', offers: async () => [{ label: '220kV', value: '220' }] })
   const views = ['班组', '线路'].map(label => ({ label, load, choosers: [grade] }))
   const screen = reportScreen({ title: '', period, views, ...more })

@@ -44,7 +44,7 @@ export function reportScreen(table: ReportTable) {
   }
   filter?.onSearch(search)
   table.period?.onChoice(how => {
-    if (!loadsOn || loadsOn === how) return load()
+    if (!loadsOn || (loadsOn === 'tap' && how !== 'turn')) return load()
   })
   void load()
 

@@ -10,7 +10,8 @@ onLogout(() => lastDays.clear())
 export function keptDays(screen: 'queryTower' | 'opjilu') {
   const range = dayRange({ since: 'month' })
   Object.assign(range, lastDays.get(screen))
-  range.onChoice(() => {
+  range.onChoice(how => {
+    if (how === 'newDay') return
     const { from, to } = range
     // a range that ends today ends a day later tomorrow
     lastDays.set(screen, to === getNowDate() ? { from } : { from, to })

@@ -135,7 +135,7 @@ export function richangyujingCtrl() {
     return screen.restart()
   }
   const showLines = () => showTowers()
-  period.onChoice(how => how === 'tap' && showLines())
+  period.onChoice(how => how !== 'turn' && showLines())
 
   function chooseMonth(month: string) {
     context.jc_month = month

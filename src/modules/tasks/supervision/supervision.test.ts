@@ -202,11 +202,12 @@ test('towers are found by number or by range, and one that was not patrolled sho
 })
 
 test('days that were chosen until today end a day later tomorrow', async () => {
-  void keptDays('opjilu').pick('from')
+  const open = () => openScreen(() => keptDays('opjilu')).ctrl
+  void open().pick('from')
   feedback.popups.at(-1)!.done('2025-11-10')
   await settled()
   vi.setSystemTime(new Date(2025, 10, 21, 10))
-  expect(keptDays('opjilu')).toMatchObject({ from: '2025-11-10', to: '2025-11-21' })
+  expect(open()).toMatchObject({ from: '2025-11-10', to: '2025-11-21' })
 })
 
 const records = 'GET /xunshi/getOlvuJobOpList'

@@ -1,9 +1,9 @@
-import { account, context } from '@/core/context'
+import { account, context, isProvincial } from '@/core/context'
 import { outbox } from '@/core/outbox'
 import { keptYsDefects } from './acceptance'
 import { dangersWaiting } from './dangers'
 import { ordersToUpload } from './faults'
-import { flights } from './flights'
+import { flights, flownOffline } from './flights'
 import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
 import { unsentVisits, visits } from './visits'
@@ -17,6 +17,12 @@ export async function recordsWaiting() {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
+    // a menu has one of the two screens for flights
+    [isProvincial() ? 'uavProvincialRecord_offline' : 'jxUavRecord_offline']: await flights.count({
+      opuserid: context.user.id,
+      opstatus: '2',
+      spare_tab1: '1',
+    }),
     // not a screen: each kind of measurement has a list of its own
     measurements: await measurementsWaiting(),
   }
@@ -24,8 +30,9 @@ export async function recordsWaiting() {
 
 /** How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is sent. */
 export async function recordsStored() {
-  const flown = await flights.count({ opuserid: context.user.id, opstatus: '2' })
-  const records = [...Object.values(await recordsWaiting()), (await keptYsDefects()).length, flown]
+  const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
+  const flownOnline = flown.filter(flight => !flownOffline(flight)).length
+  const records = [...Object.values(await recordsWaiting()), (await keptYsDefects()).length, flownOnline]
   return records.reduce((sum, count) => sum + count, 0)
 }
 /** How many records have files that are still to go up. */

@@ -52,7 +52,8 @@ test('who leaves records on the phone alone is asked once, with their number, an
     visits.insert({ ...mine, opstatus: '2' }),
     dangerRecords.insert([mine, { ...mine, danger_sources: '1' }, { account: account('u-wangfang') }]),
   ])
-  await uavdb.transaction([flights.insert({ opuserid: 'u-liwei', opstatus: '2' })])
+  const flight = { opuserid: 'u-liwei', opstatus: '2' }
+  await uavdb.transaction([flights.insert([flight, { ...flight, spare_tab1: '1' }])])
   // two photos of one record
   for (const file of ['a.jpg', 'b.jpg']) keepFile({ file, url: '/image/upload', owner: 'r-1', fields: {} })
   const { logout, switchAccount } = openScreen(settingCtrl).ctrl
@@ -61,7 +62,7 @@ test('who leaves records on the phone alone is asked once, with their number, an
     ['退出登录', logout],
   ] as const) {
     const leaving = leave()
-    await vi.waitFor(() => expect(question()?.text).toBe(`还有5条记录未上传，只保存在这部手机上。仍要${way}吗？`))
+    await vi.waitFor(() => expect(question()?.text).toBe(`还有6条记录未上传，只保存在这部手机上。仍要${way}吗？`))
     await tapQuestion('取消')
     await leaving
   }

@@ -33,7 +33,7 @@ import { type DayRecord, nameOf, type Section, type WireRecord } from './record'
 import { freeTowers, spansBetween } from './sections'
 import { enterRows } from './storedRows'
 import { towerPanel } from './towers'
-import { wirePanel } from './wires'
+import { type WireChoice, wirePanel } from './wires'
 
 const key = (name: string) => `POST /overhaul/api/overhaul/${name}`
 const day = (id: string) => ({ ...dayRecords(client.world).find(one => one.id === id)! })
@@ -551,5 +551,21 @@ test('a wire needs its person and time, and is recorded once for each state', as
   expect(toasts()).toEqual(['请选择操作人！', '009号塔接地线选过了!'])
   expect(ctrl.draft.form.jdxRecordList!.slice(1)).toMatchObject([
     { id: '', towerId: 'l-qd-016', jxRecordId: 'day-2', jdxUserName: '马林', jdxDateTimeStr: '2026-12-26 08:30' },
+  ])
+})
+
+test('a wire that was hung today can be recorded as removed before the day is finished', async () => {
+  const record = { jdxRecordList: [{ towerId: 'a', jdxStatus: '1', jdxName: 'A', jdxDateTimeStr: '2026-12-26 08:30' }] }
+  const wires = ['a', 'b'].map(towerId => ({ towerId, jdxStatus: '1' }))
+  const done = vi.fn()
+  const panel = wirePanel({ record, wires, pickCrew: async () => [] } as unknown as WireChoice, done)
+  await tap(() => fill(panel.fields[0], panel.entry))
+  await tapSheet('拆除')
+  expect(toasts()).toEqual([])
+  panel.ticked.tapAll()
+  Object.assign(panel.entry, { jdxUserId: 'u-1', jdxDateTime: '2026-12-26 17:30' })
+  panel.confirm()
+  expect(done.mock.calls[0][0]).toMatchObject([
+    { towerId: 'a', jdxStatus: '2', jdxName: 'A', jdxDateTimeStr: '2026-12-26 17:30' },
   ])
 })

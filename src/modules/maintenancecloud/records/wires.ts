@@ -25,19 +25,25 @@ const operationOf = ({ jdxStatus }: Pick<Wire, 'jdxStatus'>) =>
   wireOperations.find(({ value }) => value === String(jdxStatus))?.text ?? ''
 export const wireFacts = (wire: WireRecord) =>
   [operationOf(wire), wire.jdxUserName, wire.jdxDateTimeStr, wire.jdxPlace].filter(Boolean).join('，')
+const holds = (wires: Wire[], { towerId, jdxStatus }: Wire) =>
+  wires.some(wire => wire.towerId === towerId && String(wire.jdxStatus) === String(jdxStatus))
 
 /** Records who has hung or removed which wires, where and when. */
 export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added: WireRecord[]) => void) {
   const entry = reactive<Entry>({ jdxPlace: '' })
-  const listed = () => wires.filter(wire => operationOf(wire) === entry.operation)
-  const ticked = ticks(listed, { key: wire => wires.indexOf(wire) })
+  const recorded = asList(record.jdxRecordList)
+  // what was hung today may also come down today, and the cloud hears of both only when the day is finished
+  const hungToday = recorded.filter(wire => String(wire.jdxStatus) === '1').map(wire => ({ ...wire, jdxStatus: '2' }))
+  const offered: Wire[] = [...wires, ...hungToday.filter(wire => !holds(wires, wire))]
+  const listed = () => offered.filter(wire => operationOf(wire) === entry.operation)
+  const ticked = ticks(listed, { key: wire => offered.indexOf(wire) })
 
   async function chooseOperation() {
     const operation = wireOperations[(await choose('选择操作类型', wireOperations, '离开')) ?? -1]?.text
     if (!operation) return
     ticked.clear()
-    if (!wires.length) return void showToastTop('暂未发现数据')
-    if (!wires.some(wire => operationOf(wire) === operation)) showToastTop(`接地线${operation}已完成了`)
+    if (!offered.length) return void showToastTop('暂未发现数据')
+    if (!offered.some(wire => operationOf(wire) === operation)) showToastTop(`接地线${operation}已完成了`)
     return { operation }
   }
   async function choosePersons() {
@@ -59,8 +65,7 @@ export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added:
     const { id: jxRecordId, proInfoId, oneTicketId, groupTaskId } = record
     const { jdxUserId, jdxUserName, jdxPlace, jdxDateTime: jdxDateTimeStr } = entry
     const common = { jxRecordId, proInfoId, oneTicketId, groupTaskId, jdxUserId, jdxUserName, jdxPlace, jdxDateTimeStr }
-    const isRecorded = ({ towerId, jdxStatus }: Wire) =>
-      asList(record.jdxRecordList).some(wire => wire.towerId === towerId && wire.jdxStatus === jdxStatus)
+    const isRecorded = (wire: Wire) => holds(recorded, wire)
     for (const wire of ticked.chosen.filter(isRecorded)) showToastTop(`${wire.jdxName}选过了!`)
     // each is a new record: the id of the wire itself is not sent
     done(ticked.chosen.filter(wire => !isRecorded(wire)).map(wire => ({ ...wire, ...common, id: '' })))

@@ -403,6 +403,27 @@ describe('the lists', () => {
     expect(list.rows[0].opid).toBeUndefined()
   })
 
+  test('without signal in the morning no channel takes photos for the patrol of yesterday', async () => {
+    vi.useFakeTimers({ now: new Date(2026, 11, 1, 17), toFake: ['Date'] })
+    const { list } = openScreen(() => channelListCtrl('task')).ctrl
+    await settled()
+    tongdaoItem = list.rows[0]
+    const evening = await open()
+    await evening.qiandao()
+    evening.leave()
+    const { opid } = list.rows[0]
+    answer('GET /xunshi/getTongdaoXunShiListForRenwu', silence)
+    answer('POST /xunshi/getOlvuJobOpForTdkh', silence)
+    expect((await open()).state.active).toBe(true)
+    vi.setSystemTime(new Date(2026, 11, 2, 7))
+    resumes.tell()
+    await settled()
+    expect([list.failed, list.rows[0].opid]).toEqual([true, undefined])
+    // a to-do list of yesterday still has the check-in
+    tongdaoItem = { ...tongdaoItem, opid }
+    expect((await open()).state.active).toBe(false)
+  })
+
   test('a new sign point goes up with photo and tower; one that waited does not overwrite a later one', async () => {
     const url = 'POST /image/uploadImageForNewURL'
     const { ctrl } = openScreen(() => channelListCtrl('task'))

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
-import { getNowDate, readDate } from '@/core/dates'
+import { formatDay, getNowDate, readDate } from '@/core/dates'
 import { httpBare, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, onNewDay } from '@/core/screens'
 import { lineOf } from '@/domain/towers/nearby'
 import type { Channel, Tower } from '@/domain/towers/records'
 import { keptVisit } from '@/domain/visit/keptVisit'
@@ -55,6 +55,15 @@ export function channelRecords(from: string, to: string, name = ''): Request {
 /** Whether the answer to a check-in has arrived. `noteAnswered` notes that, on the phone. */
 const isAnswered = (opid: string) => keptVisit(opid).read().dayTaskId !== undefined
 export const noteAnswered = ({ opid = '', dayTaskId = '' }: ChannelItem) => keptVisit(opid).change({ dayTaskId })
+/** Whether the check-in was made on this phone on an earlier day: the server takes no more photos for it. */
+export const isOfEarlierDay = ({ opid }: ChannelItem) =>
+  !!opid && formatDay(new Date(keptVisit(opid).read().time)) < getNowDate()
+
+/** On a new day the channels of a screen can be checked in at again, also while they cannot be loaded anew. */
+export const checkInsEndWithDay = (channels: () => ChannelItem[]) =>
+  onNewDay(() => {
+    for (const channel of channels().filter(isOfEarlierDay)) channel.opid = undefined
+  })
 
 /** The clocks of phone and server may differ by so much. */
 const tolerance = 5 * 60_000

@@ -9,7 +9,7 @@ import { goto, onNewDay } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { type ChannelItem, reportChannel } from './channel'
+import { type ChannelItem, checkInsEndWithDay, reportChannel } from './channel'
 import { isSignPoint, openSignPoint } from './signPoint'
 
 declare module '@/core/context' {
@@ -82,7 +82,7 @@ export function channelListCtrl(kind: ChannelKind) {
       if (isSignPoint(entry)) void screen.list.renew()
     }),
   )
-  // a channel that was patrolled yesterday would open with yesterday's check-in
+  checkInsEndWithDay(() => screen.list.rows)
   onNewDay(() => void screen.list.renew())
   return screen
 }

@@ -13,6 +13,7 @@ import { onServer } from '@/kit/record/storedFiles'
 import {
   type ChannelItem,
   type ChannelRecord,
+  isOfEarlierDay,
   noteAnswered,
   recordRequest,
   recordSince,
@@ -96,6 +97,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
       return await loadDate()
     } catch (failure) {
       if (!(failure instanceof RequestFailed) || failure.status > 0) throw failure
+      if (isOfEarlierDay(channel)) state.active = false
       void firstPosition()
       await Promise.all([files.photos.restore(), files.clips.restore()])
     }

@@ -15,10 +15,12 @@ import {
   toasts,
 } from '../../../../test/client'
 import { saveSetting } from '@/core/locals'
+import { resumes } from '@/core/screens'
 import { gotoTdkh } from '@/domain/towers/navigation'
 import type { FieldMap, MapItem } from '@/kit/map/map'
 import type { Channel } from '@/domain/towers/records'
 import { placemark } from '@/domain/maps/surroundings'
+import { noteAnswered } from '../channel/channel'
 import { dangerMark } from './layers'
 import { type ChannelMapItem, tongdaoXunshiMapCtrl } from './tongdaoXunshiMap'
 
@@ -66,6 +68,18 @@ test('from the tabs: the towers around the user, his task channels, and himself'
   shownScreen()!.params.tongdaoItem.opid = 'op-1'
   expect(item.tongdaoList![1]).toHaveProperty('opid', 'op-1')
   expect(shownScreen()?.name).toBe('qianDao_tdkh')
+})
+
+test('the check-ins on a map that was left open in the evening end with the day', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 17), toFake: ['Date'] })
+  const { ctrl, item } = await openMap()
+  ctrl.tongdaoxunshi(item.tongdaoList![1].id)
+  const { tongdaoItem } = shownScreen()!.params
+  tongdaoItem.opid = 'op-1'
+  noteAnswered(tongdaoItem)
+  vi.setSystemTime(new Date(2026, 11, 2, 7))
+  resumes.tell()
+  expect(tongdaoItem.opid).toBeUndefined()
 })
 
 test('for one channel: that channel alone, around its sign point', async () => {

@@ -8,6 +8,7 @@ import { mapTowers } from '@/domain/maps/towers'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Point, point } from '@/kit/map/map'
 import type { Channel, MapTower } from '@/domain/towers/records'
+import { checkInsEndWithDay } from '../channel/channel'
 import { drawTongdaoPoint } from './channels'
 import { mapLayers, type StaffCounts } from './layers'
 import { drawPeople, type Person, type UserPosition } from './people'
@@ -90,6 +91,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
+  checkInsEndWithDay(() => tongdaoList.value)
   /** Opens the check-in of a channel. It gets the very row of the list, and notes the visit there. */
   function tongdaoxunshi(id: string) {
     const channel = item.tongdaoList?.find(listed => listed.id === id)

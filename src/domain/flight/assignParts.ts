@@ -11,6 +11,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
 import { rethrowFault, phone } from '@/plugins/phone'
+import { reportedPhoto } from './photoReports'
 import { clickBigPic, shownPhoto } from './photos'
 
 interface LibraryPart {
@@ -103,7 +104,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     const { opobjid: id = '', tower_no: towerNo, line_name: lineName } = record
     const item = { id, towerNo, lineName, ...(province && { sdCardPath: state.sdCardPath }) }
     // `flightType` "1": the report is about a flight, and returns here
-    goto(type[province ? 'province' : 'city'], { item, imgItem: `${state.selected},`, flightType: '1' })
+    goto(type[province ? 'province' : 'city'], { item, imgItem: reportedPhoto(state.selected), flightType: '1' })
   }
 
   return {

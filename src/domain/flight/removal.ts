@@ -14,6 +14,7 @@ import {
   projectStatus,
   removeFlights,
 } from '@/domain/local/flights'
+import { hasBegunReport } from './photoReports'
 import { forgetPosts } from './posted'
 
 /** Which files of a photo go with its record. Their order matters: a photo that lacks the first keeps the other. */
@@ -67,14 +68,19 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
 
 /**
  * The records that may be deleted from the phone after an upload. One whose full photos are neither on the phone nor on
- * the server stays: they can only be fetched from the drone with their record, and would be lost.
+ * the server stays: they can only be fetched from the drone with their record, and would be lost. So does one from whose
+ * photos a report was begun.
  */
 export async function deletable(sent: readonly FlightRecord[]) {
   const photos = await flightPhotos.all({ opid: sent.map(record => record.id) })
   const onDrone = photos.filter(({ filepath, save_flag }) => !filepath && save_flag !== '2').map(({ opid }) => opid)
   const complete = sent.filter(record => !onDrone.includes(record.id))
   if (complete.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
-  return complete
+  const isReported = ({ id, opobjid }: FlightRecord) =>
+    photos.some(photo => photo.opid === id && hasBegunReport(opobjid, photo))
+  const done = complete.filter(record => !isReported(record))
+  if (done.length < complete.length) showToastTop('有未提交的上报，相关巡视记录已保留在手机中')
+  return done
 }
 
 /** After a data upload the records go, and the pilot says whether their pictures do. */

@@ -1,0 +1,32 @@
+import type { Server } from '@/core/http'
+import { locals } from '@/core/locals'
+import { fileUrl, hasFile, type PhotoRow } from '@/domain/local/flights'
+import { without } from '@/kit/draft/enteredForm'
+import { hasDraft, keyOf } from '@/kit/draft/keptDraft'
+
+/**
+ * The name under which a begun report to the registers lies on the phone. `openedFor`: the tower and the photos of a
+ * flight, or the maintenance record.
+ */
+export const reportDraft = (what: 'defect' | 'hazard', server: Server, openedFor: unknown[]) =>
+  ['register', what, server, ...openedFor].join('_')
+/** A photo of a flight as a report is given it: several ids stand there too, each followed by a comma. */
+export const reportedPhoto = (id: string) => `${id},`
+
+/** Whether the draft has more than the flight's photo, which is in it as soon as the form opens. */
+function isBegun(name: string, photo: PhotoRow) {
+  if (!hasDraft(name)) return false
+  const { entries, attempts = [], photos = [], notes = [] } = locals.getObject(keyOf(name))
+  const ofFlight = [photo.filepath, photo.smallfile].filter(hasFile).map(fileUrl)
+  const isOfFlight = (file: string) => ofFlight.includes(file) || file.endsWith(`/${photo.djfilename}`)
+  // earlier releases wrote no `entries`
+  const hasEntries = !entries || without(['dangerFile'], entries).length > 0
+  return hasEntries || attempts.length > 0 || notes.length > 0 || photos.some(({ file }) => !isOfFlight(file))
+}
+/** Whether the user has begun to report what the photo shows. Only from that photo he finds the report again. */
+export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
+  (['defect', 'hazard'] as const).some(what =>
+    (['edition', 'cloud'] as const).some(server =>
+      isBegun(reportDraft(what, server, [towerId, reportedPhoto(photo.id)]), photo),
+    ),
+  )

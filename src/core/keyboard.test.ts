@@ -15,5 +15,8 @@ test('the page ends above the keyboard, and the field that is typed into is in s
   expect(field.scrollIntoView).toHaveBeenCalledOnce()
   expect(covered(innerHeight)).toBe('0px')
   expect(covered(innerHeight / 2, 2), 'with two fingers the user has drawn it larger').toBe('0px')
+  document.documentElement.style.setProperty('--zoom', '1.5')
+  expect(covered(innerHeight - 300), 'with larger texts').toBe('200px')
+  document.documentElement.style.removeProperty('--zoom')
   field.remove()
 })

@@ -6,7 +6,9 @@ export function stayAboveKeyboard(view = window.visualViewport) {
   view?.addEventListener('resize', () => {
     // a page that is drawn larger shows less of itself too
     const covered = view.scale > 1 ? 0 : Math.max(0, innerHeight - view.height)
-    document.documentElement.style.setProperty('--keyboard', `${Math.round(covered)}px`)
+    const { style } = document.documentElement
+    const zoom = Number(style.getPropertyValue('--zoom')) || 1
+    style.setProperty('--keyboard', `${Math.round(covered / zoom)}px`)
     const field = document.activeElement
     if (field?.matches('input, textarea')) field.scrollIntoView({ block: 'nearest' })
   })

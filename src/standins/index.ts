@@ -45,7 +45,7 @@ const simple: Commands = {
   '12': () => 'ok',
   // sets the size of the texts
   '25': (percent: number | string) => {
-    document.documentElement.style.zoom = String(Number(percent) / 100)
+    document.documentElement.style.setProperty('--zoom', String(Number(percent) / 100))
     return 'ok'
   },
   // connects the VPN, and ends it

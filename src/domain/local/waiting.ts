@@ -17,6 +17,7 @@ export async function recordsWaiting() {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
+    myDangerRecord_offline: (await keptYsDefects()).length,
     // a menu has one of the two screens for flights
     [isProvincial() ? 'uavProvincialRecord_offline' : 'jxUavRecord_offline']: await flights.count({
       opuserid: context.user.id,
@@ -32,7 +33,7 @@ export async function recordsWaiting() {
 export async function recordsStored() {
   const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
   const flownOnline = flown.filter(flight => !flownOffline(flight)).length
-  const records = [...Object.values(await recordsWaiting()), (await keptYsDefects()).length, flownOnline]
+  const records = [...Object.values(await recordsWaiting()), flownOnline]
   return records.reduce((sum, count) => sum + count, 0)
 }
 /** How many records have files that are still to go up. */

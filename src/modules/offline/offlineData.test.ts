@@ -162,7 +162,7 @@ const anyWaits = async () => Object.values(await recordsWaiting()).some(Boolean)
 const mine = () => ({ account: account() })
 test.each([
   ['a risk record', () => dangerRecords.insert(mine()), true],
-  ['an acceptance defect', () => dangerRecords.insert({ ...mine(), danger_sources: '1' }), false],
+  ['an acceptance defect', () => dangerRecords.insert({ ...mine(), danger_sources: '1' }), true],
   ["somebody else's risk record", () => dangerRecords.insert({ account: account('u-wangfang') }), false],
   ['a finished patrol', () => visits.insert({ ...mine(), opstatus: '2' }), true],
   ['a patrol still going on', () => visits.insert({ ...mine(), opstatus: '1' }), false],

@@ -3,7 +3,6 @@ import { context } from '@/core/context'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
-import { keptYsDefects } from '@/domain/local/acceptance'
 import { openTaskCount } from '@/domain/local/visits'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { phone } from '@/plugins/phone'
@@ -44,10 +43,8 @@ export function offlineIndexCtrl() {
   }
   async function recount() {
     count.value = await openTaskCount()
-    const records = await recordsWaiting()
-    unsent.value = Object.values(records).some(Boolean)
-    // acceptance defects are counted in the menu, but whoever leaves offline mode is not reminded of them
-    waiting.value = { ...records, myDangerRecord_offline: (await keptYsDefects()).length }
+    waiting.value = await recordsWaiting()
+    unsent.value = Object.values(waiting.value).some(Boolean)
   }
   void opened()
   whenOutdated(opened)

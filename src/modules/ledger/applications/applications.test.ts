@@ -3,6 +3,7 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
@@ -200,9 +201,29 @@ test('a decision can be sent again after a lost answer, though the form had open
   form.application!.infoFlowImagePath = '/sign/1.png'
   answer('POST /dsjTzApply/save', silence)
   await form.decide('同意').catch(() => {})
+  answer('POST /dsjTzApply/save', server['POST /dsjTzApply/save'])
   void form.decide('同意')
   await settled()
-  expect(sheet()?.[0]).toBe('没有成功，再次提交')
+  expect(question()?.text).toBe('提交成功')
+})
+
+test('an application that its applicant has corrected since it was opened is not decided unseen', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  const [application] = list.list.rows
+  await list.open(application)
+  const { ctrl: form } = openScreen(() =>
+    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
+  )
+  form.application!.infoFlowImagePath = '/sign/1.png'
+  const [save, user] = ['POST /dsjTzApply/save', client.world.person('u-wangfang')]
+  void server['POST /dsjTzApply/backTask']({ id: application.id! }, client.world, { user } as never)
+  const json = { ...application, hzdJson: '{"nominalHeight":"42"}' }
+  void server[save]({}, client.world, { user, json } as never)
+  void form.decide('同意')
+  await settled()
+  expect(question()?.text).toBe('该记录已由王芳处理，您的提交未被采用。')
+  expect(askedAll(save)).toEqual([])
 })
 
 test('a stop that came back is submitted without a form', async () => {

@@ -131,3 +131,23 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
   await told(undefined, '当前库存数为:57')
   expect(shownScreen()).toMatchObject({ name: 'rksqdmx', params: { item: { id: 'rk-1' } } })
 })
+
+test('a box is topped up without a question about the one before it, whose answer got lost', async () => {
+  const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 12 }))
+  const key = 'POST /Material/saveSubMaterial'
+  const { [key]: books } = client.answers
+  async function topUp(serial: number) {
+    client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+    await ctrl.scanMaterial()
+    ctrl.form.rkNum = '3'
+    void ctrl.save().catch(() => {})
+    await settled()
+    await tapQuestion('确定')
+    await settled()
+  }
+  answer(key, (...request) => (books(...request), silence()))
+  await topUp(21)
+  answer(key, books)
+  await topUp(22)
+  expect(askedAll(key)).toHaveLength(2)
+})

@@ -4,6 +4,7 @@ import { http, type Params } from '@/core/http'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { payloadOf, isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { memoryWithFormer } from '@/kit/draft/attempts'
 import { byId, type Rows } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
@@ -25,16 +26,20 @@ export function subRkCtrl(line: ReceiptLine) {
   /** While `saveCheck` is true nothing can be saved: the user has to scan first. */
   const form = reactive({ rkNum: '', saveCheck: true })
   const fields: Field<typeof form>[] = [{ key: 'rkNum', label: '入库数量', type: 'digit', required: true }]
-  const topUp = saving({
-    wait: bookingText,
-    keptAs: 'subRk',
-    about: () => [line.rId, line.mId],
-    async send(params: Params) {
-      const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
-      return !!payloadOf(answer) || void alert('入库失败', '请确认参数')
+  // the item too: a lost answer for one box does not count for the next
+  const about = (item?: SubMaterial) => [line.rId, line.mId, item?.mCId]
+  const topUp = saving(
+    {
+      wait: bookingText,
+      about: () => about(scanned.value),
+      async send(params: Params) {
+        const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
+        return !!payloadOf(answer) || void alert('入库失败', '请确认参数')
+      },
+      lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
     },
-    lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
-  })
+    memoryWithFormer('subRk', [line.rId, line.mId], about),
+  )
 
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */
   async function scan(parameter: string, refusal: string) {

@@ -28,10 +28,15 @@ const lineKeys = ['requisitionInfoId', 'maaId', 'wId'] as const
 const forLine = (line: OpenedLine) => ({
   need: line.pNum,
   // a lost answer for another line does not count
-  about: () => lineKeys.map(key => line[key]),
+  about: (): unknown[] => lineKeys.map(key => line[key]),
   formerAbout: line.maaId,
   leave: () => returnTo('cksqdmx', { item: { item: line.ckswdParams } }),
 })
+/** For the two that issue a scanned item: a lost answer for another item of the line does not count either. */
+function forItem(line: OpenedLine) {
+  const common = forLine(line)
+  return { ...common, about: ({ mcrId }: { mcrId?: string } = {}) => [...common.about(), ...(mcrId ? [mcrId] : [])] }
+}
 /** The request that issues something against the line. */
 const issueRequest = (
   name: string,
@@ -83,7 +88,7 @@ export function materialCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, {}, whetherShown()))
 
   return outboundScreen(state, {
-    ...forLine(line),
+    ...forItem(line),
     title: '扫码出库',
     scans: '扫描物资',
     fields: [
@@ -165,7 +170,7 @@ export function subCkCtrl({ item: line }: Opened) {
   void showWanted(state, getWanted(line, { sType: '02' }, here))
 
   return outboundScreen(state, {
-    ...forLine(line),
+    ...forItem(line),
     title: '子物资出库',
     scans: '扫描物资',
     keepsScanned: true,

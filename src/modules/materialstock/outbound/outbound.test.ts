@@ -210,6 +210,19 @@ test('an outbound without an answer is in doubt for its own line, not for anothe
   expect(askedAll(key)).toHaveLength(2)
 })
 
+test('an item is issued without a question about the one before it, whose answer got lost', async () => {
+  const key = 'POST /MeterialCKrecord/saveCkRecord'
+  const { [key]: issues } = client.answers
+  answer(key, (...sent) => (issues(...sent), silence()))
+  const screen = await opened(() => materialCkCtrl(line(1, 'wz-clamp', 2)))
+  for (const serial of [11, 12]) {
+    await scan(screen, serial)
+    await save(screen)
+    await said()
+  }
+  expect(askedAll(key)).toHaveLength(2)
+})
+
 test('an outbound that the release before left without an answer is in doubt too', async () => {
   const attempt = { day: getNowDate(), about: '"maa-ly-5-2"', sent: 1 }
   locals.setObject(`unanswered_${account()}_outbound`, [attempt])

@@ -12,7 +12,7 @@ import {
 } from '@/domain/material/labels'
 import type { CargoSpace } from '@/domain/material/spaces'
 import { byId, type LookUp, recordIn, type Rows } from '@/kit/draft/lookUps'
-import { memoryOfToday } from '@/kit/draft/attempts'
+import { memoryWithFormer } from '@/kit/draft/attempts'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { type Leaving, outboundRefusals } from './eligibility'
@@ -57,8 +57,8 @@ interface Way {
   take(label: Label): Promise<unknown>
   /** Checks the entries, and asks the user. Returns the request when he has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
-  /** See `saving`: the line of the application, or the item, that is issued. */
-  about: () => unknown
+  /** See `saving`: what is issued, an item or a line of the application. */
+  about: (item?: Partial<Item>) => unknown
   /** What the release before noted in place of `about`. */
   formerAbout?: string
   /** See `saving`. Without it the scanned item is looked up. */
@@ -73,25 +73,13 @@ interface Way {
 type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
 /**
  * For an outbound that got no answer: it has arrived when the item is not in store any more. Of a box with
- * sub-materials one only sees that some are missing, not who has taken them: the user is asked. So he is where the same
- * line was issued out of a cargo space: that names no item.
+ * sub-materials one only sees that some are missing, not who has taken them: the user is asked.
  */
-async function issuedItem({ id, mcrId, sType, subKcNum }: Partial<Item>): Promise<Rows<true>> {
-  if (!id) return { refused: '' }
+async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
   const item = 'rows' in stored ? stored.rows[0] : undefined
   if (item?.useFlag === '06' && item.subKcNum === subKcNum) return { rows: [] }
   return item && sType !== '02' ? { rows: [true] } : { refused: '' }
-}
-
-/** Today's outbounds that got no answer, also those of the release before. */
-function unansweredOf({ about, formerAbout }: Way) {
-  const memory = memoryOfToday('outbound')
-  const former = JSON.stringify(formerAbout)
-  memory.attempts = memory.attempts.map(attempt =>
-    attempt.about === former ? { ...attempt, about: JSON.stringify(about()) } : attempt,
-  )
-  return memory
 }
 
 /** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */
@@ -103,7 +91,7 @@ export function outboundScreen(state: State, way: Way) {
   const issue = saving(
     {
       name: '出库记录',
-      about: way.about,
+      about: () => way.about(state.record),
       async send(request: Request) {
         const answer = await http(request)
         if (payloadOf(answer)) return true
@@ -112,7 +100,7 @@ export function outboundScreen(state: State, way: Way) {
       },
       lookUp: way.lookUp ?? byId(issuedItem, itemNow),
     },
-    unansweredOf(way),
+    memoryWithFormer('outbound', way.formerAbout, way.about),
   )
   const lock = () => lockSave(state)
   return {

@@ -74,7 +74,7 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
     title: type === 0 ? '快速出库' : '快速出库(子物资)',
     scans: '扫描物资',
     fields: bySubs ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
-    about: () => state.record?.mcrId,
+    about: item => item?.mcrId,
     refusal: '请联系管理员',
     leavesRefused: true,
     leave: () => returnTo('quickCkList'),

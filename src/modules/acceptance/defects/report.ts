@@ -91,7 +91,6 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   })
 
   async function addDanger(saveType: SaveType) {
-    await editor.ensureGroup()
     const common = {
       saveType,
       recordLine: form().tower?.lineId,
@@ -122,6 +121,10 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   const save = draft.saving({
     name: '缺陷',
     wait: (saveType: SaveType) => (submits(saveType) ? '缺陷提交中...' : '缺陷保存中...'),
+    async prepare() {
+      await editor.ensureGroup()
+      return true
+    },
     send: addDanger,
     lookUp: byId(() => findDefect(draft.id)),
     /** An earlier try has arrived, and the user has changed the form since: that defect is changed. */

@@ -172,8 +172,8 @@ export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   }
   return {
     wait: '提交中...',
+    prepare,
     async send() {
-      if (prepare && !(await prepare())) return false
       const { id, task, taskDefinitionKey } = defect()
       const ofTask = { 'task.id': task?.id, 'task.procInstId': task?.procInstId, taskDefinitionKey }
       const answer = await post('shenheYsDanger', { id, current: context.user.id, ...ofTask, ...params() })

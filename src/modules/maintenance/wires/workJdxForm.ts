@@ -124,8 +124,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   const saveWire = draft.saving({
     // a save that got no answer counts for the same device only, and one of the mount not for the removal
     about: () => [wire.value.groundwireNo, wire.value.mountStatus],
+    prepare: () => record.refresh(),
     async send() {
-      if (!(await record.refresh())) return false
       const answer = await workJdxSave(saveFields(wire.value))
       if (!ok(answer, '0')) void alert(answer.flag || '保存失败', '')
       return ok(answer, '0')

@@ -169,15 +169,18 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (image) enterInto(card(), { [key]: image, ...also?.(image) })
   }
 
-  /** The card on the screen keeps its status until the cloud has taken the new one. */
-  async function post(status?: string, id = card().id) {
+  /** Right before a save. False when the card must not be sent, which the user has been told. */
+  async function renewed(id = card().id) {
     async function load() {
       const stored = await storedCard(id)
       if (!stored) showToastTop('保存失败!')
       return stored
     }
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
-    if (form && id && !(await renew(card(), { load, fields: () => kind.rows, step: 'status' }))) return false
+    return !form || !id || renew(card(), { load, fields: () => kind.rows, step: 'status' })
+  }
+  /** The card on the screen keeps its status until the cloud has taken the new one. */
+  function post(status?: string, id = card().id) {
     const next = { ...card(), id, status }
     return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
@@ -187,6 +190,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       // after a restart a new card gets another number: only the user knows whether it is the card that got no answer
       mayBeOther: stored => !item?.id && numberOf(stored) !== numberOf(card()),
       wait: '正在提交,请稍后...',
+      prepare: () => renewed(),
       // `remembered` is not sent: the look-up compares it with the cloud's cards
       send: (status: string | undefined, _remembered: Card) => post(status),
       // of a stored card: has its step been taken? Of a new one: has the cloud a card like it?
@@ -204,7 +208,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
             (sent: Card) => cardsLike(kind.list, sent),
             (_status: string | undefined, remembered: Card) => remembered,
           ),
-      change: ({ id }: Card, status) => post(status, id),
+      change: async ({ id }: Card, status) => (await renewed(id)) && post(status, id),
     },
     memory,
   )

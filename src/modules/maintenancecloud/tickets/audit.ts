@@ -169,11 +169,11 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     wait: '正在提交,请稍后...',
     // a save that got no answer counts only while the paper still waits for the same step
     about: () => status.value,
+    prepare: async step => !step.mayBeTaken || step.mayBeTaken(paper.value!),
     // the entries are an argument, as `saving` compares the arguments of two tries to see whether the user has changed
     // anything in between
     async send(step: AuditStep<P>, signedAndTyped: typeof entered) {
       const now = { ...signedAndTyped, paper: paper.value! }
-      if (step.mayBeTaken && !(await step.mayBeTaken(now.paper))) return
       const body = { ...kind.inEverySave(now.paper), ...step.body?.(now) }
       return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
     },

@@ -99,6 +99,25 @@ export const getZyList = (cId: string) => http<unknown[] | undefined>(storeQuery
 export const findGysList = async () =>
   asList((await http<{ id: string; name: string }[] | undefined>(storeQuery('/Material/findGysList'))).t)
 
+/** An item of an application for inspection, as it stands today. */
+interface Inspected {
+  /** The binding of its label; each request has its own name for it. */
+  mcId?: string
+  mcid?: string
+  mdName?: string
+  materialName?: string
+  /** "06": it is in store. */
+  useFlag?: string
+}
+/** The items of these applications for inspection that are not back in store; none where the server does not list them. */
+export async function stillInspected(sqdId: string) {
+  const ids = sqdId.split(',').filter(Boolean)
+  const answers = await Promise.all(
+    ids.map(sId => http<Inspected[] | undefined>(storeQuery('/Material/getWzJcBysIdList', { sId }))),
+  )
+  return answers.flatMap(answer => asList(payloadOf(answer))).filter(({ useFlag }) => useFlag !== '06')
+}
+
 /** Binds a free label to a new item of a material. */
 export async function saveQrCodeRelation(mId: string, cId: string) {
   const { id } = context.user

@@ -82,9 +82,12 @@ export function rkSqCtrl(item?: Receipt) {
       // the next receipt in the same form gets a number of its own
       form.materialCode = ''
     },
-    async send() {
-      if (id && !(await renew(form, { load: loadAgain, fields: () => fields }))) return false
+    async prepare() {
+      if (id) return renew(form, { load: loadAgain, fields: () => fields })
       if (!form.materialCode) form.materialCode = (await load())?.materialCode ?? ''
+      return true
+    },
+    async send() {
       const { materialCode: mCode, applyTime, remark, materialLists } = form
       const json = {
         materialRkRequisitionInfoList: materialLists.map(line => ({ ...line, rNum: Number(line.rNum) })),

@@ -346,6 +346,32 @@ test('repairs that name no label are counted, and are ended short only when the 
   expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
 })
 
+test('an inspection is ended with an item still away only when the user says so', async () => {
+  const belts = [28, 36].map(serial => ({ mcId: unit(serial)!.mcrId, mdName: code(serial).name, useFlag: '04' }))
+  answer('GET /Material/getWzJcBysIdList', () => ({ status: '0', t: [...belts, { mcId: 'back', useFlag: '06' }] }))
+  const ctrl = await open({ sqdId: 'jc-28,', sqdType: '03', rkType: '04' }, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  void ctrl.save()
+  await settled()
+  expect(question()?.text).toContain(`申请单中还有物资未添加：${code(28).name}\n`)
+  await tapQuestion('取消')
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
+})
+
+test('an inbound that ended over its labels was never sent, and leaves nothing in doubt', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  const { 'GET /Material/saveCodeRelation': binds } = client.answers
+  answer('GET /Material/saveCodeRelation', silence)
+  await expect(ctrl.save()).rejects.toThrow()
+  answer('GET /Material/saveCodeRelation', binds)
+  await ctrl.save()
+  expect(unit(36)?.useFlag).toBe('06')
+})
+
 test('only a new label that is refused stops the inbound, and a lost save does not bind again', async () => {
   const ctrl = await open({}, '贴码入库')
   ctrl.chosen.id = 'wz-belt'

@@ -9,7 +9,7 @@ import { toMember } from '@/kit/photos/destinations'
 import { photoList, smallGallery } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, lookUpAgain, sNum, type Way, wayNames } from './inboundRows'
 import { materialChoice } from './materialChoice'
-import { findGysList, type InboundRow, type ReceiptLine, tooMany } from './requests'
+import { findGysList, type InboundRow, type ReceiptLine, stillInspected, tooMany } from './requests'
 import { bindLabels, bookingText, type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
 
 export interface InboundParams {
@@ -35,6 +35,8 @@ interface Form extends Gathered, Inbound {
 type Booked = Pick<Form, 'rows' | 'attached'>
 
 const handedBack = '03'
+/** The `sqdType` of an application for inspection. */
+const inspection = '03'
 const rkTypes = [
   { value: '01', label: '采购入库' },
   { value: handedBack, label: '归还入库' },
@@ -138,21 +140,24 @@ export function wuzirukuCtrl(params: InboundParams) {
    * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item
    * may have been given another label since.
    */
-  function mayEnd({ rows }: Form) {
-    const lacking = awaitedLabels.filter(number => !rows.some(row => row.mdName === number)).join('、')
-    if (!lacking && rows.length >= awaited.length) return true
-    const what = lacking || `${awaited.length - rows.length}件`
+  async function mayEnd({ rows }: Form) {
+    const lacking = awaitedLabels.filter(number => !rows.some(row => row.mdName === number))
+    if (sqdId && sqdType === inspection) {
+      // its items are not handed over, as they come back one by one
+      const inspected = await loading(() => stillInspected(sqdId))
+      const missing = inspected.filter(({ mcId, mcid }) => !rows.some(row => row.mcrId === (mcId ?? mcid)))
+      lacking.push(...missing.map(({ mdName, materialName }) => mdName || materialName || '1件'))
+    }
+    if (!lacking.length && rows.length >= awaited.length) return true
+    const what = lacking.join('、') || `${awaited.length - rows.length}件`
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 
   const book = draft.saving({
     wait: bookingText,
     note: (): Booked => ({ rows: form().rows, attached: form().attached }),
-    async send() {
-      // this request counts as an attempt too: with more than one, an earlier save has got no answer
-      const isAgain = draft.attempts.length > 1
-      return (await bindLabels(form(), isAgain)) && saveRuku(form(), line?.rId)
-    },
+    prepare: () => bindLabels(form(), draft.isInDoubt()),
+    send: () => saveRuku(form(), line?.rId),
     // a copy, as the form goes on with the same rows
     arrived: items => void enterInto(booked.form, JSON.parse(JSON.stringify(items))),
   })

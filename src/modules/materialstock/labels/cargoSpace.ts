@@ -135,8 +135,11 @@ export function cargoSpaceCtrl() {
     wait: '保存中 请稍后...',
     keptAs: 'cargoSpace',
     about: (qrCode: string) => qrCode,
+    async prepare(_qrCode: string, space: { id: string } | NewSpace) {
+      const isFree = 'id' in space || !(await isTaken(space))
+      return isFree || void alert('该货位位置已被占用', '请选择其它位置')
+    },
     async send(qrCode: string, space: { id: string } | NewSpace) {
-      if (!('id' in space) && (await isTaken(space))) return void alert('该货位位置已被占用', '请选择其它位置')
       const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
       const answer = await http(storeQuery('/Material/saveCargoSpace', { ...space, qrCode, ...by }))
       return !isRefusal(answer) || void judgeSave(answer)

@@ -31,15 +31,16 @@ function correction(id: string, fields: Field<CaseForm>[], nameCodes: (form: Cas
     nameCodes(form)
   })
   guardUnsaved(() => sentFields(fields, form), loading)
-  /** Right before a save: the members to be sent, as the user has entered them or colleagues have stored them since. */
-  async function latestParams() {
+  /** Right before a save: takes over what colleagues have stored since. False when the case must not be sent. */
+  async function renewed() {
     const loadForm = async () => (await load())?.form
     const isRenewed = await renew(form, { load: loadForm, fields: () => fields })
-    if (!isRenewed) return void notice('保存失败，请重试!')
-    nameCodes(form)
-    return { id, ...sentFields(fields, form) }
+    if (isRenewed) nameCodes(form)
+    else void notice('保存失败，请重试!')
+    return isRenewed
   }
-  return { form, fields, loading, opened, latestParams }
+  const params = () => ({ id, ...sentFields(fields, form) })
+  return { form, fields, loading, opened, renewed, params }
 }
 export interface Correction extends Pick<ReturnType<typeof correction>, 'form' | 'fields' | 'loading'> {
   title: string
@@ -67,10 +68,10 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
 
   const report = saving({
     wait: '正在提交...',
+    prepare: page.renewed,
     async send() {
-      const params = await page.latestParams()
-      if (!params) return
-      const answer = await http<string>({ method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params })
+      const what = { method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params: page.params() } as const
+      const answer = await http<string>(what)
       const text = answer.t || refusalText(answer)
       if (ok(answer, '1')) return text || '上报成功'
       void notice(text || '上报失败，请重试!')
@@ -111,8 +112,8 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   for (const member of ['majorType', 'defectType', 'common', 'treeLine'] as const) void dicts[member]()
 
   async function save() {
-    const latest = await page.latestParams()
-    if (!latest) return false
+    if (!(await page.renewed())) return false
+    const latest = page.params()
     // the server decodes the other texts twice, and the distance once
     const params = { ...latest, distance: decodeURI(latest.distance!) }
     return isAccepted(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveYHXQ', params, timeout: 120_000 }))

@@ -92,8 +92,8 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     wait: '提交中...',
     // in whatever order the defects were ticked
     about: () => recordIds.split(',').sort().join(','),
+    prepare: () => renew(draft.form, { load: loadLatest, fields: () => repairFields }),
     async send() {
-      if (!(await renew(draft.form, { load: loadLatest, fields: () => repairFields }))) return false
       const answer = await http({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record() })
       const saved = ok(answer, '1')
       if (!saved) showToastTop(refusalText(answer) || '添加失败')
@@ -107,7 +107,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
         const task = await getWorkTask(item.id)
         if (!task?.taskStatus) return
         const { repairingRecord } = task
-        // after `sent` was noted, `send` may have taken over changes of the office: then the form is what went out
+        // the release before noted `sent` too early, without what it then took over from the office
         const isOwn = !!repairingRecord && [sent, record()].some(own => isFrom(own, repairingRecord))
         return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
       },

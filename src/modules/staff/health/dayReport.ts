@@ -86,9 +86,9 @@ export function dayReportCtrl(item?: string) {
     const { t } = await health<DayHealth>('get', 'getUserHealthById', { id })
     return t ?? void notice('上报失败，请重试！', 1500)
   }
+  const renewed = async (id: string) => !id || renew(record, { load: () => load(id), fields: () => fields })
   /** Writes over the report with that id, or without one makes a new one. Returns the server's words of success. */
   async function post(id: string) {
-    if (id && !(await renew(record, { load: () => load(id), fields: () => fields }))) return false
     const params = { id, userId, createDateStr: record.createDateStr, ...dayParams(record) }
     const answer = await health<string>('post', 'saveSysUserHealthDay', params)
     if (answer.t) return answer.t
@@ -99,6 +99,7 @@ export function dayReportCtrl(item?: string) {
   const save = saving({
     wait: '提交中！',
     about: () => record.createDateStr,
+    prepare: () => renewed(targetId),
     send: () => post(targetId),
     // the day may have had a report before: only one with the same values is the one that was sent
     lookUp: byId(
@@ -108,7 +109,7 @@ export function dayReportCtrl(item?: string) {
     ),
     answer: () => '上报成功！',
     // the report had arrived without an answer, and the user has changed it since
-    change: ({ id = '' }: DayHealth) => post(id),
+    change: async ({ id = '' }: DayHealth) => (await renewed(id)) && post(id),
   })
 
   return {

@@ -136,10 +136,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
   const storeArea = storing({
     ...identity,
     // checked here, after the look-up: a location that has arrived without its answer has the code already
-    async send(operation, body) {
-      const isFree = await store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } })
-      return isFree && store(operation, body)
-    },
+    prepare: (_operation, body) => store('checkQrCode', body, { refusals: { 1: '此二维码已绑定货位！' } }),
   })
   const save = once(async () => {
     const { qrCodeName: tdCode, id, areaName: name } = form

@@ -87,8 +87,10 @@ interface Applying {
   operation: string
   /** The id of a stored application that is changed and submitted again: it keeps its number. */
   id?: string
-  /** The record to be sent; `type` is a `saveType`. Nothing when it must not go out, which the user has been told. */
-  record: (applyNo: string, type: string) => object | Promise<object | undefined>
+  /** See `saving`. */
+  prepare?: () => Promise<boolean>
+  /** The record to be sent; `type` is a `saveType`. */
+  record: (applyNo: string, type: string) => object
   /** The user's applications of this kind: one that has arrived, though its answer got lost, is found among them. */
   applications: () => Promise<Rows<Application>>
   /** Submits an application that an earlier try has only kept for later. */
@@ -124,9 +126,9 @@ export function applying({ draft, id, applications, files = () => [], ...how }: 
     // the form of a stored application never holds another one
     name: id ? undefined : how.name,
     wait: () => (signUrl ? signingWait : storingWait),
+    prepare: how.prepare,
     async send(_files: string[]) {
-      const record = await how.record(number.value, signUrl ? saveType.submitted : saveType.kept)
-      if (!record) return false
+      const record = how.record(number.value, signUrl ? saveType.submitted : saveType.kept)
       const isSaved = signUrl
         ? await storeSigned(how.operation, { ...record, signUrl })
         : await store(how.operation, { json: record })

@@ -88,9 +88,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     name: '申请',
     operation,
     id: applyId,
-    async record(applyNo, type) {
-      const isRenewed = !applyId || (await renew(draft.form, { load: () => storedForm(applyId), fields: () => fields }))
-      if (!isRenewed) return undefined
+    prepare: async () => !applyId || renew(draft.form, { load: () => storedForm(applyId), fields: () => fields }),
+    record(applyNo, type) {
       const { reason, applyType, overDate, groups } = draft.form
       return {
         // one that is only kept for later is known by its number

@@ -16,11 +16,12 @@ interface Granted {
 /** What every way of issuing has: photos, and a save that leads back to the orders. */
 export function issuing(
   photoOperation: 'saveCkFile' | 'saveYJFile',
-  { granted, send = store }: { granted?: Granted; send?: typeof store } = {},
+  { granted, prepare, send = store }: { granted?: Granted; prepare?: typeof store; send?: typeof store } = {},
 ) {
   const photos = equipmentPhotos(photoOperation)
   const leave = () => returnTo('deviceOut')
   const save = storing({
+    prepare,
     send,
     // nobody can look up what was issued in an emergency: a save without an answer is remembered under this name, and
     // the user may issue other devices after it

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { alert } from '@/core/feedback'
+import { alert, showToastTop } from '@/core/feedback'
 import { isLost } from '@/core/upload'
 import { type Entry, enterInto, entriesOf, recordAt } from './entries'
 import { chooseAgain, emptiedBy, type Field, textOf } from './fields'
@@ -104,4 +104,17 @@ export async function renew<R extends object>(record: R, { load, fields, step }:
   await again.followed
   // sent without its height, the tower would lose it on the server too
   return !again.unanswered
+}
+
+/**
+ * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record again
+ * into the page. False where what the page `shows` is another then, as a colleague has corrected it: the user looks at
+ * it first, and taps again.
+ */
+export async function showsTheSame(shows: () => unknown, reload: () => Promise<unknown>) {
+  const seen = JSON.stringify(shows())
+  await reload()
+  const isSame = JSON.stringify(shows()) === seen
+  if (!isSame) showToastTop('请核对内容和照片后提交')
+  return isSame
 }

@@ -8,6 +8,7 @@ import { findMaterialByrId, type StoredLine } from '@/domain/material/requisitio
 import { askSignature } from '@/domain/material/signature'
 import { allPages, stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -30,11 +31,12 @@ export function lyDetailCtrl(id: string, decides: boolean) {
   /** The quantities that the approver has entered, by material and area. */
   const mrListData = reactive<Entered[]>([])
   const opinion = reactive({ remark: '', path: '', name: '' })
-  const state = loadOnce(async () => {
+  async function loadLines() {
     const lines = await findMaterialByrId(id, 50_000)
-    materialInfoList.push(...asList(lines))
+    if (lines) materialInfoList.splice(0, Infinity, ...asList(lines))
     return !!lines
-  })
+  }
+  const state = loadOnce(loadLines)
   // a material whose stock was only looked at stands in `mrListData` too, without quantities
   const enteredQuantities = () =>
     mrListData.flatMap(({ mrListDataList }) => mrListDataList.filter(({ pNums }) => wholeNumber(pNums) > 0))
@@ -42,6 +44,8 @@ export function lyDetailCtrl(id: string, decides: boolean) {
   const send = saving({
     keptAs: 'lyDetail',
     about: () => id,
+    // until it is decided, the applicant can change what he has applied for
+    prepare: () => showsTheSame(() => materialInfoList.map(line => [line.id, line.mId, line.rNum]), loadLines),
     send: (decision: object) => materialSave(saveLySh(decision)),
     lookUp: stepTaken({
       from: () => '', // no decision yet

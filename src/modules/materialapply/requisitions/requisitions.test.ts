@@ -295,6 +295,18 @@ test('a held quantity that the stock has no longer becomes 0', () => {
   expect(question()?.text).toBe('拟发数量不可超过库存数量！')
 })
 
+test('what the applicant has changed since is not granted before its approver has seen it', async () => {
+  const { materialInfoList, opinion, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
+  opinion.path = '/s.png'
+  const [line] = materialInfoList
+  answer('GET /Material/findMaterialByrId', () => ({ status: '0', t: [{ ...line, rNum: 99 }] }))
+  await said(save(false))
+  expect(asked('POST /Material/saveLySh')).toBeUndefined()
+  expect(materialInfoList).toEqual([{ ...line, rNum: 99 }])
+  await said(save(false))
+  expect(asked('POST /Material/saveLySh')).toBeDefined()
+})
+
 test('what the first generation grants by area reaches the store', async () => {
   const { materialInfoList, opinion, showKQ, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
   expect(await said(save(true))).toBe('请填写拟发数量！')

@@ -45,15 +45,19 @@ export function detailCtrl(params: DetailParams) {
   const { what, item, provincialOnly } = params
   const state = reactive({ record: undefined as RegisterRecord | undefined, folded: true })
   const voices = storedVoices()
-  const loading = loadOnce(async () => {
-    if (provincialOnly && !isProvincial()) return false
-    state.record = await recordDetail(params, item.id)
-    voices.showFiles(asList(state.record?.whAudioRecorderList))
-    return !!state.record
-  })
+  /** Reads the record and shows it; where the server refuses, what is shown stays. */
+  async function load() {
+    const record = await recordDetail(params, item.id)
+    if (!record) return false
+    state.record = record
+    voices.showFiles(asList(record.whAudioRecorderList))
+    return true
+  }
+  const loading = loadOnce(async () => (!provincialOnly || isProvincial()) && load())
   return {
     state,
     loading,
+    load,
     voices,
     facts: () => factsOf(what, state.record!),
     pictures: () =>

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { recordOf } from '../../../../demo/register/store'
+import { recordOf, records, statuses } from '../../../../demo/register/store'
 import {
   answer,
   asked,
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   sheet,
   shownScreen,
@@ -115,8 +116,12 @@ test.each([
   expect(await other()).toBe('1')
 })
 
+/** The server does not say whether a record still waits for its review. */
+const isBusy = () => answer('GET /bemrDangerRecord/getHazardList', () => ({ flag: '系统繁忙' }))
+
 test('a refused decision is told and keeps the form; without its record none is sent', async () => {
   signIn('wangfang')
+  isBusy()
   const review = async (id: string) => {
     const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id } }))
     ctrl.form.actFlag = '1'
@@ -137,6 +142,7 @@ test('a decision without an answer is sent again only when the user says so, whe
   goto('hazardSh', { item: { id: 'hazard-l-tq-002' } })
   const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: 'hazard-l-tq-002' } }))
   ctrl.form.actFlag = '1'
+  isBusy()
   answer(send, silence)
   await ctrl.tjshSave().catch(() => {})
   // neither a refusal nor an answer without a list says that it waits no more
@@ -151,6 +157,26 @@ test('a decision without an answer is sent again only when the user says so, whe
   expect(askedAll(send)).toHaveLength(1)
   await tapThrough(() => ctrl.tjshSave().catch(() => {}), '没有成功')
   expect(askedAll(send)).toHaveLength(2)
+})
+
+test.each([
+  ['decided', '该记录已进入下一步，您的提交未被采用。', []],
+  ['corrected', undefined, ['3']],
+])('a hazard that was %s since the review was opened', async (what, told, sent) => {
+  signIn('wangfang')
+  const hazard = records(client.world, 'hazard').find(({ status }) => status === statuses.inReview)!
+  const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: hazard.id } }))
+  ctrl.form.actFlag = '1'
+  if (what === 'decided') hazard.status = statuses.accepted
+  else hazard.hazardLevel = '3'
+  const decide = 'POST /bemrDangerRecord/shenheHazard'
+  void ctrl.tjshSave()
+  await settled()
+  expect({ told: question()?.text, sent: askedAll(decide) }).toEqual({ told, sent: [] })
+  if (told) return
+  // he has looked at it as it is now
+  await ctrl.tjshSave()
+  expect(askedAll(decide).map(({ params }) => params.hazardLevel)).toEqual(sent)
 })
 
 test("the province's history of defects is asked for in a provincial deployment only", async () => {

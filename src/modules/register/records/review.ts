@@ -6,11 +6,12 @@ import { returnTo } from '@/core/screens'
 import { isAccepted } from '@/domain/danger/dangerRecord'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { reviewResults, shenheDefect } from '../assumed'
-import { at, awaitsReview, type RegisterRecord } from '../requests'
+import { at, awaitsReview } from '../requests'
 import { detailCtrl, type DetailParams } from './detail'
 
 export interface ReviewParams extends DetailParams {
@@ -45,8 +46,11 @@ export function reviewCtrl(params: ReviewParams) {
 
   const decide = saving({
     wait: '提交中...',
-    async send(record: RegisterRecord) {
+    // a record that came back to its reporter may stand here again, corrected: its former grade would be put back
+    prepare: () => showsTheSame(() => [detail.facts(), detail.pictures()], detail.load),
+    async send() {
       const { operation, grade } = decisions[params.what]
+      const record = detail.state.record!
       const decision = {
         id: params.item.id,
         procInsId: record[params.instance] ?? params.item.task?.procInstId,
@@ -60,15 +64,14 @@ export function reviewCtrl(params: ReviewParams) {
     },
     // after a review the record has left the list of those that await one; no list says who has reviewed it
     lookUp: stepTaken({
+      asksFirst: true,
       from: () => true,
       now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
       leave: () => returnTo(params.list),
     }),
   })
   const tjshSave = once(async () => {
-    const { record } = detail.state
-    if (!record || !passes(gaps(fields, form), 'notice')) return
-    if (!(await decide(record))) return
+    if (!detail.state.record || !passes(gaps(fields, form), 'notice') || !(await decide())) return
     toast('审核成功!', 'bottom')
     returnTo(params.list)
   })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { locals } from '@/core/locals'
 import { RequestFailed } from '@/core/http'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { answer, askedAll, openScreen, settled, signIn, silence } from '../../../test/client'
+import { answer, asked, askedAll, client, localFile, openScreen, settled, signIn, silence } from '../../../test/client'
 import type { RecordKind } from './reviewKind'
 import { shownRecord } from './shownRecord'
 import { recordWalk } from './walk'
@@ -72,4 +72,21 @@ test('who pulls a review sees what a colleague has corrected, and keeps his own 
   expect(ctrl).toMatchObject({ texts: { opinion: '同意' }, state: { record: { recordRemarks: '塔吊' } } })
   // a tracking record carries this grade, and would give the danger its former one again
   expect(ctrl.extra!.dangerRange).toBe('3')
+
+  // the leader grades it once more while the note is being written
+  record.dangerRange = '2'
+  client.script['Camera takePicture'] = () => localFile('track.jpg')
+  answer('POST /danger/tailDangerous', () => ({ status: '0', t: { id: 't1' } }))
+  ctrl.tracking.draft.entered.remark = '已加固'
+  await ctrl.tracking.draft.photos.take()
+  await ctrl.tracking.tailDanger()
+  expect(asked('POST /danger/tailDangerous')!.dangerRange).toBe('2')
+
+  // and again before the decision, whose questions begin with the grade
+  record.dangerRange = '1'
+  const url = '/user/updateDangerRecord'
+  answer(`GET ${url}`, () => ({ status: '0' }))
+  expect(await ctrl.sendStep(url, { dangerRange: '2' })).toBeUndefined()
+  expect([asked(`GET ${url}`), ctrl.state.record.dangerRange]).toEqual([undefined, '1'])
+  expect(await ctrl.sendStep(url, { dangerRange: '1' })).toBe(true)
 })

@@ -33,6 +33,8 @@ const blank = (): Note => ({ remark: '', opconten: '', leaveRemark: '' })
 export interface TrackingOptions {
   /** What a screen sends beyond the text. */
   fields?: (note: Note) => Params
+  /** Reads what `fields` takes from the danger record, right before the note is sent. */
+  renew?: (note: Note) => Promise<unknown>
   /** What is said when the text or the photo is missing, and for how many milliseconds. */
   lacks?: readonly [remark: string, photo: string, ms?: number]
   /** False where only fresh photos count. */
@@ -50,7 +52,7 @@ const isOwn = ({ opuserName }: TrackingRecord) => opuserName === context.user.em
  * The tracking records of a danger record, and the form for the next one, whose draft the phone keeps for each danger
  * record. `TrackingRecords.vue` draws both.
  */
-export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptions = {}) {
+export function trackingRecords({ fields, renew, lacks, gallery, saved }: TrackingOptions = {}) {
   const [noRemark, noPhoto, ms] = lacks ?? ['请填写跟踪描述...', '请进行跟踪拍照...']
   const state = reactive({
     record: { id: '' } as { id: string; towerName?: string },
@@ -94,6 +96,10 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
 
   const save = draft.saving({
     name: '跟踪记录',
+    async prepare() {
+      await renew?.(draft.form)
+      return true
+    },
     async send() {
       const { remark } = draft.form
       const params = {

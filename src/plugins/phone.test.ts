@@ -51,3 +51,49 @@ test.each([
   expect(running.size).toBe(1)
   end()
 })
+
+test.each([
+  ['who allows only the approximate position is told so, and placed nowhere', 2000, '请在手机设置中允许精确定位'],
+  ['a phone that is still looking for satellites gets a moment', 8, 'placed'],
+])('%s', async (_, accuracy, outcome) => {
+  const phone = await realPhone()
+  let report = (_at: object) => {}
+  const geolocation = {
+    watchPosition: (tell: typeof report) => void (report = tell),
+    clearWatch() {},
+    getCurrentPosition: (tell: typeof report) => tell({ coords: { latitude: 36, longitude: 117, accuracy: 2000 } }),
+  }
+  vi.stubGlobal('navigator', { geolocation })
+  vi.useFakeTimers()
+  const followed = vi.fn()
+  phone.watchFix(followed)
+  report({ coords: { latitude: 36, longitude: 117, accuracy: 2000 } })
+  const told = phone.fix().then(
+    () => 'placed',
+    (failure: Error) => failure.message,
+  )
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(followed).not.toHaveBeenCalled()
+  report({ coords: { latitude: 36.01, longitude: 117, accuracy } })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await told).toContain(outcome)
+})
+
+test('who comes back to the app is known to have been away, also while the phone slept', async () => {
+  const phone = await realPhone()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const told = vi.fn()
+  phone.onResume(told)
+  const state = vi.spyOn(document, 'visibilityState', 'get')
+  for (const [shown, pause] of [
+    ['hidden', 900_000],
+    ['visible', 5000],
+    ['hidden', 3000],
+    ['visible', 0],
+  ] as const) {
+    state.mockReturnValue(shown)
+    document.dispatchEvent(new Event('visibilitychange'))
+    vi.setSystemTime(Date.now() + pause)
+  }
+  expect(told.mock.calls).toEqual([[900_000], [3000]])
+})

@@ -30,6 +30,15 @@ const cordova = () => (globalThis as { cordova?: Cordova }).cordova
 /** What the bridge itself answers when the shell has no such service, or the service no such action. */
 const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
+/**
+ * By its error in metres: such a fix says no more than the district. The phone gives no other where its user allows only
+ * the approximate position, and often one first while it looks for satellites.
+ */
+const isApproximate = ({ accuracy = 0 }: Fix) => accuracy > 1000
+/** How long an exact fix may take to follow an approximate one. */
+const untilExact = 5000
+const afterAll = (wait: number, fix: Fix) => new Promise<Fix>(resolve => setTimeout(resolve, wait, fix))
+
 /** The last fix of the running watches, and when it came. */
 let lastSeen: { fix: Fix; at: number } | undefined
 interface Watch {
@@ -44,6 +53,8 @@ function start(watch: Watch) {
     position => {
       const fix = plainFix(position)
       lastSeen = { fix, at: Date.now() }
+      // it would lead the user, or place his photo, kilometres away
+      if (isApproximate(fix)) return
       for (const tell of waiting) tell(fix)
       watch.tell(fix)
     },
@@ -64,6 +75,32 @@ document.addEventListener('visibilitychange', () => {
   watches.forEach(stop)
   watches.forEach(start)
 })
+
+/**
+ * While a watch runs, browsers hold a new request back until the phone moves; somebody who stands still is where the
+ * watch has seen him last.
+ */
+function latestFix() {
+  const fresh = new Promise<Fix>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(
+      position => resolve(plainFix(position)),
+      ({ code }) => reject(new Error(noFix[code])),
+      {
+        enableHighAccuracy: true,
+        timeout: 20_000,
+        maximumAge: 0,
+      },
+    ),
+  )
+  if (!watches.size) return fresh
+  const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
+  const exactFirst = fresh.then(fix => (isApproximate(fix) ? afterAll(untilExact, fix) : fix))
+  if (!lastSeen) return Promise.race([exactFirst, next])
+  const { fix: last, at } = lastSeen
+  // the older the last fix, the more time a new one gets to come
+  const patience = Date.now() - at < 5000 ? 700 : 3000
+  return Promise.race([exactFirst, next, afterAll(isApproximate(last) ? untilExact : patience, last)])
+}
 
 const inShell = () => Capacitor.isNativePlatform()
 const userAgent = () => navigator.userAgent
@@ -133,30 +170,11 @@ export const phone = {
     })
   },
 
-  /**
-   * One current position. While a watch runs, browsers hold a new request back until the phone moves; somebody who
-   * stands still is where the watch has seen him last.
-   */
-  fix() {
-    const fresh = new Promise<Fix>((resolve, reject) =>
-      navigator.geolocation.getCurrentPosition(
-        position => resolve(plainFix(position)),
-        ({ code }) => reject(new Error(noFix[code])),
-        {
-          enableHighAccuracy: true,
-          timeout: 20_000,
-          maximumAge: 0,
-        },
-      ),
-    )
-    if (!watches.size) return fresh
-    const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
-    if (!lastSeen) return Promise.race([fresh, next])
-    const { fix: last, at } = lastSeen
-    // the older the last fix, the more time a new one gets to come
-    const patience = Date.now() - at < 5000 ? 700 : 3000
-    const lastAfterAll = new Promise<Fix>(resolve => setTimeout(resolve, patience, last))
-    return Promise.race([fresh, next, lastAfterAll])
+  /** One current position. An approximate one fails: nobody could check in by it, and a record would get a wrong place. */
+  async fix() {
+    const fix = await latestFix()
+    if (isApproximate(fix)) throw new Error('定位误差过大，请在手机设置中允许精确定位，或到开阔处重试')
+    return fix
   },
   /** Reports each new position until the returned function is called. */
   watchFix(tell: (fix: Fix) => void) {

@@ -9,23 +9,21 @@ let ownWorker: ServiceWorker | null = null
 export const isOutdated = () => !!ownWorker && ownWorker !== navigator.serviceWorker.controller
 
 /**
- * Has the browser fetch and keep all files of the client (`src/sw.js`), and asks it never to clear them or
- * the records for room. It does so only for a secure address; a shell has the files on the phone anyway.
+ * Asks the browser, or the web view of a shell, never to clear the records for room. Then has a browser fetch and keep
+ * all files of the client (`src/sw.js`); a shell has them on the phone anyway. Both need a secure address.
  */
 export function keepFiles() {
+  setTimeout(() => void navigator.storage?.persist?.(), headStart)
   const workers = navigator.serviceWorker
   if (!import.meta.env.PROD || phone.inShell() || !workers) return
   ownWorker = workers.controller
   workers.addEventListener('controllerchange', () => (ownWorker ??= workers.controller))
 
-  async function fetchAll() {
-    void navigator.storage?.persist?.()
-    await workers.register('./sw.js').catch(failure => console.warn('files not kept', failure))
-  }
+  const fetchAll = () => void workers.register('./sw.js').catch(failure => console.warn('files not kept', failure))
   setTimeout(fetchAll, headStart)
   function goOn() {
     // a fetch that a lost connection has cut short goes on where it was
-    if (!ownWorker) void fetchAll()
+    if (!ownWorker) fetchAll()
   }
   phone.onNetwork(online => {
     if (online) goOn()

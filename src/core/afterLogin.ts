@@ -3,7 +3,7 @@ import { reloadOutbox } from './outbox'
 
 export { faceCheck } from './faceCheck'
 export { sendWaiting } from './outbox'
-export { checkUpdate, getProcessId } from './version'
+export { checkUpdate, getProcessId, renewUser } from './version'
 
 // the files that the last run has left are read before any is added or sent: later, this would forget that some are
 // already on their way

@@ -67,6 +67,24 @@ test('a remembered user goes on after a restart, with the files that were left',
   expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
+test('who has come to another team since his login works for that one after a restart, with its rights', async () => {
+  const key = 'GET /sys/updateUser'
+  const office = { id: 'o-2', name: '输电运维二班' }
+  // a server may leave out what the login has told
+  answer(key, ({ id }) => ({ status: '0', t: { id, office } }))
+  answer('GET /user/getRoleList', () => ({ status: '0', t: [{ enname: 'banzuzhang' }] }))
+  await restart()
+  expect({ screen: shownScreen()?.name, asked: asked(key) }).toEqual({ screen: 'index', asked: undefined })
+  await vi.advanceTimersByTimeAsync(5000)
+  await settled()
+  expect(isLogin()).toBe(true)
+  expect(context.user).toMatchObject({ empName: '李伟', office })
+  expect(setting('user_roleList')).toEqual([{ enname: 'banzuzhang' }])
+  events.network(true)
+  await settled()
+  expect(askedAll(key)).toHaveLength(1)
+})
+
 test('a tapped notification that starts the client opens above the home, however long that takes', async () => {
   answer('GET /getAppSetting', async () => {
     await new Promise(resolve => setTimeout(resolve, 500))

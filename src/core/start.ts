@@ -106,6 +106,8 @@ export async function start(restored?: () => Promise<unknown>) {
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
   await openFirstScreen().finally(tellOpened)
+  // what the first screen asks for itself comes first
+  setTimeout(() => void renewUser(), 5000)
 }
 /** A tapped notification may have started the client: what it opens lies above the first screen, not below. */
 function receiveNotifications(firstOpened: Promise<void>) {
@@ -148,6 +150,11 @@ async function sendLeftovers(how?: SendOptions) {
 async function loadReviewProcess() {
   const code = await afterLogin()
   await code?.getProcessId()
+}
+async function renewUser() {
+  if (phone.cutOff()) return
+  const code = await afterLogin()
+  await code?.renewUser()
 }
 function offlineSwitched(on: boolean) {
   if (on) {
@@ -242,6 +249,7 @@ function catchUp() {
   // the review lists ask for what waits at the user's node
   if (context.firstNode === undefined) void loadReviewProcess()
   if (!context.isPushBound) void initPush().catch(() => {})
+  void renewUser()
 }
 /** What the login asks for, and keeps on the phone. */
 function completeLogin() {

@@ -1,6 +1,7 @@
 import { phone } from '@/plugins/phone'
 import { getSdkVersion } from '@/plugins/shell'
 import { context, isProvincial, type User, keptAtLogout } from './context'
+import { getNowDate } from './dates'
 import { confirm, feedback, notice, once, toast } from './feedback'
 import { endingAfter, http, ok } from './http'
 import { installation } from './installation'
@@ -8,7 +9,7 @@ import { locals, saveSetting, setting, storedList } from './locals'
 import { openPage } from './downloads'
 import { outbox } from './outbox'
 import { stack } from './screens'
-import { login } from './session'
+import { loadRoles, login } from './session'
 import { getAppSetting } from './settings'
 
 declare module './locals' {
@@ -28,6 +29,8 @@ declare module './context' {
     dangerRecordProcessId?: string
     /** The user's first node in the risk-review process, or empty. */
     firstNode?: string
+    /** The day on which the user's record and roles were last asked for in this run. */
+    userRenewedOn?: string
   }
 }
 keptAtLogout('appVersion', 'isUpdateing')
@@ -152,9 +155,9 @@ export async function getProcessId() {
 // ---- the user's record, and the photo units of offline patrols --------------------------------------------------
 
 /** Tells the server which versions are installed, and returns the user's record, with which it answers. */
-export async function askUserRecord(hotRelease?: string) {
+export async function askUserRecord(hotRelease?: string, quiet = false) {
   const params = { id: context.user.id, appVersion: await phone.appVersion(), hotRelease }
-  const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params })
+  const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params, quiet })
   return ok(answer, '0') && answer.t?.id ? answer.t : undefined
 }
 /** Takes over the user's record as the server has it now. Asks for it only when the hot update's release is known. */
@@ -163,6 +166,19 @@ export async function updateUserAppVersion() {
   const user = hot && (await askUserRecord(hot.release))
   if (user) login(user)
 }
+/**
+ * Asks once a day for the user's record and roles: he may have come to another team since his login, and what he records
+ * goes out under it. What the answer leaves out stays as it was: without his name he would be logged out.
+ */
+export const renewUser = once(async () => {
+  const today = getNowDate()
+  if (context.userRenewedOn === today) return
+  const quiet = true
+  const user = await askUserRecord((await getHotAppversion())?.release, quiet)
+  if (!user) return
+  context.userRenewedOn = today
+  if (login({ ...context.user, ...user })) await loadRoles()
+})
 /** To be called when the user's towers have changed: renews his record and the photo units. */
 export async function updateOffLineDate() {
   const user = updateUserAppVersion()

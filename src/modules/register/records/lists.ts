@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
-import { gotoDetail, onShown, whenOutdated } from '@/core/screens'
+import { gotoDetail, whenOutdated } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { countOf, deleteRecord, names, recordsPage, type Register, type RegisterRow } from '../requests'
@@ -56,12 +56,10 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
   }
   countBoth()
   whenOutdated(() => {
-    countBoth()
-    return screen.list.renew()
-  })
-  onShown(() => {
     const tab = takeTab(memory)
-    if (tab !== screen.tab) void screen.show(tab)
+    countBoth()
+    if (tab === screen.tab) void screen.list.renew()
+    else void screen.show(tab)
   })
   return Object.assign(screen, { count })
 }

@@ -26,6 +26,8 @@ interface KeptVisit {
   photos: KeptPhoto[]
   /** Where the check-in was made. */
   addr?: string
+  /** When it was made, by this phone's clock: the server's may differ. */
+  intime?: string
   /** The task or the day plan that it was made for; else empty. */
   dayTaskId?: string
   remark?: string

@@ -17,6 +17,12 @@ test.each([
   expect(stayOf(since, seconds).text).toBe(text)
 })
 
+test("a check-in by a clock that is ahead of this phone's counts down from now", () => {
+  const stay = stayOf('2026-05-06 10:20:00', 60)
+  vi.advanceTimersByTime(20_000)
+  expect(stay.left).toBe(40)
+})
+
 test('it starts with the check-in and follows the clock, also when timers have slept', () => {
   const since = ref<string>()
   const stay = stayOf(since, 300)

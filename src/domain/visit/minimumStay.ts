@@ -18,17 +18,23 @@ export async function configuredStay(planType?: string | number) {
  */
 export function minimumStay(since: MaybeRefOrGetter<string | undefined>, seconds: MaybeRefOrGetter<number>) {
   const left = ref(0)
+  let began = 0
   let timer: ReturnType<typeof setTimeout> | undefined
   function count() {
     clearTimeout(timer)
-    const began = readDate(toValue(since))
-    const msLeft = began ? began.getTime() + toValue(seconds) * 1000 - Date.now() : 0
-    // a check-in time that lies ahead of this phone's clock does not make the stay longer than it is
-    left.value = Math.min(Math.max(0, Math.ceil(msLeft / 1000)), Math.ceil(toValue(seconds)))
+    // a check-in time that lies ahead of this phone's clock counts from now
+    began = Math.min(began, Date.now())
+    const msLeft = began ? began + toValue(seconds) * 1000 - Date.now() : 0
+    left.value = Math.max(0, Math.ceil(msLeft / 1000))
     // again when the next whole second is over
     if (left.value) timer = setTimeout(count, msLeft % 1000 || 1000)
   }
-  watch(() => [toValue(since), toValue(seconds)], count, { immediate: true, flush: 'sync' })
+  function begin(time?: string) {
+    began = readDate(time)?.getTime() ?? 0
+    count()
+  }
+  watch(() => toValue(since), begin, { immediate: true, flush: 'sync' })
+  watch(() => toValue(seconds), count, { flush: 'sync' })
   onScopeDispose(() => clearTimeout(timer))
 
   const text = computed(() => (left.value ? `距离签退还有${Math.floor(left.value / 60)}分${left.value % 60}秒` : ''))

@@ -68,7 +68,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     state.remark ||= keptRemark()
     // from now on the remark belongs to this record, and to no other visit of the same tower
     beforeCheckIn.forget()
-    kept().change({ addr: at.addr, dayTaskId, remark: state.remark })
+    kept().change({ addr: at.addr, intime: state.qiandaoPosition?.time, dayTaskId, remark: state.remark })
     // the photos that were taken before the check-in
     await units.uploadPicForBeforeQianDao()
   }
@@ -90,14 +90,14 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     const record = await towerRecord(item.opId)
     state.lacks.record = !record
     state.item.intime ??= record?.intime
-    state.qiandaoPosition ??= { addr: record?.inXxdz ?? kept().read().addr, time: state.item.intime }
+    const { addr, intime } = kept().read()
+    state.qiandaoPosition ??= { addr: record?.inXxdz ?? addr, time: intime ?? state.item.intime }
     state.qiandaoPic ||= onServer(filesOfType(record, 'checkIn')[0]?.filepath)
     state.clips = filesOfType(record, 'clip')
     return record
   }
   const loading = loadOnce(async () => {
     const [catalogue, configured, record] = await Promise.all([unitCatalogue(), haveBaseData(), loadRecord()])
-    state.lacks.baseData = !configured
     // a company can turn the photo of the check-in off; where it has set nothing, it is taken
     const photoSetting = configured ? await companyConfig('patrol_app_in') : undefined
     if (photoSetting === '0' || photoSetting === '') state.withPhoto = false
@@ -105,10 +105,15 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     // refused: the page then offers "重试", as after a lost connection
     if (!catalogue) throw new RequestFailed('/xunshi/getPzlistForSimple', 200)
     await units.load(choose(catalogue, configured ? await companyUnits() : {}), filesOfType(record, 'photo'))
+    state.lacks.baseData = !configured
   })
   /** For a tap that needs what the opening loads: waits for it, or asks again. False where it cannot be had. */
   async function whenLoaded(): Promise<boolean> {
-    if (!loading.ready) await busy('加载中...', 60_000, loading.again).catch(() => {})
+    async function load() {
+      // base data that took too long for the opening may have come since: they say what has to be photographed
+      if (!loading.ready || (await haveBaseData())) await loading.again()
+    }
+    if (!loading.ready || state.lacks.baseData) await busy('加载中...', 60_000, load).catch(() => {})
     return loading.ready
   }
   // photos show the address: a new visit has it from the test of the range, one that is gone on with has to ask for it

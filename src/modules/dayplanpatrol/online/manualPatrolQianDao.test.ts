@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { getNowFormatDate } from '@/core/dates'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { answers } from '../../../../demo'
@@ -164,6 +165,15 @@ describe('the check-out', () => {
     await pass(1_200_000)
     await page.out.run()
     expect(toasts()).toContain('签退成功！')
+  })
+
+  test("counts the stay by the phone's own clock when the page is opened again, where the server's is ahead", async () => {
+    configure({ qiantui_langdao_show_time: '30' })
+    const first = await checkedIn(corridor)
+    first.leave()
+    visits(client.world)[0].intime = getNowFormatDate(new Date(Date.now() + 600_000))
+    await pass(300_000)
+    expect((await visit(corridor)).stay.text).toBe('距离签退还有25分0秒')
   })
 
   test('that came too early counts the seconds down, and can be sent again meanwhile', async () => {

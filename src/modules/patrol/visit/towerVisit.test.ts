@@ -441,6 +441,21 @@ describe('the server lacks something', () => {
     expect(await refusedAtCheckOut(page)).toBe('塔全貌必须拍摄一张以上照片！')
   })
 
+  test('the base data, which came after the opening: the check-out asks for what the company has chosen', async () => {
+    stand()
+    const url = 'GET /offline/findAllList'
+    const whole = client.answers[url]
+    baseData(client.world).cList.find(item => item.companyId === 'c-jn')!.value = '3'
+    answer(url, (...call) => new Promise(resolve => setTimeout(() => resolve(whole(...call)), 30_000)))
+    const opening = visit()
+    await pass(20_000)
+    const page = await opening
+    expect([page.state.lacks.baseData, page.units.units.length]).toEqual([true, 5])
+    await pass(10_000)
+    await page.qiandao()
+    expect([page.state.lacks.baseData, page.units.units.length]).toEqual([false, 2])
+  })
+
   test('the files of a record: what went up from this phone still counts, and the check-out goes through', async () => {
     stand()
     answer('POST /xunshi/getOlvuJobOpForTdkh', notFound)

@@ -26,7 +26,7 @@ async function refreshTasks(page: Page, tasks = ['a', 'b', 'c'].map(task)) {
 /** The login fetches the demo's tasks, and the towers. */
 async function loginWithTasks(page: Page) {
   await login(page, 'liwei')
-  await page.waitForFunction('localStorage.offlineDataLogin')
+  await page.waitForFunction(`localStorage.offlineData?.includes('riskLibrary')`)
 }
 async function reopen(page: Page) {
   await page.goto(demoUrl())

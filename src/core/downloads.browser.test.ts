@@ -28,7 +28,7 @@ async function downloadAgain(page: Page) {
 test('a large download that is cancelled, or finds the phone full, leaves the old towers', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
-  await page.waitForFunction('localStorage.offlineDataLogin')
+  await page.waitForFunction(`localStorage.offlineData?.includes('riskLibrary')`)
   const many = Array.from({ length: 100_000 }, (_, index) => ({ id: `t-${index}`, towerName: '杆塔'.repeat(20) }))
   await page.route('**/offline/getTowerByOffice*', route => route.fulfill({ json: many }))
   await openState(page, 'offLineData')

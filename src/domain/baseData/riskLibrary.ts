@@ -1,5 +1,6 @@
 import type { Answer } from '@/core/http'
 import { asList } from '@/core/locals'
+import { isLost } from '@/core/upload'
 import type { Entry } from '@/domain/classification/classification'
 import type { LibraryEntry } from '@/domain/classification/riskLibrary'
 import { storeLibrary } from '@/domain/local/riskLibrary'
@@ -8,7 +9,10 @@ import { type Download, DownloadRefused, listOf, unreadable } from '@/kit/downlo
 /** The server has no request for the whole library, but some servers answer it to a search without words. */
 async function searchAll(run: Download) {
   const what = { method: 'get', url: '/danger/getDangerInfoBykeys', params: { keys: '' }, timeout: 120_000 } as const
-  const answer = await run.ask<Answer<LibraryEntry[]>>({ ...what, quiet: true }).catch(() => undefined)
+  const search = (quiet: boolean) => run.ask<Answer<LibraryEntry[]>>({ ...what, quiet })
+  // a search that got no answer is made once more, and then tells its failure: only a server that has answered without
+  // entries is asked for the many lists below
+  const answer = await search(true).catch(failure => (isLost(failure) ? search(false) : undefined))
   return asList(answer?.t)
 }
 

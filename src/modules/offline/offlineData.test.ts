@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
+import { saveSetting } from '@/core/locals'
 import { centerOffLine } from '@/core/offlineMode'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
@@ -94,6 +95,29 @@ test("a login brings the group's towers and the tasks; a restart only when they 
   await afterLogin()
   expect(await towers.count({ user_id: 'u-wangfang' })).toBe(ofTeam)
   expect(await towers.count()).toBe(ofTeam)
+})
+
+test('after the login only the part that failed is fetched again, and the towers after a week', async () => {
+  const search = 'GET /danger/getDangerInfoBykeys'
+  answer(search, silence)
+  await afterLogin()
+  expect(askedAll('GET /danger/getFengXianShiBie')).toEqual([])
+  answer(search, answers.main[search])
+  await afterLogin()
+  expect([await haveLibrary(), askedAll(group).length]).toEqual([true, 1])
+  vi.useFakeTimers({ now: Date.now() + 7 * 24 * 3_600_000, toFake: ['Date'] })
+  await afterLogin()
+  await afterLogin()
+  expect(askedAll(group)).toHaveLength(2)
+})
+
+test('what an earlier release has downloaded for this login is renewed within a week, not at once', async () => {
+  saveSetting('offlineDataLogin', `${account()} ${context.user.loginTime}`)
+  await afterLogin()
+  expect(askedAll(group)).toEqual([])
+  vi.useFakeTimers({ now: Date.now() + 7 * 24 * 3_600_000, toFake: ['Date'] })
+  await afterLogin()
+  expect(askedAll(group)).toHaveLength(1)
 })
 
 test("who logs in after a colleague gets his own base data at the next start, where the login's download failed", async () => {

@@ -1,7 +1,7 @@
 import { account, context, isProvincial, keptAtLogout } from '@/core/context'
 import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
-import { locals, saveSetting, setting } from '@/core/locals'
+import { locals, setting } from '@/core/locals'
 import { isOffLine, worksOffline } from '@/core/offlineMode'
 import { renewBaseData, takeOverParts } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
@@ -17,9 +17,11 @@ import { downloadTowers } from './downloads/requests'
 declare module '@/core/locals' {
   interface Stored {
     local_checkedTable_flag: { checked: number }
+    /** When each part of what is needed without signal has come for this login. */
+    offlineData: { login: string; came: Record<string, number> }
   }
   interface Settings {
-    /** The login for which towers and base data have been downloaded. */
+    /** The login for which an earlier release has downloaded all parts; it noted no time. */
     offlineDataLogin: string
   }
 }
@@ -45,8 +47,8 @@ async function checkOfflineDbTable() {
 }
 
 /**
- * A login lasts for weeks: today's tasks are downloaded at every start of the client. The rest is downloaded once for
- * each login, and tried again at the next start when it failed.
+ * A login lasts for weeks: today's tasks are downloaded at every start of the client. Each part of the rest is
+ * downloaded at the login and after each week, and tried again at the next start when it failed.
  */
 export async function afterLogin() {
   // the user has been told of a database that cannot be opened
@@ -60,17 +62,32 @@ export async function afterLogin() {
   const takenOver = takeOverEarlierRows().then(() => (context.rowsStoredAt = Date.now()))
   await Promise.all([takenOver, refreshTasks({ quiet: true }), loginData()])
 }
+const week = 7 * 24 * 3_600_000
 async function loginData() {
+  if (isOffLine()) return
   const login = thisLogin()
-  if (isOffLine() || setting('offlineDataLogin') === login) return
-  let isComplete = true
-  for (const fetchPart of [offlineTowerData, renewBaseData, riskLibrary]) {
-    if (!(await fetchPart())) isComplete = false
+  const came = cameFor(login)
+  const parts = { towers: offlineTowerData, baseData: renewBaseData, riskLibrary }
+  for (const [part, fetchPart] of Object.entries(parts)) {
+    if (Date.now() - (came[part] ?? 0) < week) continue
+    const hasCome = await fetchPart()
     if (thisLogin() !== login) return
+    if (!hasCome) continue
+    came[part] = Date.now()
+    locals.setObject('offlineData', { login, came })
   }
-  if (isComplete) saveSetting('offlineDataLogin', login)
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
+function cameFor(login: string): Record<string, number> {
+  const noted = locals.getObject('offlineData')
+  if (noted.login === login) return noted.came ?? {}
+  if (setting('offlineDataLogin') !== login) return {}
+  // any time of the last week, so that after an update the phones renew their data on different days
+  const time = Date.now() - Math.random() * week
+  const came = { towers: time, baseData: time, riskLibrary: time }
+  locals.setObject('offlineData', { login, came })
+  return came
+}
 /** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */
 const riskLibrary = async () => isProvincial() || (await haveLibrary()) || hasCome(downloadRiskLibrary(unwatched()))
 

@@ -61,6 +61,7 @@ export function robotPostionCtrl() {
     actions: ({ id }, tab) => [
       { label: sides[tab as '1' | '2'].act, look: 'aside', run: () => change(id, tab), after: 'remove' },
     ],
+    renewsOnReturn: true,
   })
   return screen
 }

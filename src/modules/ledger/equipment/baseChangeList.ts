@@ -75,6 +75,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
       !!row.afterSb && { label: '变更后', run: () => goToSb(row, 'afterSb') },
       { label: '撤回', confirm: ['撤回', question(row)], run: () => changeBack(row), after: 'reload' },
     ],
+    renewsOnReturn: true,
   })
 }
 

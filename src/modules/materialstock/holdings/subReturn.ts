@@ -65,5 +65,6 @@ export function subReturnCtrl() {
     },
     row: holdingLook,
     actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row), after: 'reload' }],
+    renewsOnReturn: true,
   })
 }

@@ -44,15 +44,13 @@ function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kin
         code: kind.tabs[index],
         due: index === 0,
       })),
-      counts: ({ length }, tab) => (counted && length ? { [tab]: length } : undefined),
+      counts: ({ length }, tab) => (counted ? { [tab]: length } : undefined),
     },
     filter: listFilter(conditions, { button: '查询' }),
-    async pages({ tab, conditions }) {
-      const rows = await page({ url, params: { dangerRecordType, ...fixed, ...conditions, [kind.tab]: tab } })
-      if ('refused' in rows) screen.counts[tab] = 0
-      return rows
-    },
+    pages: ({ tab, conditions }) =>
+      page({ url, params: { dangerRecordType, ...fixed, ...conditions, [kind.tab]: tab } }),
     open: kind.open,
+    renewsOnReturn: true,
   })
   publishRemover(kind.deleteItem_type, ({ id }) => {
     screen.list.remove(row => row.id === id)

@@ -27,5 +27,6 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
     actions: tower => [
       { label: '导航', look: 'aside', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
     ],
+    renewsOnReturn: true,
   })
 }

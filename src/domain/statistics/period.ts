@@ -69,7 +69,5 @@ export const periodConditions = (beginKey: string, endKey: string) =>
     key: which === 'begin' ? beginKey : endKey,
     label: pickerOf(which, thisYear()).title,
     date: form => ({ ...pickerOf(which, { begin: form[beginKey], end: form[endKey] }), value: getNowDate() }),
-    get cleared() {
-      return thisYear()[which]
-    },
+    cleared: () => thisYear()[which],
   }))

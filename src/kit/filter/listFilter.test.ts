@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { settled, sheet, tapSheet } from '../../../test/client'
+import { resumes } from '@/core/screens'
+import { openScreen, settled, sheet, tapSheet } from '../../../test/client'
 import { fill } from '@/kit/form/fields'
 import { listFilter, openFilter } from './listFilter'
+import { periodFilter } from './periodFilter'
 
 const conditions = [
   { key: 'name', label: '名称', encode: 'uri' },
@@ -89,4 +91,26 @@ test('"全部" among the choices of a condition lifts it again', async () => {
   await choose('team', '全部')
   expect(filter.summary()).toBe('在运')
   expect(filter.params()).toMatchObject({ status: '1', team: '' })
+})
+
+test('a list that was left open on today goes on to the new day, and stays on days that were chosen', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 31, 17) })
+  Object.assign(context, { firstDateStr: undefined, endDateStr: undefined })
+  const search = vi.fn()
+  const filters = openScreen(() => [1, 2, 3].map(() => periodFilter([{ key: 'name', label: '名称' }]))).ctrl
+  const [untouched, ownStart, ownDays] = filters
+  Object.assign(ownStart.form, { firstDateStr: '2026-12-20' })
+  Object.assign(ownDays.form, { firstDateStr: '2026-12-20', endDateStr: '2026-12-24' })
+  await Promise.all([ownStart.search(), ownDays.search()])
+  for (const filter of filters) filter.onSearch(search)
+  untouched.form.name = '只是输入'
+  vi.setSystemTime(new Date(2027, 0, 1, 8))
+  resumes.tell()
+  expect(filters.map(filter => filter.params())).toEqual([
+    { firstDateStr: '2027-01-01', endDateStr: '2027-01-01', name: '' },
+    { firstDateStr: '2026-12-20', endDateStr: '2027-01-01', name: '' },
+    { firstDateStr: '2026-12-20', endDateStr: '2026-12-24', name: '' },
+  ])
+  expect(search).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
 })

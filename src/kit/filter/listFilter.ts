@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { type Context, context } from '@/core/context'
 import { openPopup } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { onNewDay } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 
@@ -26,8 +27,11 @@ export interface Condition extends Field<Record<string, string>> {
   optional?: boolean
   /** This condition only narrows the choices of another one, so the bar does not name it as in force. */
   helps?: boolean
-  /** The value that a reset gives it, when it is not emptied. */
-  cleared?: string
+  /**
+   * The value that a reset gives it, when it is not emptied. Where it goes with the day, it is a function (`getNowDate`):
+   * a list that was left open on that value overnight then goes on to the new one.
+   */
+  cleared?: string | (() => string)
   /** The label of that value, where it is none of `items`. */
   clearedLabel?: string
 }
@@ -37,6 +41,7 @@ const encoders = {
   /** The servers' older encoding: "%uXXXX" for everything beyond Latin-1. */
   escape: (text: string) => escape(text),
 }
+const clearedValue = ({ cleared = '' }: Condition) => (typeof cleared === 'function' ? cleared() : cleared)
 const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
 
 /**
@@ -98,6 +103,19 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
   const keep = () => {
     if (kept) Object.assign(context, { [kept]: { ...form } })
   }
+  const daily = conditions.filter(({ cleared }) => typeof cleared === 'function')
+  if (daily.length) {
+    let values = daily.map(clearedValue)
+    onNewDay(() => {
+      const former = values
+      values = daily.map(clearedValue)
+      const before = JSON.stringify(applied)
+      for (const filled of [form, applied]) {
+        for (const [at, { key }] of daily.entries()) if (filled[key] === former[at]) filled[key] = values[at]
+      }
+      if (JSON.stringify(applied) !== before) void load()
+    })
+  }
 
   return {
     conditions,
@@ -149,7 +167,9 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       keep()
     },
     reset() {
-      for (const { key, labelKey, cleared = '', clearedLabel = '', items } of conditions) {
+      for (const condition of conditions) {
+        const { key, labelKey, clearedLabel = '', items } = condition
+        const cleared = clearedValue(condition)
         form[key] = cleared
         if (labelKey) form[labelKey] = items?.find(item => item.value === cleared)?.label ?? clearedLabel
       }

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import { onNewDay } from '@/core/screens'
 import { type Condition, type ListFilter, listFilter } from './listFilter'
 import { since } from '@/kit/dates/pickDate'
 
@@ -15,18 +16,19 @@ const days = since(2016)
 
 interface PeriodOptions {
   /** The first day, until one is chosen anywhere and after a reset; else today. */
-  from?: string
+  from?: (today: string) => string
   resetSearches?: boolean
 }
 /** The conditions of a list that shows a period; until one is chosen anywhere, it ends today. */
-export function periodFilter(more: readonly Condition[], { from, resetSearches }: PeriodOptions = {}): ListFilter {
-  const today = getNowDate()
-  const first = from ?? today
-  const { firstDateStr = first, endDateStr = today } = context
-  const filter = listFilter(
+export function periodFilter(more: readonly Condition[], { from = today => today, resetSearches }: PeriodOptions = {}) {
+  let today = getNowDate()
+  // ahead of the filter, which then goes on to the new day
+  onNewDay(() => (today = getNowDate()))
+  const { firstDateStr = from(today), endDateStr = today } = context
+  const filter: ListFilter = listFilter(
     [
-      { key: 'firstDateStr', label: '开始日期', date: days, cleared: first },
-      { key: 'endDateStr', label: '结束日期', date: days, cleared: today },
+      { key: 'firstDateStr', label: '开始日期', date: days, cleared: () => from(today) },
+      { key: 'endDateStr', label: '结束日期', date: days, cleared: () => today },
       ...more,
     ],
     {
@@ -35,7 +37,7 @@ export function periodFilter(more: readonly Condition[], { from, resetSearches }
       search() {
         const { firstDateStr, endDateStr } = filter.form
         // a day that nobody has chosen is not remembered: other lists begin on another, and tomorrow ends later
-        const isDefault = firstDateStr === today || (firstDateStr === first && !context.firstDateStr)
+        const isDefault = firstDateStr === today || (firstDateStr === from(today) && !context.firstDateStr)
         context.firstDateStr = isDefault ? undefined : firstDateStr
         context.endDateStr = endDateStr === today ? undefined : endDateStr
       },

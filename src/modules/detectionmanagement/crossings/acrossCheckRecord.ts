@@ -11,14 +11,11 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { CrossingCheck } from './requests'
 
 const thisMonth = () => ({ startDateStr: `${getNowDate().slice(0, 7)}-01`, endDateStr: getNowDate() })
-/** A reset asks for this month until today, also where the list has been open since yesterday. */
 const day = (key: keyof ReturnType<typeof thisMonth>, label: string): Condition => ({
   key,
   label,
   date: { min: '2016-02-01' },
-  get cleared() {
-    return thisMonth()[key]
-  },
+  cleared: () => thisMonth()[key],
 })
 async function voltageLevels() {
   const params = { status: 2 }

@@ -9,12 +9,11 @@ import { rowLook } from '../rows'
 
 /** The hazards that are under control. All are listed until a period is chosen: an old one wants its patrol too. */
 export function hazardTourListCtrl() {
-  const today = getNowDate()
-  const newYear = `${today.slice(0, 4)}-01-01`
+  const newYear = () => `${getNowDate().slice(0, 4)}-01-01`
   const filter = listFilter(
     [
       { key: 'firstDateStr', param: 'startTime', label: '开始日期', date: {}, optional: true, cleared: newYear },
-      { key: 'endDateStr', param: 'endTime', label: '结束日期', date: {}, optional: true, cleared: today },
+      { key: 'endDateStr', param: 'endTime', label: '结束日期', date: {}, optional: true, cleared: getNowDate },
     ],
     {
       resetSearches: true,

@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import { getNowDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { levelColor, levelGrade } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
@@ -15,7 +14,7 @@ export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警�
 export function alarmPatrolListCtrl() {
   /** The tab that was open at the last load. Where only the tab has changed, the orders are not counted again. */
   let countedOn = ''
-  const filter = periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true })
+  const filter = periodFilter([], { from: today => `${today.slice(0, 4)}-01-01`, resetSearches: true })
   return listScreen<AlarmOrder>({
     title: '告警巡视',
     tabs: {

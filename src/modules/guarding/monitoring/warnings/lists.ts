@@ -54,7 +54,7 @@ export function sfPictureInfoCtrl() {
       },
       { key: 'warnQrzt', label: '确认状态', offers: async () => (await menus()).warnQrztList },
       { key: 'warnFkzt', label: '反馈状态', offers: async () => (await menus()).warnFkztList },
-      { key: 'warnTimeStrs', label: '告警日期', date: {}, choose: chooseDay, cleared: getNowDate() },
+      { key: 'warnTimeStrs', label: '告警日期', date: {}, choose: chooseDay, cleared: getNowDate },
       {
         key: 'lineId',
         labelKey: 'lineName',

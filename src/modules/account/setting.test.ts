@@ -1,5 +1,6 @@
 import { account, context } from '@/core/context'
 import { qavdb, setEngine, uavdb } from '@/core/database'
+import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { keepFile } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
@@ -45,7 +46,7 @@ test.each([
   expect(askedAll('POST /logout').length).toBe(leaves ? 1 : 0)
 })
 
-test('who leaves records on the phone alone is asked once, with their number, and stays until he agrees', async () => {
+test('who logs out with records on the phone alone is asked; who switches the account reads it above the accounts', async () => {
   signIn()
   const mine = { account: account() }
   await qavdb.transaction([
@@ -57,15 +58,15 @@ test('who leaves records on the phone alone is asked once, with their number, an
   // two photos of one record
   for (const file of ['a.jpg', 'b.jpg']) keepFile({ file, url: '/image/upload', owner: 'r-1', fields: {} })
   const { logout, switchAccount } = openScreen(settingCtrl).ctrl
-  for (const [way, leave] of [
-    ['切换账号', switchAccount],
-    ['退出登录', logout],
-  ] as const) {
-    const leaving = leave()
-    await vi.waitFor(() => expect(question()?.text).toBe(`还有6条记录未上传，只保存在这部手机上。仍要${way}吗？`))
-    await tapQuestion('取消')
-    await leaving
-  }
+  const unsent = '还有6条记录未上传，只保存在这部手机上。'
+  const switching = switchAccount()
+  await vi.waitFor(() => expect(feedback.sheets[0]?.title).toBe(unsent))
+  feedback.sheets[0].choose(undefined)
+  await switching
+  const leaving = logout()
+  await vi.waitFor(() => expect(question()?.text).toBe(`${unsent}仍要退出登录吗？`))
+  await tapQuestion('取消')
+  await leaving
   expect(context.user.id).toBe('u-liwei')
   void logout()
   await vi.waitFor(() => expect(question()).toBeDefined())

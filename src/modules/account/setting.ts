@@ -31,19 +31,19 @@ function counted(count: Promise<number>) {
   return Promise.race([count.catch(() => 0), noneAfterASecond])
 }
 /**
- * A user who records a track has to stop it before he logs out. Else he is asked where records of his are on this phone
- * alone: they stay there, but he may be about to hand it in.
+ * What a user reads before he leaves his account: records of his that are on this phone alone stay there, but he may be
+ * about to hand it in. Nothing while he records a track, which he has to stop first.
  */
-async function mayLeave(way: '退出登录' | '切换账号') {
+async function unsentNote() {
   const tracks = counted(openTracks().then(({ length }) => length))
   const stored = counted(recordsStored())
   // several can only be left over from a fault: they hold nobody back
   if ((await tracks) === 1) {
     await alert('温馨提示', '有轨迹正在采集，请先停止?')
-    return false
+    return undefined
   }
   const records = (await stored) + recordsWithFiles()
-  return !records || confirm(way, `还有${records}条记录未上传，只保存在这部手机上。仍要${way}吗？`, { ok: way })
+  return records ? `还有${records}条记录未上传，只保存在这部手机上。` : ''
 }
 
 /** Logs out. The screen is covered until the server has answered, so that the login opens over no other screen. */
@@ -57,7 +57,8 @@ export function settingCtrl() {
 
   /** Offers the accounts that have logged in on this phone. */
   const switchAccount = once(async () => {
-    if (!(await mayLeave('切换账号'))) return
+    const unsent = await unsentNote()
+    if (unsent === undefined) return
     const others = accounts.filter(account => account.id !== context.user.id)
     const ways = [
       ...others.map(({ empName, loginName }) => `${empName}（${loginName}）`),
@@ -65,7 +66,7 @@ export function settingCtrl() {
       '清除登录记录并退出',
     ]
     const way = await choose(
-      '切换账号',
+      unsent || '切换账号',
       ways.map(text => ({ text })),
     )
     if (way === undefined) return
@@ -78,7 +79,9 @@ export function settingCtrl() {
     await exit()
   })
   const logout = once(async () => {
-    if (await mayLeave('退出登录')) await exit()
+    const unsent = await unsentNote()
+    if (unsent === undefined) return
+    if (!unsent || (await confirm('退出登录', `${unsent}仍要退出登录吗？`, { ok: '退出登录' }))) await exit()
   })
 
   async function textSize() {

@@ -55,7 +55,7 @@ export function hubCtrl({ edition }: HubParams) {
       .map(([name, rows]): Section => ({ category: categories.find(({ list }) => list === name), rows }))
   }
   const toDos = pagedList<Section>(loadAll)
-  whenOutdated(() => void toDos.refresh())
+  whenOutdated(() => toDos.refresh())
 
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
     list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])

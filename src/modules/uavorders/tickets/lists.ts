@@ -1,5 +1,5 @@
 import { toast } from '@/core/feedback'
-import { goto, whenOutdated } from '@/core/screens'
+import { goto } from '@/core/screens'
 import { spokenDays } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -53,20 +53,26 @@ export const allWorkTicketListCtrl = () =>
     renewsOnReturn: true,
   })
 
-/** A list that comes in one piece. When a pull is refused, its rows stay. */
+/**
+ * A list that comes in one piece. When a pull is refused, its rows stay. On the way back they do not: the refusal may mean
+ * that none is left, and the ticket just decided would still stand there.
+ */
 function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkType) {
+  let isPull = false
   const screen: ListScreen<TicketRow> = listScreen({
     title,
     async pages() {
+      const keepsRows = isPull
+      isPull = false
       const page = await serverPage<TicketRow>(1, asked(url))
-      if (!('refused' in page) || !screen.rows.length) return page
+      if (!('refused' in page) || !keepsRows || !screen.rows.length) return page
       toast(page.refused || '暂无记录')
       return screen.rows
     },
+    pulled: () => (isPull = true),
+    renewsOnReturn: true,
     ...ticketRows(typeOf),
   })
-  // the old rows go first: a refusal may mean that none is left, and then the ticket just decided must not stay
-  whenOutdated(() => void screen.restart())
   return screen
 }
 /** The user's work tickets (1) and work orders (2). */

@@ -82,8 +82,9 @@ test('all that waits comes six at a time; a refused pull of a whole list leaves 
   await some.pull()
   expect(some.rows).toHaveLength(5)
   expect(toasts()).toEqual(['暂无记录'])
-  // back from the last decision
+  // back from the last decision; until the answer has come he stays where he was in the list
   show()
+  expect(some.rows).toHaveLength(5)
   await settled()
   expect(some.rows).toEqual([])
 })

@@ -1,3 +1,4 @@
+import { alert, loading } from '@/core/feedback'
 import { currentScreen, switchToNamed } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { Action, ListTicks } from '@/kit/list/listTable'
@@ -8,6 +9,8 @@ interface Handled {
   id: string
   /** Full address. */
   picFilePath?: string
+  /** How far it has been handled, where the list says so. */
+  warnClflagName?: string
 }
 interface Batch<R> {
   /** What a row is called, "预警". */
@@ -20,9 +23,30 @@ interface Batch<R> {
 
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
+  /** The rows of a request without an answer. They may be handled by now, by the user himself: he can send them again. */
+  const unanswered = new Set<string>()
+  /**
+   * The chosen rows that still stand in the list as the user has seen them. The server takes any decision, also one that
+   * a colleague has made otherwise meanwhile.
+   */
+  async function stillOpen(chosen: R[]) {
+    const { list } = screen()
+    await loading(() => list.renew())
+    // the server refuses to say: the list shows why
+    if (list.failed) return []
+    const isAsSeen = (row: R) =>
+      list.rows.some(({ id, warnClflagName }) => id === row.id && warnClflagName === row.warnClflagName)
+    const open = chosen.filter(row => unanswered.has(row.id) || isAsSeen(row))
+    const leftOut = chosen.length - open.length
+    if (leftOut) void alert(`${word}处理`, `有${leftOut}条${word}已有变化，本次未提交，请核对。`)
+    return open
+  }
   /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
-  async function plClSubmit(chosen: R[], decision: { clFlag: number; scgd?: number }) {
+  async function plClSubmit(ticked: R[], decision: { clFlag: number; scgd?: number }) {
     const list = currentScreen()
+    const chosen = await stillOpen(ticked)
+    if (!chosen.length) return
+    for (const { id } of chosen) unanswered.add(id)
     const done = await sendAndTell({
       method: 'post',
       url: '/trans/plcl',
@@ -33,6 +57,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       refused: '保存失败，请重试！',
       tellBy: say,
     })
+    unanswered.clear()
     // opened anew, the list has no search, which may have been for these rows alone
     if (done && currentScreen() === list) switchToNamed(list)
   }

@@ -17,6 +17,7 @@ import { tapButton } from '../../../../../test/lists'
 import { createApp, h } from 'vue'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
+import { http } from '@/core/http'
 import { goto, stack } from '@/core/screens'
 import { fill } from '@/kit/form/fields'
 import WidePicture from '../WidePicture.vue'
@@ -130,6 +131,17 @@ test.each([
   expect(asked(batch)).toEqual({ ids: `${third.id},${first.id}`, ...decision })
   expect(toasts().at(-1)).toBe('处理成功！')
   expect(shownScreen()?.name).toBe('sfPictureInfo')
+})
+
+test('a warning that a colleague has confirmed since the list was loaded is not dismissed', async () => {
+  const screen = await open()
+  const [theirs, mine] = screen.rows
+  for (const row of [theirs, mine]) screen.ticks!.tap(row)
+  await http({ method: 'post', url: '/trans/plcl', params: { ids: theirs.id, clFlag: 1, scgd: 1 } })
+  await tapButton(screen.tickActions(), '误报')
+  await tapQuestion('确定')
+  expect(asked(batch)).toEqual({ ids: mine.id, clFlag: '-1' })
+  expect(question()?.text).toBe('有1条告警已有变化，本次未提交，请核对。')
 })
 
 test('an answer that comes late leaves the screen alone that the user has gone on to', async () => {

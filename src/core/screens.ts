@@ -1,7 +1,8 @@
 import { type InjectionKey, type Ref, inject, onScopeDispose, ref, shallowReactive } from 'vue'
 import { getNowDate } from './dates'
-import { closeSheets, showToastTop } from './feedback'
+import { closeSheets, feedback, showToastTop } from './feedback'
 import { hasState, type ScreenParams, type ScreenState, stateOf, tablesToCome } from './screenTable'
+import { noteSurprise } from './strayTaps'
 
 // The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows the
 // one below as it was left. Opening a home or the login empties the stack first.
@@ -287,8 +288,8 @@ export function screenEvent<Args extends unknown[]>() {
     tell: (...args: Args) => inFront().forEach(tell => tell(...args)),
   }
 }
-export const resumes = screenEvent<[]>()
-/** Runs when the user comes back to the app and this screen is in front. */
+export const resumes = screenEvent<[away?: number]>()
+/** Runs when the user comes back to the app and this screen is in front. `away`: for how many milliseconds he was. */
 export const onResumed = resumes.on
 /** Returns a function that tells whether another day has begun since it was last asked. */
 function newDays() {
@@ -309,10 +310,29 @@ export function onNewDay(tell: () => void) {
   onResumed(look)
   onShown(look)
 }
-/** Runs when what this screen shows may be out of date: it is shown again, or the user comes back on another day. */
-export function whenOutdated(renew: () => void) {
+/** So long outside the app, in milliseconds, is more than a photo, a call or a look at the map takes. */
+const longAway = 10 * 60_000
+/**
+ * Runs when the user comes back to the app after a while, but on the same day: colleagues may have dealt with what this
+ * screen shows. It does not while something is open above the screen that is about it, or while the rows are `inUse`.
+ */
+export function onLongAway(renew: () => unknown, inUse = () => false) {
+  const isNewDay = newDays()
+  onResumed(async (away = 0) => {
+    const { questions, sheets, popups } = feedback
+    if (isNewDay() || away < longAway || questions.length || sheets.length || popups.length || inUse()) return
+    await renew()
+    noteSurprise()
+  })
+}
+/**
+ * Runs when what this screen shows may be out of date: it is shown again, or the user comes back to the app after a while
+ * or on another day. `inUse` is that of `onLongAway`.
+ */
+export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const isNewDay = newDays()
   onResumed(() => isNewDay() && renew())
+  onLongAway(renew, inUse)
   onShown(renew)
 }
 

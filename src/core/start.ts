@@ -197,10 +197,10 @@ async function offerWhenSilent() {
   if (goesOffline === false) exitVpnLogin()
 }
 
-function resumed() {
+function resumed(away?: number) {
   forgetOldFix()
   context.canUploadDwjl = true
-  resumes.tell()
+  resumes.tell(away)
   if (!isLogin()) return
   setTimeout(() => {
     void uploadDw('主动定位')

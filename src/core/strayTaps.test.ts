@@ -1,5 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openScreen, settled } from '../../test/client'
 import { confirm, feedback } from './feedback'
+import { onLongAway, resumes } from './screens'
 import { dropStrayTaps } from './strayTaps'
 
 beforeAll(dropStrayTaps)
@@ -66,4 +68,15 @@ test('a question that opens by itself is not answered by a finger on its way; on
   tap({ x: 250 })
   expect(heard).toEqual(['⋯', '删除'])
   expect(feedback.questions).toHaveLength(2)
+})
+
+test('rows that are renewed when the app is opened again do not come under a finger on its way', async () => {
+  openScreen(() => onLongAway(async () => {}))
+  resumes.tell(20 * 60_000)
+  await settled()
+  tap()
+  expect(heard).toEqual([])
+  vi.advanceTimersByTime(400)
+  tap()
+  expect(heard).toEqual(['⋯'])
 })

@@ -7,6 +7,9 @@ const reaction = 350
 const atOnce = 100
 /** The two halves of a double tap lie no farther apart, in pixels. */
 const nearby = 40
+let surprisedAt = -Infinity
+/** Says that something has just come or moved that no tap has called for: a finger on its way meant what was there. */
+export const noteSurprise = () => (surprisedAt = performance.now())
 
 /** The button, not the picture in it that was hit. */
 const thingOf = (element: Element | null) => element?.closest('button, a, label, [role=button]') ?? element
@@ -18,12 +21,10 @@ const thingOf = (element: Element | null) => element?.closest('button, a, label,
  */
 export function dropStrayTaps() {
   let last = { thing: null as Element | null, x: 0, y: 0, at: -Infinity }
-  let surprisedAt = -Infinity
-  function noteSurprise(open: number, before: number) {
-    const now = performance.now()
-    if (open > before && now - last.at > atOnce) surprisedAt = now
+  function opened(open: number, before: number) {
+    if (open > before && performance.now() - last.at > atOnce) noteSurprise()
   }
-  watch(() => feedback.questions.length + feedback.sheets.length, noteSurprise, { flush: 'sync' })
+  watch(() => feedback.questions.length + feedback.sheets.length, opened, { flush: 'sync' })
 
   /** Whether another thing lies now where the finger has just tapped. */
   function hitsWhatCame(thing: Element | null, { clientX, clientY, timeStamp }: MouseEvent) {

@@ -78,3 +78,22 @@ test.each([
   await vi.advanceTimersByTimeAsync(1000)
   expect(await told).toContain(outcome)
 })
+
+test('who comes back to the app is known to have been away, also while the phone slept', async () => {
+  const phone = await realPhone()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const told = vi.fn()
+  phone.onResume(told)
+  const state = vi.spyOn(document, 'visibilityState', 'get')
+  for (const [shown, pause] of [
+    ['hidden', 900_000],
+    ['visible', 5000],
+    ['hidden', 3000],
+    ['visible', 0],
+  ] as const) {
+    state.mockReturnValue(shown)
+    document.dispatchEvent(new Event('visibilitychange'))
+    vi.setSystemTime(Date.now() + pause)
+  }
+  expect(told.mock.calls).toEqual([[900_000], [3000]])
+})

@@ -163,10 +163,13 @@ export const phone = {
     addEventListener('offline', () => tell(false))
   },
 
-  /** Called on every return to the foreground. */
-  onResume(tell: () => void) {
+  /** Called on every return to the foreground, with the milliseconds that the user was away. */
+  onResume(tell: (away?: number) => void) {
+    // other clocks stand still while the phone sleeps
+    let leftAt = Date.now()
     document.addEventListener('visibilitychange', () => {
-      if (document.visibilityState === 'visible') tell()
+      if (document.visibilityState === 'visible') tell(Date.now() - leftAt)
+      else leftAt = Date.now()
     })
   },
 

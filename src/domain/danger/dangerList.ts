@@ -1,5 +1,5 @@
 import type { Params } from '@/core/http'
-import { goHome, goto, onNewDay, type StateName } from '@/core/screens'
+import { goHome, goto, onLongAway, onNewDay, type StateName } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
@@ -61,6 +61,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     void screen.restart()
     void menu?.getDaiBanShuLiang()
   })
+  onLongAway(() => list.renew(), screen.hasTicks)
   function batchShenhe(state: BatchState, records: DangerRecord[]): void {
     expectChange()
     // a record may come back for its next step: a tick that stayed would send it out with the next batch unseen

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { context } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
-import { goHome, goto, onNewDay, type StateName } from '@/core/screens'
+import { goHome, goto, onLongAway, onNewDay, type StateName } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
@@ -144,6 +144,7 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
   })
   const expectChange = renewOnReturn(screen.list)
   onNewDay(() => void screen.restart())
+  onLongAway(() => screen.list.renew(), screen.hasTicks)
 
   decided.on(id => {
     if (!screen.rows.some(row => row.id === id)) return

@@ -52,6 +52,23 @@ test('a list that was left open in the evening is loaded anew in the morning, an
   expect(pages).toHaveBeenCalledTimes(2)
 })
 
+test('a list is renewed after a while outside the app, not after a photo, nor while rows are ticked', async () => {
+  const { ctrl, pages } = await opened({
+    renewsOnReturn: true,
+    ticks: { key: row => row, actions: () => [], none() {} },
+  })
+  const minutes = 60_000
+  resumes.tell(minutes)
+  expect(pages).toHaveBeenCalledTimes(1)
+  await ctrl.open('1a')
+  resumes.tell(20 * minutes)
+  expect(pages).toHaveBeenCalledTimes(1)
+  ctrl.ticks!.clear()
+  resumes.tell(20 * minutes)
+  expect(ctrl.rows).toEqual(['1a', '1b'])
+  expect(pages).toHaveBeenCalledTimes(2)
+})
+
 test('a filter and another day start the list again, without its ticks', async () => {
   const [filter, period] = [listFilter([{ key: 'name', label: '名称' }]), openScreen(weekStrip).ctrl]
   const { ctrl, pages } = await opened({ filter, period, ticks: { key: row => row, actions: () => [], none() {} } })

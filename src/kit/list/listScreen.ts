@@ -34,6 +34,8 @@ export interface ListScreen<R> {
   readonly filter?: ListFilter
   readonly period?: Period
   readonly ticks?: Ticks<R>
+  /** While rows are ticked, none are renewed unasked: new ones could push them off the pages that are shown. */
+  hasTicks(): boolean
   /** What stands there without rows. */
   readonly empty: string
   /** What stands in the search field. */
@@ -120,7 +122,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       },
     )
   }
-  if (table.renewsOnReturn) whenOutdated(() => void list.renew())
+  const hasTicks = () => !!rowTicks?.chosen.length
+  if (table.renewsOnReturn) whenOutdated(() => list.renew(), hasTicks)
 
   /** The actions that are under way: a second tap on one of them sends nothing twice. */
   const running = new Set<string>()
@@ -157,6 +160,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     period,
     ticks: rowTicks,
+    hasTicks,
     tabs: tabs?.items ?? [],
     get title() {
       return typeof table.title === 'string' ? table.title : table.title()

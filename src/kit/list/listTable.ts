@@ -28,7 +28,7 @@ export interface ListTable<R> {
   key?: (row: R) => unknown
   /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
-  /** The screens that open from here may change the rows: back here, they and the counts are asked for again. */
+  /** Others may change the rows, also the screens that open from here: back here, they and the counts are asked for again. */
   renewsOnReturn?: boolean
   /** What else a pull asks for, beside the rows. */
   pulled?: () => unknown

@@ -120,12 +120,12 @@ export function indexCtrl() {
     return doRefresh(force, quiet)
   }
   const reload = () => renew(true)
-  const comeBack = () => void renew(false, true)
+  const comeBack = () => renew(false, true)
   whenOutdated(comeBack)
   // the phone may have been put away on the way to another line. A mere look at the phone loads nothing
   onResumed(async () => {
     position.value = await getPosition({ quiet: true })
-    if (notLocated.value || hasMoved()) comeBack()
+    if (notLocated.value || hasMoved()) await comeBack()
   })
   const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))
   return { notLocated, pulled, towerListsTwo, openTower, woderenwuList, dangerList, doRefresh, reload, retryRisks }

@@ -7,6 +7,6 @@ import { nearbyTowers } from '@/domain/towers/nearby'
 export function nearbyTowerCtrl(problems = false) {
   const list = pagedList(async () => nearbyTowers(await getPosition(), { problems }))
   // he comes back from a visit or a report: he may stand at another tower by now, and more may be open at this one
-  whenOutdated(() => void list.renew())
+  whenOutdated(() => list.renew())
   return { list }
 }

@@ -32,8 +32,6 @@ export function ownCases() {
     page.count = Number(count) || page.count
   }
   void getDangerCount()
-  whenOutdated(() => {
-    if (page.view === 'defects') void list.renew()
-  })
+  whenOutdated(() => page.view === 'defects' && list.renew())
   return { page, list, getDangerCount }
 }

@@ -5,7 +5,7 @@ import { spokenDistance } from '@/domain/towers/distance'
 import { gotoTdkh, travelSheet } from '@/domain/towers/navigation'
 import { onAccepted } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { goto, onNewDay } from '@/core/screens'
+import { goto, onLongAway, onNewDay } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -84,5 +84,6 @@ export function channelListCtrl(kind: ChannelKind) {
   )
   checkInsEndWithDay(() => screen.list.rows)
   onNewDay(() => void screen.list.renew())
+  onLongAway(() => screen.list.renew())
   return screen
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { decided, reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
-import { goHome, gotoDetail, onNewDay, whenOutdated } from '@/core/screens'
+import { goHome, gotoDetail, onLongAway, onNewDay, whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
@@ -100,6 +100,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   whenOutdated(menu.getDaiBanShuLiang)
   // yesterday's patrols would stand there as done
   onNewDay(() => list.renew())
+  onLongAway(() => list.renew())
 
   return {
     menu,

@@ -55,7 +55,7 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
     })
   })
   // the user or a colleague may have patrolled or reported there
-  whenOutdated(() => void list.renew())
+  whenOutdated(() => list.renew())
   function changeTowerName(text = '') {
     context.placeholder_zhouqi = text
     return list.refresh()

@@ -60,7 +60,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   )
 
   // the user or a colleague may have patrolled or reported there
-  whenOutdated(() => void list.renew())
+  whenOutdated(() => list.renew())
 
   onMovedBetweenLoads(list, reported => {
     // only a list by distance changes as the user walks

@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
-import { gotoDetail, whenOutdated } from '@/core/screens'
+import { gotoDetail, onShown, whenOutdated } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { countOf, deleteRecord, names, recordsPage, type Register, type RegisterRow } from '../requests'
@@ -56,10 +56,12 @@ function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTa
   }
   countBoth()
   whenOutdated(() => {
-    const tab = takeTab(memory)
     countBoth()
-    if (tab === screen.tab) void screen.list.renew()
-    else void screen.show(tab)
+    return screen.list.renew()
+  })
+  onShown(() => {
+    const tab = takeTab(memory)
+    if (tab !== screen.tab) void screen.show(tab)
   })
   return Object.assign(screen, { count })
 }

@@ -44,8 +44,6 @@ export function ownHazards(register: Register, onForm: boolean) {
   if (!onForm && context.onclickTypeFx === '2') void own.defects()
   else own.report()
   void getMyCount()
-  whenOutdated(() => {
-    if (own.view === 'defects') void list.renew()
-  })
+  whenOutdated(() => own.view === 'defects' && list.renew())
   return own
 }

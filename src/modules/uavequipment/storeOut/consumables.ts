@@ -8,8 +8,9 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
 import { type Body, sendRecord, store } from '../common/service'
 import { requisitionFacts } from '../requisitions/facts'
-import { type Requisition, requisitionOf } from '../requisitions/requests'
+import type { Requisition } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
+import { requisitionToIssue } from './toIssue'
 
 const whole = cleanNumber({ decimals: 0 })
 const mostOf = ({ approvalNum }: IssuedRow) => (textOf(approvalNum) === '' ? Infinity : Number(approvalNum))
@@ -19,10 +20,11 @@ const within = (row: IssuedRow, number: unknown) =>
 
 /** Issues the consumables of a granted requisition by number. */
 export function hcChukuCtrl(applyId: string) {
+  const askRequisition = requisitionToIssue('consumable', applyId)
   const order = ref<Requisition>({})
   const rows = ref<IssuedRow[]>([])
   const state = loadOnce(async () => {
-    const requisition = await requisitionOf('consumable', applyId)
+    const requisition = await askRequisition()
     if (!requisition) return false
     order.value = requisition
     rows.value = (requisition.modelList ?? []).map((row: IssuedRow) => ({

@@ -13,8 +13,9 @@ import { checkCodeByMaterial, scanCycle } from '../common/scanning'
 import { post, recordOf } from '../common/service'
 import { choseCtMat } from '../common/sets'
 import { requisitionFacts } from '../requisitions/facts'
-import { type Requisition, requisitionOf } from '../requisitions/requests'
+import type { Requisition } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
+import { requisitionToIssue } from './toIssue'
 
 interface Way {
   placing: 'getUavMaterialCk' | 'getYjUavMaterialCk'
@@ -62,11 +63,12 @@ function deviceIssue({ placing, photos: operation, load }: Way) {
 
 /** The devices of a granted requisition; the scanner opens again until the keeper closes it. */
 export function shebchukuCtrl(applyId: string) {
+  const askRequisition = requisitionToIssue('device', applyId)
   const { issue, rows, ...screen } = deviceIssue({
     placing: 'getUavMaterialCk',
     photos: 'saveCkFile',
     async load() {
-      const order = await requisitionOf('device', applyId)
+      const order = await askRequisition()
       return order && { order, facts: requisitionFacts(order), rows: order.modelList }
     },
   })

@@ -7,9 +7,10 @@ import { kindNames, numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { Listed } from '../requisitions/requests'
+import { issuedStatuses } from './toIssue'
 
 const toIssue = { code: '1', label: '待出库', due: true, statuses: ['1', '2', '3', '5', '6'] }
-const issued = { code: '2', label: '已出库', statuses: ['7', '8'] }
+const issued = { code: '2', label: '已出库', statuses: issuedStatuses }
 const isIn = ({ statuses }: Pick<typeof issued, 'statuses'>, { status }: Listed) => statuses.includes(String(status))
 
 const issueStates = { device: 'shebchuku', consumable: 'hcChuku' } as const

@@ -139,3 +139,18 @@ test('more than was granted is never offered; what the store lacks is named, and
   expect(askedAll('POST /uavMaterialApp/saveHcCk')).toEqual([])
   expect(equipment(client.world).consumables.get('em-sd')).toBe(15)
 })
+
+test.each([
+  ['shebchuku', 'er-1', shebchukuCtrl],
+  ['hcChuku', 'er-5', hcChukuCtrl],
+] as const)(
+  '%s shows as issued what a colleague has issued since the list was loaded',
+  async (state, applyId, form) => {
+    requisitions(client.world).find(({ id }) => id === applyId)!.status = '7'
+    await opened(() => {
+      goto(state, { applyId })
+      return form(applyId)
+    })
+    expect(shownScreen()).toMatchObject({ name: 'ckDetail', params: { applyId } })
+  },
+)

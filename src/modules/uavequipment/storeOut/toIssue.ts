@@ -1,0 +1,20 @@
+import { switchTo, whetherShown } from '@/core/screens'
+import type { Kind } from '../common/assumed'
+import { requisitionOf } from '../requisitions/requests'
+
+/** The statuses of requisitions that have been issued. */
+export const issuedStatuses = ['7', '8']
+
+/**
+ * Makes what reads the requisition that a form issues. The list from which the form was opened may be old: what a
+ * colleague has issued meanwhile is shown as issued, in place of the form.
+ */
+export function requisitionToIssue(kind: Kind, applyId: string) {
+  const isShown = whetherShown()
+  return async () => {
+    const requisition = await requisitionOf(kind, applyId)
+    if (!issuedStatuses.includes(String(requisition?.status))) return requisition
+    if (isShown()) switchTo('ckDetail', { applyId })
+    return undefined
+  }
+}

@@ -157,6 +157,11 @@ describe('on the way', () => {
     expect((await open()).state.currentTower?.id).toBe('b')
   })
 
+  test('a patrol left open at another tower does not become the current one', async () => {
+    rows = [task('b', mine), task('a', { ...mine, distanceDou: 500 })]
+    expect((await open()).state.currentTower?.id).toBe('b')
+  })
+
   test('who walks on is checked out, a colleague is not', async () => {
     rows = [task('a', { ...mine }), task('b', { ...mine, ismyflag: '0', distanceDou: 500 })]
     // typed on the tower's own page

@@ -28,7 +28,8 @@ const confirmAfter = 1000
 
 /**
  * Checks the user in and out as he walks. At every new position the tasks around him are asked for: he is checked in at
- * the towers in range, and checked out of those that he has left, as soon as a second position confirms it. Without `follows` a new position asks for nothing.
+ * the towers in range, and checked out of those that he has left, as soon as a second position confirms it. Without
+ * `follows` a new position asks for nothing.
  */
 export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const state = reactive({
@@ -131,7 +132,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       task.opstatus = '2'
       void qiantui(task)
     }
-    chooseCurrent([...reached, ...perhapsLeft])
+    chooseCurrent(reached, perhapsLeft)
     checkInNear(reached)
     return rows
   }
@@ -144,13 +145,13 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   // ---- the tasks in range ----
   /**
-   * The current tower stays while it is in range. Else the last one where the user is checked in takes its place, if
-   * possible one with an open patrol.
+   * The current tower stays until the user has surely left it. Else the last one in range where he is checked in takes
+   * its place, if possible one with an open patrol.
    */
-  function chooseCurrent(inRange: NearbyTask[]) {
+  function chooseCurrent(inRange: NearbyTask[], perhapsLeft: NearbyTask[]) {
     const checkedIn = inRange.filter(isMine)
     const before = state.currentTower
-    const same = before && checkedIn.find(task => keyOf(task) === keyOf(before))
+    const same = before && [...checkedIn, ...perhapsLeft].find(task => keyOf(task) === keyOf(before))
     state.currentTower = same ?? checkedIn.findLast(task => !isDone(task)) ?? checkedIn.at(-1)
   }
   function checkInNear(inRange: NearbyTask[]) {

@@ -6,7 +6,7 @@ import { cleanNumber } from '@/kit/form/numbers'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
-import { type Body, sendRecord, store } from '../common/service'
+import { type Body, sendRecord } from '../common/service'
 import { requisitionFacts } from '../requisitions/facts'
 import type { Requisition } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
@@ -36,17 +36,16 @@ export function hcChukuCtrl(applyId: string) {
    * Checks the stock right before the record is sent, and so after the look-up: a try that has arrived without its
    * answer has lowered the stock, and the check would refuse it.
    */
-  async function issue(operation: string, body: Body) {
+  async function isInStock(_operation: string, body: Body) {
     const answer = await sendRecord('checkHcNum', body)
-    const isShort = ok(answer, '1')
-    if (!isShort) return store(operation, body)
+    if (!ok(answer, '1')) return true
     const model = (answer as { params?: string }).params ?? ''
     void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false
   }
   const { photos, files, save } = issuing('saveCkFile', {
     granted: { kind: 'consumable', order: () => order.value },
-    send: issue,
+    prepare: isInStock,
   })
   guardUnsaved(() => [rows.value, photos.photos.length], state)
 

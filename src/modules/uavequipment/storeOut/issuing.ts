@@ -5,7 +5,7 @@ import { stepTaken } from '@/kit/draft/lookUps'
 import type { Kind } from '../common/assumed'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import type { IssuedRow } from '../common/groups'
-import { store, storing } from '../common/service'
+import { type store, storing } from '../common/service'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 
 /** A requisition that is being issued. */
@@ -16,13 +16,12 @@ interface Granted {
 /** What every way of issuing has: photos, and a save that leads back to the orders. */
 export function issuing(
   photoOperation: 'saveCkFile' | 'saveYJFile',
-  { granted, prepare, send = store }: { granted?: Granted; prepare?: typeof store; send?: typeof store } = {},
+  { granted, prepare }: { granted?: Granted; prepare?: typeof store } = {},
 ) {
   const photos = equipmentPhotos(photoOperation)
   const leave = () => returnTo('deviceOut')
   const save = storing({
     prepare,
-    send,
     // nobody can look up what was issued in an emergency: a save without an answer is remembered under this name, and
     // the user may issue other devices after it
     ...(!granted && { keptAs: photoOperation, name: '出库单' }),

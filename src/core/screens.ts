@@ -318,11 +318,13 @@ const longAway = 10 * 60_000
  */
 export function onLongAway(renew: () => unknown, inUse = () => false) {
   const isNewDay = newDays()
+  const isShown = whetherShown()
   onResumed(async (away = 0) => {
     const { questions, sheets, popups } = feedback
     if (isNewDay() || away < longAway || questions.length || sheets.length || popups.length || inUse()) return
     await renew()
-    noteSurprise()
+    // on a weak signal the user may have gone on to another screen, where nothing has moved
+    if (isShown()) noteSurprise()
   })
 }
 /**

@@ -55,6 +55,20 @@ test('quick taps on one thing all count', () => {
   expect(heard).toHaveLength(3)
 })
 
+test('quick taps turn the wheel of a date step by step, though each hits another entry', () => {
+  const wheel = document.createElement('ul')
+  wheel.innerHTML = '<li role="button" class="van-picker-column__item"></li>'.repeat(3)
+  document.body.replaceChildren(wheel)
+  let hits = 0
+  wheel.onclick = () => hits++
+  for (const entry of wheel.children) {
+    document.elementFromPoint = () => entry
+    entry.dispatchEvent(new PointerEvent('click', { pointerType: 'touch', bubbles: true, cancelable: true }))
+    vi.advanceTimersByTime(200)
+  }
+  expect(hits).toBe(3)
+})
+
 test('a question that opens by itself is not answered by a finger on its way; one that a tap has opened may be', () => {
   void confirm('系统提示', '貌似没有信号了', { cancel: '退出' })
   vi.advanceTimersByTime(200)
@@ -77,6 +91,17 @@ test('rows that are renewed when the app is opened again do not come under a fin
   tap()
   expect(heard).toEqual([])
   vi.advanceTimersByTime(400)
+  tap()
+  expect(heard).toEqual(['⋯'])
+})
+
+test('a list that is renewed below the screen that is in front holds up no tap there', async () => {
+  let arrive = () => {}
+  const list = openScreen(() => onLongAway(() => new Promise<void>(resolve => (arrive = resolve))))
+  resumes.tell(20 * 60_000)
+  list.cover()
+  arrive()
+  await settled()
   tap()
   expect(heard).toEqual(['⋯'])
 })

@@ -31,6 +31,8 @@ export function dropStrayTaps() {
     if (timeStamp - last.at > reaction || Math.hypot(clientX - last.x, clientY - last.y) > nearby) return false
     // who goes back by two screens taps their arrows quickly, and loses nothing
     if (thing === last.thing || thing?.matches('.screen-back')) return false
+    // a tap turns the wheel of a date, and the next one in the same place turns it further
+    if (thing?.matches('.van-picker-column__item') && thing.parentElement === last.thing?.parentElement) return false
     return thingOf(document.elementFromPoint(last.x, last.y)) !== last.thing
   }
   function tapped(event: PointerEvent) {

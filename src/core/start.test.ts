@@ -24,7 +24,7 @@ import { outbox, sendFile } from './outbox'
 import { onMoved } from './position'
 import { back, gotoNamed as goto, onResumed, screen, stack } from './screens'
 import { replaceTable } from './screenTable'
-import { isLogin } from './session'
+import { exitVpnLogin, isLogin } from './session'
 import { onComeBack, gotoIndex, start } from './start'
 import { unexpected } from './unexpected'
 
@@ -83,6 +83,21 @@ test('who has come to another team since his login works for that one after a re
   events.network(true)
   await settled()
   expect(askedAll(key)).toHaveLength(1)
+})
+
+test.each([
+  ['refused', 1, () => {}],
+  ['of a user who has logged out', 0, exitVpnLogin],
+])("a user's record that is %s is asked for so often: %i", async (_case, times, before) => {
+  const key = 'GET /sys/updateUser'
+  answer(key, () => ({ status: '1' }))
+  await restart()
+  before()
+  await vi.advanceTimersByTimeAsync(5000)
+  await settled()
+  events.network(true)
+  await settled()
+  expect(askedAll(key)).toHaveLength(times)
 })
 
 test('a tapped notification that starts the client opens above the home, however long that takes', async () => {

@@ -173,11 +173,14 @@ export async function updateUserAppVersion() {
 export const renewUser = once(async () => {
   const today = getNowDate()
   if (context.userRenewedOn === today) return
+  const hot = await getHotAppversion()
+  // he may have logged out by now
+  if (!context.user.id) return
   const quiet = true
-  const user = await askUserRecord((await getHotAppversion())?.release, quiet)
-  if (!user) return
+  const user = await askUserRecord(hot?.release, quiet)
+  // a refusal too holds for the day: this is called at each return to the app
   context.userRenewedOn = today
-  if (login({ ...context.user, ...user })) await loadRoles()
+  if (user && login({ ...context.user, ...user })) await loadRoles()
 })
 /** To be called when the user's towers have changed: renews his record and the photo units. */
 export async function updateOffLineDate() {

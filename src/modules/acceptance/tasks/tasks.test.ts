@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import {
   answer,
   asked,
@@ -90,6 +90,17 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   await tapQuestion('确定')
   expect(asked('POST /woderenwu/endTower')).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
   expect(shownScreen()?.name).toBe('woderenwuForList')
+})
+
+test('the towers that the user has left out of the ending stay out, also when he was in another app for a while', async () => {
+  const { ctrl, ticked } = await towers({ ysStatus: '1' })
+  const before = ticked()
+  await ctrl.open(ctrl.rows[1])
+  const chosen = ticked()
+  expect(chosen).not.toBe(before)
+  resumes.tell(11 * 60_000)
+  await settled()
+  expect(ticked()).toBe(chosen)
 })
 
 test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {

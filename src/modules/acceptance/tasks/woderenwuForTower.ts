@@ -73,13 +73,15 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     current.value = tapped
   }
   if (isEnding) watch(() => screen.list.rows, tickUnfinished)
-  whenOutdated(() => {
+  function begin() {
     // a defect that was reported on another line has put the user into the group of that line
     joinGroup()
     current.value = undefined
     screen.ticks!.clear()
     screen.text = ''
     void screen.pull()
-  })
+  }
+  // who has only looked at another app goes on with his choice
+  whenOutdated(begin, () => true)
   return screen
 }

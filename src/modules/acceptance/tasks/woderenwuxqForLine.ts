@@ -31,6 +31,6 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
     // a defect that was reported on another line has put the user into the group of that line
     Object.assign(context, { teamType, panelName, ysStage })
     void screen.pull()
-  })
+  }, screen.hasTicks)
   return screen
 }

@@ -24,7 +24,8 @@ export function monthTaskCtrl() {
     return { table: tableOf(t, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
-  whenOutdated(report.load)
+  // loading covers the report: not for a mere look at another app
+  whenOutdated(report.load, () => true)
 
   function addTask() {
     // the next month strip opens on today's month again

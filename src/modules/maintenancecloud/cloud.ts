@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
 import { cloudUrl, httpBare, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { allPages, type Rows } from '@/kit/draft/lookUps'
+import { allPages, type IsLast, type Rows } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 
@@ -58,18 +58,18 @@ export async function cloudPage<R>(
   return { rows, more: rows.length === params.pageSize }
 }
 /**
- * The user's latest papers, back to the first that `isPast`, on all three tabs of their list: the cloud may have filed
+ * The user's latest papers, up to the first that `isLast`, on all three tabs of their list: the cloud may have filed
  * one under any of them.
  */
 export async function latestPapers<R>(
   { list, tab }: { list: string; tab: string },
-  isPast: (row: R) => boolean,
+  isLast: IsLast<R>,
   envelope?: Envelope,
 ): Promise<Rows<R>> {
   const rows: R[] = []
   for (const code of ['1', '2', '3']) {
     const params = { [tab]: code, kvdUserId: context.user.id, pageSize: 10 }
-    const papers = await allPages(pageNum => cloudPage<R>(list, { ...params, pageNum }, envelope), isPast)
+    const papers = await allPages(pageNum => cloudPage<R>(list, { ...params, pageNum }, envelope), isLast)
     if ('refused' in papers) return papers
     rows.push(...papers.rows)
   }

@@ -1,7 +1,7 @@
 import { dayText } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import type { Rows } from '@/kit/draft/lookUps'
+import { earlierThan, type Rows } from '@/kit/draft/lookUps'
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
 import { isMe, latestPapers } from '../cloud'
@@ -32,8 +32,8 @@ export async function cardsLike(state: keyof typeof lists, sent: Card): Promise<
   // without a number the card cannot be told from others
   if (!numberOf(sent)) return { refused: '' }
   // the user's whole history is not read: the card was written on the day of its `writeDate`
-  const isPast = (card: Card) => isSame(card) || (!!card.writeDate && dayText(card.writeDate) < dayText(sent.writeDate))
-  const cards = await latestPapers<Card>(lists[state], isPast, 'status')
+  const isEarlier = earlierThan(dayText(sent.writeDate), ({ writeDate }: Card) => writeDate)
+  const cards = await latestPapers<Card>(lists[state], (...row) => isSame(row[0]) || isEarlier(...row), 'status')
   return 'refused' in cards ? cards : { rows: cards.rows.filter(isSame) }
 }
 

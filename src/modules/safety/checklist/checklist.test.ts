@@ -9,6 +9,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -205,10 +206,29 @@ test('a header whose answer got lost is found behind a page of newer ones, and n
   answer(key, (...given) => (save(...given), silence()))
   await begin(screen).catch(() => {})
   const all = supervisions(client.world)
-  const ofColleague = { ...all.at(-1)!, generation: 'company', userId: 'u-sunhao' } as const
+  const ofColleague = { ...all[0], userId: 'u-sunhao' }
   all.unshift(...Array.from({ length: 15 }, (_, at) => ({ ...ofColleague, id: `theirs-${at}` })))
   await screen.header!.submit()
   expect(screen.title).toBe('作业准备')
+  expect(askedAll(key)).toHaveLength(1)
+})
+
+test('a header whose answer got lost is not sent again unasked where the list has the oldest first', async () => {
+  const all = supervisions(client.world)
+  const old = { ...all[0], generation: 'company', companyId: 'c-jn' } as const
+  const olds = Array.from({ length: 20 }, (_, at) => ({
+    ...old,
+    id: `old-${at}`,
+    createDate: `2025-06-${at + 10} 08:00`,
+  }))
+  all.splice(0, all.length, ...olds)
+  const { ctrl: screen } = await open(aqgkReportCtrl)
+  const key = 'POST /security/saveRecord1'
+  answer(key, silence)
+  await begin(screen).catch(() => {})
+  void screen.header!.submit()
+  await settled()
+  expect(sheet()).toBeDefined()
   expect(askedAll(key)).toHaveLength(1)
 })
 

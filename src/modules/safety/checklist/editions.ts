@@ -3,7 +3,7 @@ import { dayText } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { returnTo } from '@/core/screens'
-import { addedTo, allPages, type Rows } from '@/kit/draft/lookUps'
+import { addedTo, allPages, latestFirst, type Rows } from '@/kit/draft/lookUps'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { SceneRef } from '../projectRoles'
@@ -57,7 +57,11 @@ export async function madeSince(edition: Edition, day: string, before?: string[]
   // colleagues may have made more than a page of records since
   const isPast = ({ id, createDate }: SafetyRecord) =>
     before.includes(id) || (!!createDate && dayText(createDate) < day)
-  const added = addedTo(await allPages(pageNo => recordsPage(edition, pageNo), isPast), before)
+  const latest = await allPages(pageNo => recordsPage(edition, pageNo), isPast)
+  if ('refused' in latest) return latest
+  // in another order the new record may stand behind those that were there before: the user is asked
+  if (!latestFirst(latest.rows, ({ createDate }) => createDate)) return { refused: '' }
+  const added = addedTo(latest, before)
   if ('refused' in added) return added
   const isOwn = ({ userId, createDate }: SafetyRecord) =>
     (!userId || userId === context.user.id) && (!createDate || dayText(createDate) === day)

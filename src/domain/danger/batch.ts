@@ -30,7 +30,9 @@ const isAtSameStep = (record: DangerRecord, other: DangerRecord) =>
  * batch does not name its step: what a colleague has decided meanwhile would be decided at its next one, unseen.
  */
 export async function stillMarked({ records, list }: Marked) {
-  const page = await dangerPage()(list)
+  // the whole list: among its first ten rows a marked one is missing as soon as others have come before it
+  const params = { ...list.params, pageNo: undefined, pageSize: undefined }
+  const page = await dangerPage()({ ...list, params })
   if ('refused' in page) return undefined
   return records.filter(record => page.rows.some(row => row.id === record.id && isAtSameStep(row, record)))
 }

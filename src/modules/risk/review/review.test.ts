@@ -278,9 +278,13 @@ test('what a colleague has decided meanwhile is left out of a batch', async () =
   signIn('wangfang')
   const [a, b] = marked.records
   const closing = { ...b, taskDefinitionKey: 'fxbhsh_simple' }
-  answer('GET /dangerUpgrades/defectsTodoList', () => ({ status: '1', t: [a, closing] }))
-  goto('defectsUpgradesShenHe')
-  const params = { item: 'a,b,', type: 2, page: 'defectsUpgradesShenHe', marked } as const
+  // a new record has come before the marked ones, of which the list shows only so many
+  const rows = [{ id: 'new' }, a, closing]
+  const url = '/user/todoList'
+  answer(`GET ${url}`, ({ pageSize }) => ({ status: '1', t: rows.slice(0, Number(pageSize ?? 99)) }))
+  goto('defectsReportList')
+  const list = { url, params: { pageNo: 1, pageSize: 1 } }
+  const params = { item: 'a,b,', type: 2, page: 'defectsReportList', marked: { ...marked, list } } as const
   const { ctrl } = openScreen(() => batchShenheCtrl(params))
   await settled()
   for (const group of ctrl.groups.groups) ctrl.groups.choose(group, '1')

@@ -14,10 +14,12 @@ import {
   gotoNamed as goto,
   later,
   onShown,
+  resumes,
   returnAnew as returnAnewTyped,
   screen,
   setGuard,
   stack,
+  whenOutdated,
 } from './screens'
 import { addScreens, needLoginView, replaceTable } from './screenTable'
 
@@ -207,4 +209,17 @@ test('the back key asks a screen that has something to lose; the screen itself e
   expect(names()).toEqual(['index', 'DaoxianForm'])
   back()
   expect({ screens: names(), hold: hold.mock.calls.length }).toEqual({ screens: ['index'], hold: 1 })
+})
+
+test('what was renewed on the way back to it in the morning stays as it is while the user takes a photo', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
+  const renew = vi.fn()
+  const { cover, show } = openScreen(() => whenOutdated(renew))
+  cover()
+  vi.setSystemTime(new Date(2026, 11, 2, 7))
+  show()
+  resumes.tell(3000)
+  expect(renew).toHaveBeenCalledTimes(1)
+  resumes.tell(20 * 60_000)
+  expect(renew).toHaveBeenCalledTimes(2)
 })

@@ -318,6 +318,7 @@ const longAway = 10 * 60_000
  */
 export function onLongAway(renew: () => unknown, inUse = () => false) {
   const isNewDay = newDays()
+  onShown(isNewDay)
   const isShown = whetherShown()
   onResumed(async (away = 0) => {
     const { questions, sheets, popups } = feedback
@@ -335,6 +336,8 @@ export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const isNewDay = newDays()
   onResumed(() => isNewDay() && renew())
   onLongAway(renew, inUse)
+  // it is of today from then on: a look at another app renews nothing more
+  onShown(isNewDay)
   onShown(renew)
 }
 

@@ -8,6 +8,7 @@ import { goto } from '@/core/screens'
 import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow } from '@/domain/local/flights'
 import { pagedList } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
+import { whenErased } from '@/kit/list/whenTyped'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
 import { rethrowFault, phone } from '@/plugins/phone'
@@ -75,6 +76,21 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     return { rows: parts, more: parts.length > 0 }
   })
 
+  /** Searches the library for what has been typed. */
+  function loadDataNew() {
+    if (refusesChange()) {
+      state.search = ''
+      return
+    }
+    partName = state.search
+    return library.restart()
+  }
+  whenErased(
+    () => state.search,
+    () => partName,
+    loadDataNew,
+  )
+
   /** Gives the selected photo a part of the library. */
   const getPartMessage = once(async ({ id: partcode, partName: partname }: LibraryPart) => {
     const photo = selected.value
@@ -117,15 +133,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     getPartMessage,
     deleteImages,
     dangerReport,
-    /** Searches the library for what has been typed. */
-    loadDataNew() {
-      if (refusesChange()) {
-        state.search = ''
-        return
-      }
-      partName = state.search
-      return library.restart()
-    },
+    loadDataNew,
     loadMore: () => refusesChange() || library.loadMore(),
     retry() {
       const hasNoNetwork = cutOff() || (offline && context.internetStatus === false)

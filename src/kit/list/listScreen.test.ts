@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
@@ -103,6 +103,21 @@ test('further pages go on with what was searched for; a search on the phone asks
   ctrl.text = ' b'
   expect(ctrl.rows).toEqual(['1b'])
   expect(pages).toHaveBeenCalledOnce()
+})
+
+test('a search that is in force ends as soon as its text is erased, also by the keyboard', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { ctrl, pages } = await opened({ search: { placeholder: '', onEnter: true } })
+  async function type(text: string) {
+    ctrl.text = text
+    await vi.advanceTimersByTimeAsync(300)
+  }
+  // nothing was searched for yet
+  for (const text of ['0', '', '012']) await type(text)
+  await ctrl.search()
+  for (const text of ['01', '']) await type(text)
+  expect(pages.mock.calls.map(([asked]) => asked.text)).toEqual(['', '012', ''])
 })
 
 test('a record of which the server has sent no text is no empty strip', async () => {

@@ -7,7 +7,7 @@ import type { ListFilter } from '@/kit/filter/listFilter'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
 import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
 import { pagedList, type PagedListOf } from './pagedList'
-import { whenTyped } from './whenTyped'
+import { whenErased, whenTyped } from './whenTyped'
 
 /**
  * The controller of a list screen, from its table: `listTable.ts` has an example, and says what each option does.
@@ -120,6 +120,13 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       () => {
         if (state.text !== searched.text) return restart()
       },
+    )
+  }
+  if (search?.onEnter && !search.needed) {
+    whenErased(
+      () => state.text,
+      () => searched.text,
+      restart,
     )
   }
   const hasTicks = () => !!rowTicks?.chosen.length

@@ -6,3 +6,12 @@ export const whenTyped = (typed: () => unknown, run: () => unknown, pause = 300)
     const timer = setTimeout(run, pause)
     onCleanup(() => clearTimeout(timer))
   })
+
+/**
+ * Runs once the user has emptied the field of a search that is in force. The field's own `clear` comes only from its ×,
+ * not from the keyboard.
+ */
+export const whenErased = (text: () => string, inForce: () => string | undefined, run: () => unknown) =>
+  whenTyped(text, () => {
+    if (!text().trim() && inForce()?.trim()) return run()
+  })

@@ -4,6 +4,7 @@ import { dayRange } from '@/kit/dates/dayRange'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { pagedList } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
+import { whenErased } from '@/kit/list/whenTyped'
 
 declare module '@/core/locals' {
   interface Settings {
@@ -35,6 +36,7 @@ export function tongdaoAnaylzeCtrl() {
   /** The days that the latest load has asked for. */
   let loadedDays = ''
   const lineName = ref('')
+  let searchedName = ''
 
   const datas = pagedList<ChannelStatistics>(load, {
     renewed() {
@@ -44,6 +46,7 @@ export function tongdaoAnaylzeCtrl() {
   })
   async function load() {
     loadedDays = days()
+    searchedName = lineName.value
     const { xunshiType, tongjiType } = queryParams
     const params = {
       xunshiType,
@@ -59,6 +62,12 @@ export function tongdaoAnaylzeCtrl() {
   function loadData() {
     return datas.restart()
   }
+
+  whenErased(
+    () => lineName.value,
+    () => searchedName,
+    loadData,
+  )
 
   function change(part: Partial<Query>) {
     Object.assign(queryParams, part)

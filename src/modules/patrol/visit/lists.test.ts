@@ -100,12 +100,16 @@ test('task towers are marked by their dangers, searched by name, and asked for a
   const { ctrl, cover, show } = openScreen(() => qianDaoTaskListCtrl({ item: 'teshu' }))
   await settled()
   expect(ctrl.list.rows.map(row => row.hasQX)).toEqual(['0', '2', '1'])
-  await ctrl.changeTowerName('001')
+  ctrl.text.value = '001'
+  await ctrl.changeTowerName()
   expect(asked(url)).toMatchObject({ xunshiDalei: '2', towerName: '001', currentPage: '1' })
   cover()
   show()
   await settled()
   expect(askedAll(url)).toHaveLength(3)
+  // erased by the keyboard, the search is not in force any more
+  ctrl.text.value = ''
+  await vi.waitFor(() => expect(asked(url)).toMatchObject({ towerName: '' }), 5000)
 })
 
 test('a refused daily list says why, can be tried again, and leaves no rows of the other tab', async () => {

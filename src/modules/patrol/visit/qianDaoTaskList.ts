@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { goto, whenOutdated } from '@/core/screens'
@@ -5,6 +6,7 @@ import { pagedList } from '@/kit/list/pagedList'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { whenErased } from '@/kit/list/whenTyped'
 
 declare module '@/core/context' {
   interface Context {
@@ -32,6 +34,7 @@ export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {})
 
 /** The towers of the user's patrol tasks, in the order in which the server lists them for his position. */
 export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
+  const text = ref(context.placeholder_zhouqi ?? '')
   let near: Position | undefined
   const list = pagedList<TaskTower>(async currentPage => {
     // all pages are asked for from one position, or rows would change places between them
@@ -56,9 +59,14 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
   })
   // the user or a colleague may have patrolled or reported there
   whenOutdated(() => list.renew())
-  function changeTowerName(text = '') {
-    context.placeholder_zhouqi = text
+  function changeTowerName() {
+    context.placeholder_zhouqi = text.value
     return list.refresh()
   }
-  return { list, changeTowerName }
+  whenErased(
+    () => text.value,
+    () => context.placeholder_zhouqi,
+    changeTowerName,
+  )
+  return { text, list, changeTowerName }
 }

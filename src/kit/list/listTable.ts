@@ -111,7 +111,7 @@ export interface Search<R> {
   missing?: string
   /** With `onEnter`: the server finds nothing without a text, so emptying the field does not load the list again. */
   needed?: boolean
-  /** Whether a loaded row is found; no server is asked: `(row, text) => row.name.includes(text)`. */
+  /** Whether a loaded row is found; no server is asked: `(row, text) => contains(row.name, text)`. */
   finds?: (row: R, text: string, tab: string) => boolean
 }
 

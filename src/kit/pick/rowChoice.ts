@@ -1,6 +1,7 @@
 import { computed, markRaw, ref, shallowReactive, shallowRef, toRaw } from 'vue'
 import { confirm as ask } from '@/core/feedback'
 import { tell } from '@/kit/form/checks'
+import { contains } from '@/kit/list/contains'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
 import type { ManyOptions } from './pickRows'
@@ -30,7 +31,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   const found = computed(() => {
     const typed = text.value.trim()
     const wanted = toPinyin.value(typed).toLowerCase()
-    return rows.filter((row, at) => label(row)?.includes(typed) || spelled.value[at].includes(wanted))
+    return rows.filter((row, at) => contains(label(row), typed) || spelled.value[at].includes(wanted))
   })
   const atHand = (pageNo: number) => ({
     rows: found.value.slice((pageNo - 1) * pageSize, pageNo * pageSize),

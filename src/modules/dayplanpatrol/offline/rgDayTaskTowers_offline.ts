@@ -5,6 +5,7 @@ import { goto, returnTo } from '@/core/screens'
 import { planTowers } from '@/domain/local/plans'
 import { myVisits, visits } from '@/domain/local/visits'
 import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { contains } from '@/kit/list/contains'
 import { listScreen } from '@/kit/list/listScreen'
 import type { PlanRow } from './rgDayTask_offline'
 
@@ -57,7 +58,7 @@ export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
   async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
     // all pages are sorted from one position, or rows would change places between them
     if (pageNo === 1) position = await getPosition().catch(() => undefined)
-    const matches = (await towersAround()).filter(tower => (tower.towerName ?? '').includes(text.trim()))
+    const matches = (await towersAround()).filter(tower => contains(tower.towerName, text))
     const rows = await withDangers(matches.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
     return { rows, more: matches.length > pageNo * pageSize }
   }

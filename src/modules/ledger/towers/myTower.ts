@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
+import { contains } from '@/kit/list/contains'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { mode } from '../applications/changes'
@@ -21,7 +22,7 @@ export function myTowerCtrl() {
   return listScreen<Tower>({
     title: '我的杆塔',
     corner: () => ({ label: deleting.value ? '完成' : '删除', run: () => (deleting.value = !deleting.value) }),
-    search: { placeholder: '请输入关键字...', finds: (tower, text) => !!tower.towerName?.includes(text) },
+    search: { placeholder: '请输入关键字...', finds: (tower, text) => contains(tower.towerName, text) },
     pages: () => serverPage(1, { method: 'get', url: '/bas/getMyTower', params: { ownerId }, success: '0' }),
     renewsOnReturn: true,
     row: tower => ({ title: tower.towerName }),

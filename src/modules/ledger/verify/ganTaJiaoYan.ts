@@ -28,7 +28,7 @@ export function ganTaJiaoYanCtrl() {
   onShown(() => void loading.again())
   return {
     text,
-    found: computed(() => towers.value.filter(tower => nameOfTower(tower).includes(text.value))),
+    found: computed(() => towers.value.filter(tower => nameOfTower(tower).includes(text.value.trim()))),
     loading,
     jiaoyan,
     async showSetting() {

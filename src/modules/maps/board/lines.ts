@@ -6,6 +6,7 @@ import { http, httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import type { Line, MapTower } from '@/domain/towers/records'
+import { contains } from '@/kit/list/contains'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 declare module '@/core/context' {
@@ -60,7 +61,7 @@ export function lineChoice() {
       query: {
         title: '搜索线路',
         loading: all,
-        lines: computed(() => lines(line => line.lineName.includes(searched.value))),
+        lines: computed(() => lines(line => contains(line.lineName, searched.value))),
       },
     },
     dianyaDengjiStr: computed(() => context.dianyaDengji?.label),

@@ -4,6 +4,7 @@ import { getUnitId } from '@/core/helpers'
 import { type Answer, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Staff } from '@/domain/maps/staff'
+import { contains } from '@/kit/list/contains'
 import { pagedList } from '@/kit/list/pagedList'
 import { onServer } from '@/kit/record/storedFiles'
 import { leaderFlag } from './towers'
@@ -36,7 +37,7 @@ export function staffList(type: string, deptIdTemp?: string) {
     return asList(answer.t).map(person => ({ ...person, photo: onServer(person.photo) }))
   })
   function listed({ empName, userType }: Staff) {
-    if (searched.value !== undefined) return (empName ?? '').includes(searched.value)
+    if (searched.value !== undefined) return contains(empName, searched.value)
     // a category that was chosen earlier does not count where there is no button to change it
     const wanted = hasCategories.value ? shudiParams_map.value.type : -1
     return wanted < 0 || String(userType) === String(wanted)

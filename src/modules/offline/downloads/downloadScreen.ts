@@ -1,5 +1,6 @@
 import { alert, confirm, showToastTop } from '@/core/feedback'
 import { type Download, downloading } from '@/kit/download/download'
+import { contains } from '@/kit/list/contains'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Brought, Page, Refusal } from '@/kit/list/pagedList'
@@ -57,7 +58,7 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
       if (!onPhone.has(id)) return 0
       return downloadedNow.has(id) ? 1 : 2
     }
-    const matches = page.rows.filter(offer => !search || (search.nameOf(offer) ?? '').includes(text.trim()))
+    const matches = page.rows.filter(offer => !search || contains(search.nameOf(offer), text))
     return { ...page, rows: matches.map(offer => ({ offer, xiazaiflag: markOf(String(source.idOf(offer))) })) }
   }
   async function onPhone(pageNo: number, text: string) {

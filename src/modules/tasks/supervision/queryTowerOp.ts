@@ -4,6 +4,7 @@ import { asList, saveSetting, setting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { browseTowerRecords } from '@/domain/towers/towerRecords'
 import { listFilter } from '@/kit/filter/listFilter'
+import { contains } from '@/kit/list/contains'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { serverPage } from '@/kit/list/serverPage'
@@ -109,7 +110,7 @@ export const queryTowerOpLinesCtrl = ({
 }) =>
   listScreen<PatrolledGroup>({
     title: team.name ?? '线路',
-    search: { placeholder: '请输入线路名称', finds: (line, text) => !!line.lineName?.includes(text) },
+    search: { placeholder: '请输入线路名称', finds: (line, text) => contains(line.lineName, text) },
     pages({ pageNo }) {
       const params = { ...scope, lineName: lineName || undefined }
       return serverPage(pageNo, { method: 'get', url: '/bas/getLineByBanzu', params, success: null })
@@ -121,7 +122,7 @@ export const queryTowerOpLinesCtrl = ({
 /** "12" finds every tower whose number contains 12; "3 9" finds the third to the ninth tower along the line. */
 function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
   const [first, last] = text.split(' ')
-  if (last === undefined) return String(towerNo).includes(text)
+  if (last === undefined) return contains(String(towerNo), text)
   return Number(ordernum) >= Number(first) && Number(ordernum) <= Number(last)
 }
 const isPatrolled = (tower: QueriedTower) => String(tower.status) !== '0'

@@ -8,7 +8,7 @@ import {
   forget,
   isMine,
   keepFile,
-  noteSent,
+  noteFile,
   plain,
   refresh,
   reloadEntries,
@@ -16,20 +16,10 @@ import {
 } from './outboxEntries'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import { aborted, forgetTurn, inTurn } from './outboxTurn'
-import {
-  idIn,
-  isLoggedOut,
-  isLost,
-  listedFile,
-  recordOpened,
-  stopsAll,
-  upload,
-  type UploadAnswer,
-  whyNotSent,
-} from './upload'
+import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAnswer, whyNotSent } from './upload'
 
 // Sends what the outbox holds. `outboxEntries.ts` writes it down, `outboxTurn.ts` lets one page send at a time.
-export { entryOf, idOfSent, keepFile, letGo, outbox, waitingFor, written } from './outboxEntries'
+export { entryOf, idOfSent, keepFile, letGo, outbox, waitingFor, wasDeleted, written } from './outboxEntries'
 export type { NewOutgoing, Outgoing } from './outboxStore'
 
 /** Reads what the last run left, as a new start does, and from then on follows the client's other pages. */
@@ -79,8 +69,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     answer = (await storedFile(entry)) ?? (await transfer(entry, signal))
   } catch (failure) {
     const reason = whyNotSent(failure)
-    // an ended session is a reason too, but says nothing against this file
-    const refused = !!reason && !isLoggedOut(failure)
+    // an ended session or a busy server is a reason too, but says nothing against this file
+    const refused = !!reason && !stopsAll(failure)
     Object.assign(entry, { state: 'failed', share: 0, reason, refused })
     throw failure
   }
@@ -92,7 +82,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   }
   // a draft that comes back needs the id: to delete the file on the server, or not to send what is still on the phone
   // again
-  if (entry.deletable || entry.keep) noteSent(entry.file, idIn(answer))
+  if (entry.deletable || entry.keep) noteFile({ file: entry.file, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepNext(entry, answer)
   const struckOff = forget(entry)
@@ -128,13 +118,30 @@ function setUnsure(entry: Outgoing, unsure: boolean) {
  * Takes back a file that the user has deleted: it is not sent any more, and goes from the phone. Where it may have
  * reached the server, `undo` deletes it there, and is given what the server answered to the file.
  */
-export async function takeBack(file: string, undo?: (answer: UploadAnswer) => unknown) {
-  const entry = entryOf(file)
+export async function takeBack(file: string, undo?: (answer: UploadAnswer) => unknown, entry = entryOf(file)) {
   if (entry?.state === 'sending') takenBack.set(entry.id, undo ?? (() => {}))
   else if (entry && undo) void undoStored(entry, undo)
   if (entry) await forget(entry)
   if (entry?.next) await deleteFileByPath(entry.next.file)
   if (!entry?.keep) await deleteFileByPath(file)
+}
+
+/**
+ * Deletes a refused file for good. The form or visit that shows it takes it out, also when it is opened again: without
+ * its entry it would count there as sent.
+ */
+export async function deleteRefused(entry: Outgoing) {
+  // while the user was asked, it may have set out once more, or arrived
+  if (!allEntries.has(entry.id) || !entry.refused) return
+  noteFile({ file: entry.file, deleted: true })
+  for (const tell of deletionListeners) tell(entry)
+  await takeBack(entry.file, undefined, entry)
+}
+const deletionListeners = new Set<(entry: Outgoing) => void>()
+/** Told about every refused file that the user deletes. */
+export function onRefusedDeleted(tell: (entry: Outgoing) => void) {
+  deletionListeners.add(tell)
+  return () => void deletionListeners.delete(tell)
 }
 
 /** A file whose upload got no answer may be on the server all the same. */

@@ -9,7 +9,8 @@ declare module './locals' {
   interface Stored {
     /** Where earlier releases kept the entries. */
     outbox: (Omit<Outgoing, 'account' | 'accepted'> & { userId: string; accepted: Accepted | 'any' })[]
-    sentFiles: { file: string; id?: string }[]
+    /** What has become of files: the server has them, or the user has deleted them after a refusal. */
+    sentFiles: { file: string; id?: string; deleted?: boolean }[]
   }
 }
 
@@ -150,13 +151,18 @@ export function letGo(file: string) {
   return true
 }
 
+const latestNote = (file: string) => storedList('sentFiles').findLast(note => note.file === file)
 /** The id that the server has given a file of this phone. */
-export const idOfSent = (file: string) => storedList('sentFiles').find(sent => sent.file === file)?.id
-/** Notes the id for `idOfSent`. Only drafts ask, each for its own few files: the latest 200 are enough. */
-export function noteSent(file: string, id?: string) {
+export const idOfSent = (file: string) => latestNote(file)?.id
+/** Whether the user has deleted a file that the server had refused. */
+export const wasDeleted = (file: string) => !!latestNote(file)?.deleted
+/**
+ * Notes a file for `idOfSent` or `wasDeleted`. Only drafts ask, each for its own few files: the latest 200 are enough.
+ */
+export function noteFile(note: { file: string; id?: string; deleted?: boolean }) {
   try {
-    locals.setObject('sentFiles', [...storedList('sentFiles').slice(-199), { file, id }])
+    locals.setObject('sentFiles', [...storedList('sentFiles').slice(-199), note])
   } catch {
-    // the phone's store is full: the file has arrived all the same
+    // the phone's store is full: the file has arrived or gone all the same
   }
 }

@@ -1,6 +1,20 @@
 import { expect, test } from 'vitest'
 import { reactive } from 'vue'
-import { asked, askedAll, client, localFile, openScreen, signIn, tapSheet } from '../../../test/client'
+import { Reply } from '../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../test/client'
+import { outbox } from '@/core/outbox'
+import { sendAgain } from '@/kit/photos/sendAgain'
 import { photoUnits } from './photoUnits'
 import type { CheckInTarget } from './target'
 
@@ -27,4 +41,29 @@ test('a photo whose sheet was open when the check-in happened by itself is delet
   await deleting
   expect(asked('GET /xunshi/deletePic')).toMatchObject({ opid: 'visit' })
   expect(ctrl.units[0].photoList).toEqual([])
+})
+
+test('a refused photo that is deleted from the waiting files no longer counts for its unit', async () => {
+  signIn('liwei')
+  client.script.takePhoto = () => localFile('shot.jpg')
+  answer('POST /image/uploadImageForNewURL', () => new Reply(400))
+  const { ctrl } = openScreen(() =>
+    photoUnits(
+      { id: 'tower', towerName: '001', opId: 'visit' },
+      () => '',
+      { quality: { rate: 100 } },
+      async () => true,
+    ),
+  )
+  await ctrl.load([{ label: '塔号牌', value: '2', required: '1', beforeQiandao: '0' }])
+  const taking = ctrl.takePhotoForBefore(ctrl.units[0])
+  await settled()
+  await tapQuestion('确定')
+  await taking
+  expect(ctrl.lacking()).toBeUndefined()
+  const deleting = sendAgain(() => outbox.entries)
+  await settled()
+  await tapQuestion('删除')
+  await deleting
+  expect(ctrl.lacking()?.label).toBe('塔号牌')
 })

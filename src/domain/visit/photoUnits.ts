@@ -1,7 +1,16 @@
 import { context } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import { keepFile, onAccepted, outbox, sendWaiting, waitingFor, whyWaiting, written } from '@/core/outbox'
+import {
+  keepFile,
+  onAccepted,
+  onRefusedDeleted,
+  outbox,
+  sendWaiting,
+  waitingFor,
+  whyWaiting,
+  written,
+} from '@/core/outbox'
 import { idIn } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
@@ -197,6 +206,12 @@ export function photoUnits(
     onAccepted((entry, answer) => {
       const photo = allPhotos().find(({ imageURI }) => imageURI === entry.file)
       if (photo) photo.id = idIn(answer)
+    }),
+  )
+  // its unit needs another photo before the check-out
+  onScopeDispose(
+    onRefusedDeleted(({ file }) => {
+      for (const unit of units.value) unit.photoList = unit.photoList.filter(({ imageURI }) => imageURI !== file)
     }),
   )
 

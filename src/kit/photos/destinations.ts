@@ -5,6 +5,7 @@ import {
   letGo,
   type NewOutgoing,
   onAccepted,
+  onRefusedDeleted,
   type Outgoing,
   sendFile,
   sendWaiting,
@@ -103,6 +104,11 @@ export const toRecord =
       if (attachment && entry.owner === owner()) Object.assign(attachment, { id: idIn(answer), sent: true })
     })
     onScopeDispose(stop, true)
+    const stopDeletions = onRefusedDeleted(entry => {
+      const index = list().findIndex(({ file }) => file === entry.file)
+      if (index >= 0 && entry.owner === owner()) list().splice(index, 1)
+    })
+    onScopeDispose(stopDeletions, true)
     /** Sends the files of the list before their record; returns why one is not on the server. */
     async function goAhead() {
       keepAll({ ahead: true })

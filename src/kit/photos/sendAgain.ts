@@ -1,5 +1,5 @@
 import { confirm, toast } from '@/core/feedback'
-import { type Outgoing, sendWaiting, takeBack } from '@/core/outbox'
+import { deleteRefused, type Outgoing, sendWaiting } from '@/core/outbox'
 
 /**
  * Sends waiting files again. One that the server does not take, or that the phone cannot read any more, would wait for
@@ -13,11 +13,12 @@ export async function sendAgain(files: () => Outgoing[]) {
     if (isLost) break
   }
   const refused = files().filter(entry => entry.refused)
-  if (!refused.length) return
+  // a busy server takes them later: the user only reads why they still wait
+  if (!refused.length) return toast(files().find(entry => entry.reason)?.reason ?? '', 'bottom')
   const reasons = [...new Set(refused.map(entry => entry.reason))].join('\n')
   const text = `有${refused.length}个文件没有被接收：\n${reasons}\n要从手机中删除吗？`
   if (!(await confirm('上传失败', text, { cancel: '保留', ok: '删除' }))) return
-  for (const { file } of refused) await takeBack(file)
+  for (const entry of refused) await deleteRefused(entry)
 }
 
 /** A tap on a file of a strip that has failed; where it fails again, the user reads why. */

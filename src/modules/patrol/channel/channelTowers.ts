@@ -3,7 +3,7 @@ import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, httpBare, ok, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
-import { keepFile, onAccepted, sendWaiting, waitingFor } from '@/core/outbox'
+import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -57,6 +57,13 @@ export function channelTowers(channel: ChannelItem) {
     onAccepted((entry, answer) => {
       const tower = towerLists.value.find(listed => entry.owner === ownerOf(listed))
       if (tower) tower.opid ||= recordOpened(answer)
+    }),
+  )
+  onScopeDispose(
+    onRefusedDeleted(({ file }) => {
+      for (const tower of towerLists.value) {
+        tower.videoFiles = tower.videoFiles?.filter(({ imageURI }) => imageURI !== file)
+      }
     }),
   )
 

@@ -43,6 +43,12 @@ async function confirmAll(page: Page) {
   }
 }
 
+/** Waits until all that a login downloads by itself is on the phone. */
+export const loginDataCame = (page: Page) =>
+  page.waitForFunction(
+    `localStorage.local_checkedTable_flag && qavdb.count("SELECT count(1) FROM offline_part WHERE part = 'riskLibrary'")`,
+  )
+
 /** Writes rows straight into the phone's databases; a table that has an `account` gets the user's. */
 export async function putRows(page: Page, tables: Rows) {
   if (!Object.keys(tables).length) return

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { loginDataCame } from '../../test/browserDownloads'
 import { demoUrl, login, openPhone } from '../../test/e2e/browser'
 
 const today = new Date().toLocaleDateString('sv')
@@ -26,7 +27,7 @@ async function refreshTasks(page: Page, tasks = ['a', 'b', 'c'].map(task)) {
 /** The login fetches the demo's tasks, and the towers. */
 async function loginWithTasks(page: Page) {
   await login(page, 'liwei')
-  await page.waitForFunction(`localStorage.offlineData?.includes('riskLibrary')`)
+  await loginDataCame(page)
 }
 async function reopen(page: Page) {
   await page.goto(demoUrl())

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { downloadAll } from '../../test/browserDownloads'
+import { downloadAll, loginDataCame } from '../../test/browserDownloads'
 import { openState } from '../../test/browserPhone'
 import { demoUrl, login, openPhone, told } from '../../test/e2e/browser'
 
@@ -28,7 +28,7 @@ async function downloadAgain(page: Page) {
 test('a large download that is cancelled, or finds the phone full, leaves the old towers', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
-  await page.waitForFunction(`localStorage.offlineData?.includes('riskLibrary')`)
+  await loginDataCame(page)
   const many = Array.from({ length: 100_000 }, (_, index) => ({ id: `t-${index}`, towerName: '杆塔'.repeat(20) }))
   await page.route('**/offline/getTowerByOffice*', route => route.fulfill({ json: many }))
   await openState(page, 'offLineData')

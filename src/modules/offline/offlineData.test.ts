@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { account, context } from '@/core/context'
-import { qavdb } from '@/core/database'
+import { qavdb, setEngine } from '@/core/database'
 import { getNowDate } from '@/core/dates'
 import { saveSetting } from '@/core/locals'
 import { centerOffLine } from '@/core/offlineMode'
@@ -17,7 +17,7 @@ import { countWaiting } from '@/domain/local/visitUploads'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { answers } from '../../../demo'
 import { taskTowers, towersOf } from '../../../demo/offline/downloads'
-import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
+import { answer, asked, askedAll, client, memoryEngine, signIn, silence, toasts } from '../../../test/client'
 import { afterLogin, updateTask } from './offlineData'
 
 const tasks = 'GET /offline/findTaskDataList'
@@ -118,6 +118,15 @@ test('what an earlier release has downloaded for this login is renewed within a 
   vi.useFakeTimers({ now: Date.now() + 7 * 24 * 3_600_000, toFake: ['Date'] })
   await afterLogin()
   expect(askedAll(group)).toHaveLength(1)
+})
+
+test('after a damaged database was replaced by an empty one, the next start downloads all again', async () => {
+  saveSetting('offlineDataLogin', `${account()} ${context.user.loginTime}`)
+  await afterLogin()
+  setEngine(memoryEngine)
+  await afterLogin()
+  expect(await towers.count()).toBe(towersOf(client.world, 'o-1').length)
+  expect([await companyConfig('patrol_app_in'), await haveLibrary()]).toEqual(['1', true])
 })
 
 test("who logs in after a colleague gets his own base data at the next start, where the login's download failed", async () => {

@@ -3,6 +3,7 @@ import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, setting } from '@/core/locals'
 import { isOffLine, worksOffline } from '@/core/offlineMode'
+import { table } from '@/core/tables'
 import { renewBaseData, takeOverParts } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { takeOverEarlierRows } from '@/domain/local/earlierRows'
@@ -17,8 +18,6 @@ import { downloadTowers } from './downloads/requests'
 declare module '@/core/locals' {
   interface Stored {
     local_checkedTable_flag: { checked: number }
-    /** When each part of what is needed without signal has come for this login. */
-    offlineData: { login: string; came: Record<string, number> }
   }
   interface Settings {
     /** The login for which an earlier release has downloaded all parts; it noted no time. */
@@ -36,6 +35,12 @@ declare module '@/core/context' {
   }
 }
 keptAtLogout('canUpdateTaskFlag')
+
+/**
+ * When each part of what is needed without signal has come, and for which login. It lies in the database that holds the
+ * parts: one that was damaged begins empty, and all of them come again.
+ */
+const arrivals = table('offline_part', { part: 'id', login: 'text', time: 'integer' })
 
 /** Makes the offline tables that are missing, on a phone where the shell has not made them. */
 async function checkOfflineDbTable() {
@@ -66,27 +71,24 @@ const week = 7 * 24 * 3_600_000
 async function loginData() {
   if (isOffLine()) return
   const login = thisLogin()
-  const came = cameFor(login)
   const parts = { towers: offlineTowerData, baseData: renewBaseData, riskLibrary }
+  await takeOverArrivals(login, Object.keys(parts))
   for (const [part, fetchPart] of Object.entries(parts)) {
-    if (Date.now() - (came[part] ?? 0) < week) continue
+    const arrival = await arrivals.one({ part, login })
+    if (Date.now() - (arrival?.time ?? 0) < week) continue
     const hasCome = await fetchPart()
     if (thisLogin() !== login) return
     if (!hasCome) continue
-    came[part] = Date.now()
-    locals.setObject('offlineData', { login, came })
+    await qavdb.transaction([arrivals.remove({ part }), arrivals.insert({ part, login, time: Date.now() })])
   }
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
-function cameFor(login: string): Record<string, number> {
-  const noted = locals.getObject('offlineData')
-  if (noted.login === login) return noted.came ?? {}
-  if (setting('offlineDataLogin') !== login) return {}
+async function takeOverArrivals(login: string, parts: string[]) {
+  if (setting('offlineDataLogin') !== login) return
   // any time of the last week, so that after an update the phones renew their data on different days
-  const time = Date.now() - Math.random() * week
-  const came = { towers: time, baseData: time, riskLibrary: time }
-  locals.setObject('offlineData', { login, came })
-  return came
+  const time = Date.now() - Math.floor(Math.random() * week)
+  await qavdb.transaction([arrivals.insert(parts.map(part => ({ part, login, time })))])
+  locals.remove('offlineDataLogin')
 }
 /** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */
 const riskLibrary = async () => isProvincial() || (await haveLibrary()) || hasCome(downloadRiskLibrary(unwatched()))

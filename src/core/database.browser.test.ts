@@ -6,23 +6,25 @@ import { demoUrl, login, openPhone } from '../../test/e2e/browser'
 const today = new Date().toLocaleDateString('sv')
 const task = (id: string) => ({ id, userId: 'u-liwei', optime: today, towerId: 'l-tq-001' })
 
-/**
- * Returns to the app, which refreshes the tasks of today, and answers how many of them the phone had stored before: the
- * client tells the server.
- */
+/** How many tasks of today the phone has stored when it next asks for them: the client tells the server. */
+async function storedWhenAsked(page: Page) {
+  const asked = await page.waitForRequest(request => request.url().includes('findTaskDataList'))
+  return Number(new URL(asked.url()).searchParams.get('counts'))
+}
+/** Returns to the app, which refreshes the tasks of today, and answers how many of them the phone had stored before. */
 async function refreshTasks(page: Page, tasks = ['a', 'b', 'c'].map(task)) {
   await page.route('**/offline/findTaskDataList*', route =>
     route.fulfill({ json: { status: '1', t: { list: tasks } } }),
   )
-  const asked = page.waitForRequest(request => request.url().includes('findTaskDataList'))
+  const stored = storedWhenAsked(page)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  const stored = new URL((await asked).url()).searchParams.get('counts')
+  await stored
   // the rows are written after the answer; where there are too many for the phone, never
   if (tasks.length < 1000)
     await page.waitForFunction(
       `qavdb.count('SELECT count(1) FROM WH_TASK_DAY').then(count => count === ${tasks.length})`,
     )
-  return Number(stored)
+  return stored
 }
 /** The login fetches the demo's tasks, and the towers. */
 async function loginWithTasks(page: Page) {
@@ -117,9 +119,12 @@ test('a damaged database is kept aside, and the client goes on with a new one', 
   })
   expect(damaged).toBe(1)
 
+  // the start itself fetches the tasks again: only its own request still finds none
+  const storedAtStart = storedWhenAsked(page)
   await reopen(page)
   await page.getByText('本地数据库已损坏，已保留原文件并新建数据库').waitFor()
-  expect(await refreshTasks(page)).toBe(0)
+  expect(await storedAtStart).toBe(0)
+  await refreshTasks(page)
   await reopen(page)
   expect(await refreshTasks(page)).toBe(3)
   const kept = await page.evaluate(async () => {

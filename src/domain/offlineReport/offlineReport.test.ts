@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { goto } from '@/core/screens'
 import { storeTowers } from '@/domain/local/towers'
 import { client, localFile, openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from '../../../test/client'
@@ -35,4 +35,11 @@ test('who walks on between two reports is offered the towers where he is now', a
   await tapSheet('050')
   expect(ctrl.draft.form.tower?.id).toBe('050')
   expect(sheet()).toBeUndefined()
+
+  // nor do the towers of a search count for long
+  stand(36.66)
+  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  void ctrl.chooseTower()
+  await settled()
+  expect(sheet()).toEqual(['001'])
 })

@@ -31,3 +31,15 @@ test('a tap during a search that fails looks again', async () => {
   await settled()
   expect(sheet()).toEqual(['#001'])
 })
+
+test('who has walked on since the search is offered the towers where he is now', async () => {
+  signIn()
+  let towerName = '#012'
+  const near = nearTowers({ ask: async () => [{ id: towerName, towerName }] as Tower[] })
+  await near.look()
+  towerName = '#013'
+  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  void near.choose()
+  await settled()
+  expect(sheet()).toEqual(['#013'])
+})

@@ -23,6 +23,9 @@ export async function towersNear(
 /** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
+/** Whether the towers near a position of that time are still offered: after a minute the user may stand at the next. */
+export const isStillNear = (locatedAt: number) => Date.now() - locatedAt <= 60_000
+
 interface NearChoice {
   title?: string
   label?(tower: Tower): string
@@ -38,6 +41,7 @@ export function nearTowers({
   none = () => notice('附近没有杆塔！'),
 }: NearChoice = {}) {
   let towersFound: Tower[] = []
+  let locatedAt = 0
   let last: Promise<void> | undefined
   const near = shallowReactive({
     /** Where the phone was at the last search. */
@@ -48,12 +52,14 @@ export function nearTowers({
       const search: Promise<void> = getPosition().then(async at => {
         if (search !== last) return
         near.at = at
+        locatedAt = Date.now()
         const towers = await ask(at)
         if (search === last) towersFound = towers
       })
       return (last = search)
     },
     async choose() {
+      if (!isStillNear(locatedAt)) towersFound = []
       if (!towersFound.length)
         await busy('正在查找附近杆塔...', 60_000, async () => {
           await last?.catch(() => {})

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { outbox, sendWaiting } from '@/core/outbox'
@@ -369,6 +369,14 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
   await detail.submit()
   await list.show('2')
   expect({ rows: list.rows.length, screen: shownScreen()?.name }).toEqual({ rows: 1, screen: 'missionList' })
+})
+
+test('a dispatcher who has driven on since the form opened is offered the towers where he is now', async () => {
+  const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
+  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  void page.chooseTower()
+  await feedback.popups.at(-1)!.props.pages(1, '')
+  expect(askedAll('GET /sys/chooseTowerByDistance')).toHaveLength(2)
 })
 
 test('a task whose answer got lost is known again when its cases are tapped in another order', async () => {

@@ -1,5 +1,5 @@
 import { getPosition, type Position } from '@/core/position'
-import { towersNear } from '@/domain/towers/nearChoice'
+import { isStillNear, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { pickOne } from '@/kit/pick/pickRows'
 import { shallowRef } from 'vue'
@@ -10,8 +10,10 @@ export type NearTower = Pick<Tower, 'id' | 'towerName' | 'towerNo'>
 export function nearTowers() {
   /** Where the user stood at the last search. */
   const position = shallowRef<Position>()
+  let locatedAt = 0
   async function getTower(search?: string) {
     position.value = await getPosition()
+    locatedAt = Date.now()
     return towersNear(position.value, { dist: 2000, search })
   }
   let firstSearch: Promise<NearTower[]> | undefined = getTower()
@@ -20,7 +22,8 @@ export function nearTowers() {
     const towers = search ? undefined : await firstSearch?.catch(() => undefined)
     // by the next time the user may have walked on
     firstSearch = undefined
-    return { rows: towers?.length ? towers : await getTower(search || undefined), more: false }
+    const offersFirst = towers?.length && isStillNear(locatedAt)
+    return { rows: offersFirst ? towers : await getTower(search || undefined), more: false }
   }
   return {
     position,

@@ -65,6 +65,20 @@ test.each([
   expect(openScreen(menuOfBottomCtrl, stack.at(-1)!.life).ctrl.leadsHere).toBe(leads)
 })
 
+test.each([
+  ['1', 'qianDaoTaskList', '', 'teshu'],
+  ['3', 'qianDaoTaskList', '', 'zhouqi'],
+  ['4', 'qianDaoTaskList', 'jiancha', 'jiancha'],
+  ['3', 'qianDaoTaskList', 'jiancha', 'zhouqi'],
+  ['1', 'riChangXunShi', 'jiancha', 'jiancha'],
+  ['1', 'riChangXunShi', 'teshu', 'zhouqi'],
+] as const)('in model %s a menu opens %s, after the tab "%s", with %s', (model, list, lastTab, item) => {
+  saveSetting('XUNSHI_MODEL_ALL', model)
+  if (lastTab) openScreen(menuOfBottomCtrl).ctrl.tiaozhuan(lastTab)
+  gotoNamed(list)
+  expect(shownScreen()).toEqual({ name: list, params: { item } })
+})
+
 test('the board is marked again when it is back in front', async () => {
   const { ctrl, cover, show } = openScreen(() => menuProvinceBottomCtrl())
   void ctrl.releaseMenu('more')

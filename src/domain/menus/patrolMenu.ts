@@ -1,5 +1,5 @@
 import { setting } from '@/core/locals'
-import { rememberedTabs } from './strip'
+import { rememberedTabs, type StripTab } from './strip'
 
 declare module '@/core/context' {
   interface Context {
@@ -18,17 +18,14 @@ export function patrolModel() {
   return { zhouqiByTask: model === '3' || model === '4', jianchaByTask: model === '2' || model === '4' }
 }
 
-export function menuOfBottomCtrl() {
+export function patrolTabs(): StripTab[] {
   const model = patrolModel()
   const list = (byTask?: boolean) => model && (byTask ? 'qianDaoTaskList' : 'riChangXunShi')
-  return rememberedTabs(
-    [
-      { key: 'zhouqi', label: '周期巡视', icon: 'clock-o', url: list(model?.zhouqiByTask), item: 'zhouqi' },
-      { key: 'teshu', label: '特殊巡视', icon: 'star-o', url: 'qianDaoTaskList', item: 'teshu' },
-      { key: 'jiancha', label: '监察巡视', icon: 'eye-o', url: list(model?.jianchaByTask), item: 'jiancha' },
-      { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
-    ],
-    'xunshiurl',
-    'tiaozhanPage',
-  )
+  return [
+    { key: 'zhouqi', label: '周期巡视', icon: 'clock-o', url: list(model?.zhouqiByTask), item: 'zhouqi' },
+    { key: 'teshu', label: '特殊巡视', icon: 'star-o', url: 'qianDaoTaskList', item: 'teshu' },
+    { key: 'jiancha', label: '监察巡视', icon: 'eye-o', url: list(model?.jianchaByTask), item: 'jiancha' },
+    { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
+  ]
 }
+export const menuOfBottomCtrl = () => rememberedTabs(patrolTabs(), 'xunshiurl', 'tiaozhanPage')

@@ -1,9 +1,10 @@
 import { screen } from '@/core/screens'
+import { patrolListState } from '@/domain/menus/patrolListState'
 
 export const screens = {
   qianDao: screen(() => import('./qianDao.vue')),
-  qianDaoTaskList: screen(() => import('./qianDaoTaskList.vue'), { item: 'teshu' }),
-  riChangXunShi: screen(() => import('./riChangXunShi.vue'), { item: 'zhouqi' }),
+  qianDaoTaskList: patrolListState('qianDaoTaskList', () => import('./qianDaoTaskList.vue')),
+  riChangXunShi: patrolListState('riChangXunShi', () => import('./riChangXunShi.vue')),
   qiandao_yiganliuta: screen(() => import('./qiandao_yiganliuta.vue')),
 }
 type Table = typeof screens

@@ -104,6 +104,20 @@ test('the tower that the user has opened stays open when a nearer one comes befo
   expect(ctrl.openTower.value?.id).toBe('t-4')
 })
 
+test('at the next tower the home opens that one, not the one tapped before', async () => {
+  signIn('yangfan')
+  const near = (...ids: string[]) =>
+    answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: 0, t: ids.map(id => tower({ id })) }))
+  near('t-1', 't-2')
+  const { ctrl } = openScreen(indexCtrl)
+  await settled()
+  ctrl.openTower.value = ctrl.towerListsTwo.rows[0]
+  client.fix = { ...client.fix, latitude: client.fix.latitude + 0.003 }
+  near('t-2', 't-1')
+  await ctrl.doRefresh()
+  expect(ctrl.openTower.value?.id).toBe('t-2')
+})
+
 test('a failed section keeps what it showed, the others go on', async () => {
   signIn('yangfan')
   const { ctrl } = openScreen(indexCtrl)

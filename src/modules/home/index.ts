@@ -43,6 +43,8 @@ declare module '@/core/context' {
 
 /** The risks nearby are asked for again when the user has moved so many metres. */
 const otherRisksAfter = 200
+/** Metres between two fixes of one place. The next tower is further away. */
+const samePlace = 100
 
 /** A list that comes in one answer. Its rows stay until the next answer has arrived. */
 const section = <R>(load: () => Promise<Brought<R>>) => pagedList(load, { start: false })
@@ -56,13 +58,20 @@ export function indexCtrl() {
 
   const towerListsTwo = section(async () => {
     const page = await nearbyTowers(position.value!, { problems: true, home: true })
+    // at the next tower "签到" and "上报" must not belong to the one that he has left
+    if (hasMoved(tappedAt, samePlace)) tappedId.value = undefined
     return 'rows' in page ? page.rows.slice(0, 3) : page
   })
   const tappedId = ref<string>()
-  /** The tower that shows its problems and buttons: the nearest, until the user taps another. */
+  /** Where the user was when he tapped it. */
+  let tappedAt: Position | undefined
+  /** The tower that shows its problems and buttons: the nearest, or the one that the user has tapped at this place. */
   const openTower = computed({
     get: () => towerListsTwo.rows.find(({ id }) => id === tappedId.value) ?? towerListsTwo.rows.at(0),
-    set: tower => (tappedId.value = tower?.id),
+    set(tower) {
+      tappedId.value = tower?.id
+      tappedAt = position.value
+    },
   })
   const woderenwuList = section(() => {
     const params = { userId: context.user.id, acceptanceDate: getNowDate() }
@@ -70,11 +79,11 @@ export function indexCtrl() {
   })
   /** Where the user was when the risks were last asked for. */
   let risksAskedAt: Position | undefined
-  function hasMoved() {
+  function hasMoved(from = risksAskedAt, metres = otherRisksAfter) {
     const degrees = (at?: Position) => [Number(at?.latitude), Number(at?.lontitude)] as const
-    const distance = utils.getGPSDisance(...degrees(risksAskedAt), ...degrees(position.value))
+    const distance = utils.getGPSDisance(...degrees(from), ...degrees(position.value))
     // a place without coordinates makes the distance NaN, and counts as another place
-    return !(distance < otherRisksAfter)
+    return !(distance < metres)
   }
   const dangerList = section(() => {
     risksAskedAt = position.value

@@ -94,6 +94,18 @@ test.each([
   expect(rules().start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
 })
 
+test('a periodic task does not begin with days that have passed since they were picked', async () => {
+  const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
+  vi.useFakeTimers({ now: new Date(2030, 4, 6), toFake: ['Date'] })
+  const { fields, start } = rules()
+  enter(fields.last[0], start, { startDateStr: '2030-05-06' })
+  enter(fields.last[1], start, { endDateStr: '2030-05-10' })
+  vi.setSystemTime(new Date(2030, 4, 10))
+  expect(rules().start).toMatchObject({ startDateStr: '2030-05-06', endDateStr: '2030-05-10' })
+  vi.setSystemTime(new Date(2030, 4, 13))
+  expect(rules().start).toMatchObject({ startDateStr: '2030-05-13', endDateStr: '2030-05-13' })
+})
+
 test.each([
   [0, []],
   [20, ['#1至#20']],

@@ -81,6 +81,13 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
 
 /** The days last picked for a periodic task: the next one begins with them. */
 let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
+let pickedOn = ''
+/** Days that were over only after they had been picked are forgotten: a task of last week's days would be overdue. */
+function daysToBegin() {
+  const lastDay = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
+  if (lastDay < getNowDate() && pickedOn < getNowDate()) pickedDays = {}
+  return { ...today(), ...pickedDays }
+}
 onLogout(() => {
   pickedDays = {}
 })
@@ -99,6 +106,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
   const submit = submitting(title)
   async function firstDayPicked(entries: Entries) {
     pickedDays.startDateStr = entries.startDateStr
+    pickedOn = getNowDate()
     const lastFollowsFirst = (await installation()).renwuxiadaDateCfgSetting === '0'
     if (!lastFollowsFirst) return
     entries.endDateStr = entries.startDateStr
@@ -106,10 +114,11 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
   }
   function lastDayPicked(entries: Entries) {
     pickedDays.endDateStr = entries.endDateStr
+    pickedOn = getNowDate()
   }
   return {
     title,
-    start: { ...today(), ...pickedDays },
+    start: daysToBegin(),
     fields: {
       // the two days are sent as they were picked, also when the first is after the last
       last: [{ ...firstDay, changed: firstDayPicked }, { ...lastDay, changed: lastDayPicked }, remarks],

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { goto } from '@/core/screens'
 import { storeTowers } from '@/domain/local/towers'
+import { phone } from '@/plugins/phone'
 import { client, localFile, openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from '../../../test/client'
 import { offlineReportCtrl } from './offlineReport'
 
@@ -39,6 +40,14 @@ test('who walks on between two reports is offered the towers where he is now', a
   // nor do the towers of a search count for long
   stand(36.66)
   vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  void ctrl.chooseTower()
+  await settled()
+  expect(sheet()).toEqual(['001'])
+  await tapSheet('001')
+
+  // in a gorge the phone finds no position
+  phone.fix = () => Promise.reject(new Error('定位失败'))
+  vi.setSystemTime(Date.now() + 300_000)
   void ctrl.chooseTower()
   await settled()
   expect(sheet()).toEqual(['001'])

@@ -171,7 +171,11 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     chooseTower: once(async () => {
       // the last search may have found none; and a form that was opened with a tower has not searched yet
       const hasTowers = state.nearTower.length && isStillNear(locatedAt)
-      if (!hasTowers) await busy('正在查找附近杆塔...', 60_000, getTower)
+      if (!hasTowers)
+        await busy('正在查找附近杆塔...', 60_000, getTower).catch(failure => {
+          // without a position, in a gorge, those of the last search are better than none
+          if (!state.nearTower.length) throw failure
+        })
       if (!state.nearTower.length) return showToastTop('附近没有杆塔！')
       const tower = await pick('选择杆塔', state.nearTower, ({ towerName }) => towerName)
       if (tower) draft.entered.tower = tower

@@ -43,3 +43,15 @@ test('who has walked on since the search is offered the towers where he is now',
   await settled()
   expect(sheet()).toEqual(['#013'])
 })
+
+test('where the new place cannot be had, the towers of the last search are offered', async () => {
+  signIn()
+  const ask = vi.fn(async () => [{ id: 'a', towerName: '#012' }] as Tower[])
+  const near = nearTowers({ ask })
+  await near.look()
+  vi.useFakeTimers({ now: Date.now() + 300_000, toFake: ['Date'] })
+  ask.mockRejectedValue(new RequestFailed('', -1))
+  void near.choose()
+  await settled()
+  expect(sheet()).toEqual(['#012'])
+})

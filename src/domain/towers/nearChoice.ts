@@ -59,11 +59,16 @@ export function nearTowers({
       return (last = search)
     },
     async choose() {
+      const earlier = towersFound
       if (!isStillNear(locatedAt)) towersFound = []
       if (!towersFound.length)
         await busy('正在查找附近杆塔...', 60_000, async () => {
           await last?.catch(() => {})
           if (!towersFound.length) await near.look()
+        }).catch(failure => {
+          // without a position or signal those of the last search are better than none
+          if (!earlier.length) throw failure
+          towersFound = earlier
         })
       const towers = towersFound
       // offered once only: before his next report the user may have walked on

@@ -3,7 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { busy } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
-import { companyConfig, haveBaseData } from '@/domain/baseData/baseData'
+import { baseDataCount, companyConfig, haveBaseData } from '@/domain/baseData/baseData'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
@@ -111,7 +111,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   async function whenLoaded(): Promise<boolean> {
     async function load() {
       // base data that took too long for the opening may have come since: they say what has to be photographed
-      if (!loading.ready || (await haveBaseData())) await loading.again()
+      if (!loading.ready || (await baseDataCount())) await loading.again()
+      else void haveBaseData()
     }
     if (!loading.ready || state.lacks.baseData) await busy('加载中...', 60_000, load).catch(() => {})
     return loading.ready

@@ -34,7 +34,7 @@ export interface ListScreen<R> {
   readonly filter?: ListFilter
   readonly period?: Period
   readonly ticks?: Ticks<R>
-  /** While rows are ticked, none are renewed unasked: new ones could push them off the pages that are shown. */
+  /** While rows are ticked, a return to the app on the same day renews none: new ones could push them off the pages. */
   hasTicks(): boolean
   /** What stands there without rows. */
   readonly empty: string

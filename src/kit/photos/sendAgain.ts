@@ -1,4 +1,4 @@
-import { confirm, toast } from '@/core/feedback'
+import { confirm, feedback, toast } from '@/core/feedback'
 import { deleteRefused, type Outgoing, sendWaiting } from '@/core/outbox'
 
 /**
@@ -14,7 +14,11 @@ export async function sendAgain(files: () => Outgoing[]) {
   }
   const refused = files().filter(entry => entry.refused)
   // a busy server takes them later: the user only reads why they still wait
-  if (!refused.length) return toast(files().find(entry => entry.reason)?.reason ?? '', 'bottom')
+  if (!refused.length) {
+    // who has been logged out reads it in a question
+    if (!feedback.questions.length) toast(files().find(entry => entry.reason)?.reason ?? '', 'bottom')
+    return
+  }
   const reasons = [...new Set(refused.map(entry => entry.reason))].join('\n')
   const text = `有${refused.length}个文件没有被接收：\n${reasons}\n要从手机中删除吗？`
   if (!(await confirm('上传失败', text, { cancel: '保留', ok: '删除' }))) return

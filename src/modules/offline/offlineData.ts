@@ -52,8 +52,8 @@ async function checkOfflineDbTable() {
 }
 
 /**
- * A login lasts for weeks: today's tasks are downloaded at every start of the client. Each part of the rest is
- * downloaded at the login and after each week, and tried again at the next start when it failed.
+ * A login lasts for weeks: today's tasks are downloaded at every start of the client, the rest at the login, the towers
+ * again after each week, and what has failed at the next start.
  */
 export async function afterLogin() {
   // the user has been told of a database that cannot be opened

@@ -13,7 +13,8 @@ export interface BatchParams {
   type: 1 | 2 | '1' | '2'
   /** The list to return to. */
   page: StateName
-  marked: Marked
+  /** Without it nothing tells whether the records still wait. */
+  marked?: Marked
 }
 /** The records as they were marked, and the request that lists them. */
 export interface Marked {
@@ -36,9 +37,8 @@ export async function stillMarked({ records, list }: Marked) {
   if ('refused' in page) return undefined
   return records.filter(record => page.rows.some(row => row.id === record.id && isAtSameStep(row, record)))
 }
-/** Says that some of the marked records were left out of a batch. */
-export function tellLeftOut({ records }: Marked, sent: readonly DangerRecord[]) {
-  const leftOut = records.length - sent.length
+/** Says how many of the marked records were left out of a batch. */
+export function tellLeftOut(leftOut: number) {
   if (leftOut) void alert('批量处理', `有${leftOut}条记录已不在待办中，本次未提交。`)
 }
 

@@ -56,7 +56,7 @@ async function confirmRepairs(marked: Marked) {
   const url = '/dangerUpgrades/updateBatchDangerRecord'
   async function send() {
     const records = (await stillMarked(marked)) ?? marked.records
-    tellLeftOut(marked, records)
+    tellLeftOut(marked.records.length - records.length)
     if (!records.length) return
     isAccepted(await http({ method: 'get', url, params: { ids: batchIds(records) }, timeout: batchTimeout }))
   }

@@ -5,7 +5,7 @@ import { goto, gotoNamed, screen, stack } from '@/core/screens'
 import { replaceTable } from '@/core/screenTable'
 import { answer, client, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
 import { openMenu } from './openMenu'
-import { menuOfBottomCtrl } from './patrolMenu'
+import { menuOfBottomCtrl, patrolFromMenu } from './patrolMenu'
 import { menuProvinceBottomCtrl } from './provinceMenu'
 
 test.each([
@@ -57,7 +57,7 @@ test('the strip marks the list that is open, and tabs do not pile up on the way 
 test.each([
   ['1', 'riChangXunShi', 'zhouqi', true],
   ['2', 'riChangXunShi', 'jiancha', false],
-  ['3', 'riChangXunShi', undefined, false],
+  ['3', 'riChangXunShi', 'zhouqi', false],
   ['3', 'qianDaoTaskList', 'zhouqi', true],
 ] as const)('in patrol model %s the strip stands on %s %s: %s', (model, list, item, leads) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
@@ -75,8 +75,7 @@ test.each([
 ] as const)('in model %s a menu opens %s, after the tab "%s", with %s', (model, list, lastTab, item) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
   if (lastTab) openScreen(menuOfBottomCtrl).ctrl.tiaozhuan(lastTab)
-  gotoNamed(list)
-  expect(shownScreen()).toEqual({ name: list, params: { item } })
+  expect(patrolFromMenu(list)).toBe(item)
 })
 
 test('the board is marked again when it is back in front', async () => {

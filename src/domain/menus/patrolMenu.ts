@@ -1,4 +1,5 @@
-import { setting } from '@/core/locals'
+import { locals, setting } from '@/core/locals'
+import type { StateName } from '@/core/screens'
 import { rememberedTabs, type StripTab } from './strip'
 
 declare module '@/core/context' {
@@ -18,7 +19,7 @@ export function patrolModel() {
   return { zhouqiByTask: model === '3' || model === '4', jianchaByTask: model === '2' || model === '4' }
 }
 
-export function patrolTabs(): StripTab[] {
+function patrolTabs(): StripTab[] {
   const model = patrolModel()
   const list = (byTask?: boolean) => model && (byTask ? 'qianDaoTaskList' : 'riChangXunShi')
   return [
@@ -27,5 +28,11 @@ export function patrolTabs(): StripTab[] {
     { key: 'jiancha', label: '监察巡视', icon: 'eye-o', url: list(model?.jianchaByTask), item: 'jiancha' },
     { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
   ]
+}
+/** For a patrol list that a menu opens: the patrol of the tab tapped last, where that leads to this list. */
+export function patrolFromMenu<Item extends string>(list: StateName) {
+  const tabs = patrolTabs().filter(({ url }) => url === list)
+  const { type } = locals.getObject('tiaozhanPage')
+  return ([type, 'zhouqi', 'teshu'].find(key => tabs.some(tab => tab.key === key)) ?? 'zhouqi') as Item
 }
 export const menuOfBottomCtrl = () => rememberedTabs(patrolTabs(), 'xunshiurl', 'tiaozhanPage')

@@ -10,11 +10,6 @@ const tracked = {
   optime: '2026-12-24 15:00:00',
   remark: '未见新的缺失',
 }
-/** For the screens that decide several records at once. */
-const marked = {
-  records: [{ id }],
-  list: { url: '/dangerUpgrades/defectsTodoList', params: { dangerRecordType: 2, dangerSources: 2, type: '0' } },
-}
 export const samples: Samples<typeof screens> = {
   defectsList: {
     params: { appName: '风险记录', all: true, type: '6', params: { onFinish: '1', recordTower: towerId } },
@@ -25,8 +20,8 @@ export const samples: Samples<typeof screens> = {
   shenhe: { params: { item: { id: 'danger-l-qd-018' } } },
   defectsDetail: { params: { item: id, type: '2' } },
   tailDetail: { params: { item: tracked } },
-  batchShenheUpgrades: { params: { item: `${id},`, type: 2, page: 'recordUpgradesShenHe', marked } },
-  batchShenhe: { params: { item: `${id},`, type: 1, page: 'recordShenHe', marked } },
+  batchShenheUpgrades: { params: { item: `${id},`, type: 2, page: 'recordUpgradesShenHe' } },
+  batchShenhe: { params: { item: `${id},`, type: 1, page: 'recordShenHe' } },
   imageAllDetail: { params: { item: id } },
   imageDetail: { params: { item: { id, type: 'fxsb', appName: '上报图片' } } },
 }

@@ -50,8 +50,9 @@ interface StrongWord {
 }
 export interface Overlay {
   id: number
-  /** While it is empty, the overlay cannot be seen. */
   text: string
+  /** Only takes the taps: nothing is drawn. */
+  unseen?: boolean
   /** Only says something: nothing is at work. */
   still?: boolean
   /** A word of the text that stands out. */
@@ -266,8 +267,10 @@ export async function busy<T>(
  * For work that mostly takes a moment: nothing can be tapped meanwhile, and the text appears only where it takes longer.
  */
 export const holdTaps = <T>(text: string, work: () => Promise<T>) =>
-  busy('', 60_000, ({ say }) => {
-    setTimeout(() => say(text), 500)
+  busy(text, 60_000, () => {
+    const overlay = feedback.overlays.at(-1)!
+    overlay.unseen = true
+    setTimeout(() => (overlay.unseen = false), 500)
     return work()
   })
 

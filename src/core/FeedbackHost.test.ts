@@ -44,7 +44,7 @@ test.each([
   row()!.click()
   leave()
   await settled()
-  expect(question()?.text).toBe('要保留刚才的勾选吗？')
+  expect(question()?.text).toBe('勾选还没有确定，要放弃吗？')
   await keep()
   expect(await picked).toEqual(['孙浩'])
 })

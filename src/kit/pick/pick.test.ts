@@ -41,7 +41,7 @@ test('ticks that were just made can be kept when the list is closed; nothing is 
   expect(sheet.done).toHaveBeenLastCalledWith()
   sheet.tap(rows[1])
   for (const [button, kept] of [
-    ['不保留', []],
+    ['放弃', []],
     ['保留', [rows]],
   ] as const) {
     void sheet.close()

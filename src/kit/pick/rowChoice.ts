@@ -82,7 +82,8 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     async close() {
       const mayKeep = options.many && counted.value.length > 0 && isChanged()
       // a gesture that presses the back key twice answers the question too, with its `cancel`
-      if (!mayKeep || (await ask('提示', '要保留刚才的勾选吗？', { ok: '不保留', cancel: '保留' }))) done()
+      const buttons = { ok: '放弃', cancel: '保留', grave: true }
+      if (!mayKeep || (await ask('提示', '勾选还没有确定，要放弃吗？', buttons))) done()
       else finish()
     },
   }

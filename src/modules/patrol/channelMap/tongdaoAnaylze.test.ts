@@ -1,13 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answer, asked, askedAll, openScreen, settled, signIn, silence } from '../../../../test/client'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { resumes } from '@/core/screens'
 import { tongdaoAnaylzeCtrl } from './tongdaoAnaylze'
 
 beforeEach(() => {
   signIn()
   Object.assign(context, { time_year: 2019, time_month: 3 })
 })
+afterEach(() => void vi.useRealTimers())
 const last = () => asked('GET /xunshi/tongdaoAnaylzeData')
 
 test('each kind of patrol and of statistics asks for what is its own, and is there again next time', async () => {
@@ -42,6 +44,22 @@ test('a chosen day counts from the next load on', async () => {
   expect(ctrl.datas).toMatchObject({ rows: [], loaded: false })
   await ctrl.loadData()
   expect(last()).toMatchObject({ startDateStr: '2026-01-05' })
+})
+
+test.each([
+  [1, 'the month', 0],
+  [2, 'the days until today', 1],
+])('figures left open overnight are there in the morning (kind %i, of %s)', async (kind, _period, loads) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 10, 17) })
+  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
+  await ctrl.changXunshiType(kind)
+  const before = askedAll('GET /xunshi/tongdaoAnaylzeData').length
+  vi.setSystemTime(new Date(2026, 2, 11, 8))
+  resumes.tell()
+  await settled()
+  expect(ctrl.range.to).toBe('2026-03-11')
+  expect(ctrl.datas.rows).not.toEqual([])
+  expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before + loads)
 })
 
 test('figures that were asked for before another day was chosen do not stand under it', async () => {

@@ -31,8 +31,13 @@ export function tongdaoAnaylzeCtrl() {
   const strip = monthStrip(loadData)
   // when the user changes the days, the figures of the old ones go; a tap on "查询" loads the new ones
   const clearFigures = () => Object.assign(datas, { rows: [], loaded: false })
-  const range = dayRange({ since: 'month', changed: clearFigures })
-  const days = () => `${range.from} ${range.to}`
+  const range = dayRange({ since: 'month' })
+  range.onChoice(how => {
+    if (how !== 'newDay') clearFigures()
+    else if (queryParams.xunshiType === 2) return loadData()
+  })
+  /** The days that the figures are about; those of the periodic patrols have their month instead. */
+  const days = () => (queryParams.xunshiType === 2 ? `${range.from} ${range.to}` : '')
   /** The days that the latest load has asked for. */
   let loadedDays = ''
   const lineName = ref('')

@@ -109,6 +109,17 @@ test.each([
   expect(names()).toEqual([home])
 })
 
+test.each([
+  [false, ['index', 'DaoxianForm']],
+  [true, ['index']],
+])('the way home from above a form asks first: leaves it %s', async (leaves, left) => {
+  table()
+  for (const name of ['index', 'DaoxianForm', 'DaoxianList']) goto(name)
+  stack[1].life.holds.add(() => Promise.resolve(leaves))
+  await goHome()
+  expect(names()).toEqual(left)
+})
+
 test('backOrGoto skips what lies between', () => {
   table()
   for (const name of ['index', 'DaoxianList', 'DaoxianForm', 'DaoxianForm']) goto(name)

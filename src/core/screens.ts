@@ -208,11 +208,16 @@ export const returnAnew = ((name: string, params?: ScreenParams) => {
   if (below) below.stale = true
   returning(switchToNamed)(name, params)
 }) as Opens
-/** Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. */
-export function goHome() {
+/**
+ * Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. A message can open
+ * its screen above a form: false when the user wants to stay in that.
+ */
+export async function goHome() {
+  if (formBelow() && (await staysInForm())) return false
   const [lowest] = stack
   // the login can lie lowest too, and is no home
   gotoNamed(lowest?.state.root && lowest.name.startsWith('index') ? lowest.name : 'index')
+  return true
 }
 /** Shows the screen at that place of the stack, and closes those above it. */
 export function backTo(index: number) {

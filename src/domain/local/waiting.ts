@@ -6,6 +6,7 @@ import { ordersToUpload } from './faults'
 import { flights, flownOffline } from './flights'
 import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
+import { keptTracks } from './tracks'
 import { unsentVisits, visits } from './visits'
 import { waitingSpotVisits } from './visitUploads'
 
@@ -33,7 +34,7 @@ export async function recordsWaiting() {
 export async function recordsStored() {
   const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
   const flownOnline = flown.filter(flight => !flownOffline(flight)).length
-  const records = [...Object.values(await recordsWaiting()), flownOnline]
+  const records = [...Object.values(await recordsWaiting()), flownOnline, (await keptTracks()).length]
   return records.reduce((sum, count) => sum + count, 0)
 }
 /** How many records have files that are still to go up. */

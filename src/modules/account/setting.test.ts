@@ -6,6 +6,7 @@ import { keepFile } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { flights } from '@/domain/local/flights'
+import { tracks } from '@/domain/local/tracks'
 import { visits } from '@/domain/local/visits'
 import { expect, test, vi } from 'vitest'
 import {
@@ -52,13 +53,17 @@ test('who logs out with records on the phone alone is asked; who switches the ac
   await qavdb.transaction([
     visits.insert({ ...mine, opstatus: '2' }),
     dangerRecords.insert([mine, { ...mine, danger_sources: '1' }, { account: account('u-wangfang') }]),
+    tracks.insert([
+      { user_id: 'u-liwei', status: '0' },
+      { user_id: 'u-liwei', status: '0', upload_flag: 1 },
+    ]),
   ])
   const flight = { opuserid: 'u-liwei', opstatus: '2' }
   await uavdb.transaction([flights.insert([flight, { ...flight, spare_tab1: '1' }])])
   // two photos of one record
   for (const file of ['a.jpg', 'b.jpg']) keepFile({ file, url: '/image/upload', owner: 'r-1', fields: {} })
   const { logout, switchAccount } = openScreen(settingCtrl).ctrl
-  const unsent = '还有6条记录未上传，只保存在这部手机上。'
+  const unsent = '还有7条记录未上传，只保存在这部手机上。'
   const switching = switchAccount()
   await vi.waitFor(() => expect(feedback.sheets[0]?.title).toBe(unsent))
   feedback.sheets[0].choose(undefined)

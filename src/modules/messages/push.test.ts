@@ -77,6 +77,17 @@ test('a message that arrives asks before it leads away', async () => {
   expect(shownScreen()).toMatchObject(opened)
 })
 
+test('a notification opens its message once, though the client has asked about it too', async () => {
+  signIn()
+  answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
+  goto('index')
+  void receiveNotification(push())
+  void receiveNotification(push({ id: 'p2' }))
+  await openNotification(push())
+  expect(question()).toBeUndefined()
+  expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsDetail'])
+})
+
 test.each([
   ['a message', push(), 'defectsDetail'],
   ['a notification without one', undefined, 'messageInform'],

@@ -80,9 +80,16 @@ async function openBusiness(record: SysPushSendRef) {
 
 /** Ends at the logout, and takes the questions about the user's messages off the screen. */
 let session = new AbortController()
+/** Those that ask whether to open a message that has arrived. */
+let arrivals = new AbortController()
+function closeArrivals() {
+  arrivals.abort()
+  arrivals = new AbortController()
+}
 onLogout(() => {
   session.abort()
   session = new AbortController()
+  closeArrivals()
 })
 /** After a logout the phone still receives the former user's messages, and has his notifications in its tray. */
 const isMine = ({ receive }: SysPushSendRef) =>
@@ -111,11 +118,12 @@ export const openMessage = (record: SysPushSendRef) =>
 /** The user has tapped a notification. */
 export async function openNotification(data: unknown) {
   const record = readRecord(data)
-  if (!record) {
-    await nothingUnderWay()
-    return goto('messageInform')
-  }
-  return isMine(record) ? openMessage(record) : showToastTop('请先登录接收该消息的账号')
+  if (record && !isMine(record)) return showToastTop('请先登录接收该消息的账号')
+  // the client has asked about this message too: it would wait for that answer, and open twice. The others stay unread
+  closeArrivals()
+  if (record) return openMessage(record)
+  await nothingUnderWay()
+  return goto('messageInform')
 }
 /** A message has arrived while the client is in use. */
 export async function receiveNotification(data: unknown) {
@@ -123,7 +131,7 @@ export async function receiveNotification(data: unknown) {
   if (!record || !isMine(record)) return
   if (isInvitation(record)) return answerCall(record)
   const text = [record.title, record.content].filter(Boolean).join('\n')
-  if (await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal: session.signal })) await openBusiness(record)
+  if (await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal: arrivals.signal })) await openBusiness(record)
 }
 Object.assign(context, { openNotification, receiveNotification })
 

@@ -1,9 +1,11 @@
 import { context } from '@/core/context'
+import { resumes } from '@/core/screens'
 import { expect, test } from 'vitest'
 import { askedAll, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
 import { sendPush } from '../../../demo/messages/messages'
 import { messageInformCtrl } from './messageInform'
 import { repeatedTitles } from './messageList'
+import { myNewsCtrl } from './myNews'
 import { marked } from './push'
 
 test('messages read on the way do not make the next page skip others', async () => {
@@ -48,4 +50,17 @@ test('all are marked as read at once, only when there are unread ones on the scr
   expect(first.ctrl.unread).toMatchObject({ rows: [], loaded: true })
   // the screen opens again on the tab that was shown last
   expect(openScreen(messageInformCtrl).ctrl.tab.value).toBe(1)
+})
+
+test.each([
+  ['the unread messages', () => messageInformCtrl().unread],
+  ['those of a module', () => myNewsCtrl({ item: { id: 'sign', name: '签名与审批' } }).list],
+])('%s are renewed after hours in the pocket', async (_case, list) => {
+  signIn()
+  openScreen(list)
+  await settled()
+  const before = askedAll('POST /findSysPushSendRefList').length
+  resumes.tell(3 * 3_600_000)
+  await settled()
+  expect(askedAll('POST /findSysPushSendRefList').length).toBe(before + 1)
 })

@@ -1,5 +1,11 @@
+import { onLongAway, onNewDay } from '@/core/screens'
 import type { MessageModule } from './messageInform'
 import { messageList } from './messageList'
 
 /** All messages of one module, read and unread. */
-export const myNewsCtrl = ({ item }: { item: MessageModule }) => ({ list: messageList({ modulesId: item.id }) })
+export function myNewsCtrl({ item }: { item: MessageModule }) {
+  const list = messageList({ modulesId: item.id })
+  onNewDay(() => void list.refresh())
+  onLongAway(() => list.renew())
+  return { list }
+}

@@ -189,6 +189,22 @@ test('what was said just before the signal went may be lost: the user sees it, a
   expect(lost.state).toBeUndefined()
 })
 
+test('what was said just before the signal went is in no doubt once the server lists it', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  for (const text of ['到了', '收到', '收到']) {
+    ctrl.text.value = text
+    ctrl.sendText()
+  }
+  const listed = (content: string) => ({ id: 'u-liwei', username: '李伟', timestamp: Date.now() + 5000, content })
+  answer('GET /im/getHistoryMessage', () => [listed('到了'), listed('收到')])
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  expect(ctrl.conversation.messages.map(({ state }) => state)).toEqual([undefined, 'unsure', 'unsure'])
+})
+
 test('an address that cannot be used is tried twice', async () => {
   Socket.refuse = true
   signIn('liwei')

@@ -11,6 +11,7 @@ import { getAppSetting } from '@/core/settings'
 import { upload, whyNotSent } from '@/core/upload'
 import { phone } from '@/plugins/phone'
 import { markMissedRead } from './assumed'
+import { loggedMessages } from './chatLog'
 import { chatConnection } from './connection'
 import { type ChatType, imObj, loadContacts, personOf, renewPicture, showContactsOf } from './contacts'
 import {
@@ -96,6 +97,7 @@ function opened() {
   chat.connected = true
   connection.send(loginFrame(ownId(), navigator.userAgent))
   sendUnsent()
+  void lookUpUnsure()
   void showMissed()
 }
 function sendUnsent() {
@@ -112,6 +114,29 @@ function dropped() {
   unheard = []
   keepConversations()
 }
+
+/** Those that the server did not list are not asked about at each new connection: its list is long. */
+const lookedUp = new WeakSet<Message>()
+/** Messages that went out right before the connection dropped may have arrived: the server lists those that have. */
+async function lookUpUnsure() {
+  const isOpen = (message: Message) => message.state === 'unsure' && !lookedUp.has(message)
+  const inDoubt = chat.conversations.filter(({ messages }) => messages.some(isOpen))
+  const lookUp = async (conversation: Conversation) => {
+    const logged = await loggedMessages(conversation, true)
+    for (const message of conversation.messages.filter(isOpen)) {
+      lookedUp.add(message)
+      // a second "收到" of that minute has to be listed too
+      if (alikeIn(logged, message) >= alikeIn(conversation.messages, message)) message.state = undefined
+    }
+    keepConversations()
+  }
+  await Promise.allSettled(inDoubt.map(lookUp))
+}
+/** How many of the user's messages say the same at about the same time; the server's clock is not the phone's. */
+const alikeIn = (messages: Message[], { content, timestamp = 0 }: Message) =>
+  messages.filter(
+    other => other.mine && other.content === content && Math.abs((other.timestamp ?? 0) - timestamp) < 60_000,
+  ).length
 
 // ---- what comes in --------------------------------------------------------------------------------------------
 

@@ -22,18 +22,21 @@ export interface LogParams {
 }
 
 /** Everything the server has of one conversation. */
-export function chatLogCtrl({ type, id }: LogParams) {
+export async function loggedMessages({ type, id }: Pick<LogParams, 'type' | 'id'>, quiet = false): Promise<Message[]> {
+  const params = { type, id }
+  const list = await httpBare<Logged[]>({ method: 'get', url: '/im/getHistoryMessage', params, quiet })
+  return asList(list).map(({ id, username, avatar, content, timestamp }) => ({
+    username: username ?? '',
+    avatar: avatar ? context.serverStaticUrl + avatar : '',
+    content: content ?? '',
+    timestamp: milliseconds(timestamp),
+    mine: String(id) === context.user.id,
+  }))
+}
+export function chatLogCtrl(conversation: LogParams) {
   const messages = ref<Message[]>([])
   const state = loadOnce(async () => {
-    const params = { type, id }
-    const list = await httpBare<Logged[]>({ method: 'get', url: '/im/getHistoryMessage', params })
-    messages.value = asList(list).map(({ id, username, avatar, content, timestamp }) => ({
-      username: username ?? '',
-      avatar: avatar ? context.serverStaticUrl + avatar : '',
-      content: content ?? '',
-      timestamp: milliseconds(timestamp),
-      mine: String(id) === context.user.id,
-    }))
+    messages.value = await loggedMessages(conversation)
   })
   return { state, messages }
 }

@@ -45,8 +45,9 @@ const teamManagers = new Set(
 export const checkIsBanZuManager = () => storedRoles().some(role => teamManagers.has(role.enname))
 
 /** The roles of a user; nothing when the server refuses. */
-export async function getRoleList(userId: string): Promise<Role[] | undefined> {
-  const answer = await http<Role[]>({ method: 'get', url: '/user/getRoleList', params: { userId }, timeout: 5000 })
+export async function getRoleList(userId: string, quiet = false): Promise<Role[] | undefined> {
+  const params = { userId }
+  const answer = await http<Role[]>({ method: 'get', url: '/user/getRoleList', params, timeout: 5000, quiet })
   return ok(answer, '0') ? asList(answer.t) : undefined
 }
 interface TowerOwner {

@@ -85,6 +85,19 @@ test('who has come to another team since his login works for that one after a re
   expect(askedAll(key)).toHaveLength(1)
 })
 
+test('on a slow line the roles are renewed later, without a word', async () => {
+  const key = 'GET /user/getRoleList'
+  await restart()
+  answer(key, silence)
+  await vi.advanceTimersByTimeAsync(5000)
+  await settled()
+  expect({ asked: !!asked(key), toasts: toasts() }).toEqual({ asked: true, toasts: [] })
+  answer(key, () => ({ status: '0', t: [{ enname: 'banzuzhang' }] }))
+  events.network(true)
+  await settled()
+  expect(setting('user_roleList')).toEqual([{ enname: 'banzuzhang' }])
+})
+
 test.each([
   ['refused', 1, () => {}],
   ['of a user who has logged out', 0, exitVpnLogin],

@@ -3,13 +3,14 @@ import { getSdkVersion } from '@/plugins/shell'
 import { context, isProvincial, type User, keptAtLogout } from './context'
 import { getNowDate } from './dates'
 import { confirm, feedback, notice, once, toast } from './feedback'
+import { getRoleList } from './helpers'
 import { endingAfter, http, ok } from './http'
 import { installation } from './installation'
 import { locals, saveSetting, setting, storedList } from './locals'
 import { openPage } from './downloads'
 import { outbox } from './outbox'
 import { stack } from './screens'
-import { loadRoles, login } from './session'
+import { login } from './session'
 import { getAppSetting } from './settings'
 
 declare module './locals' {
@@ -178,9 +179,14 @@ export const renewUser = once(async () => {
   if (!context.user.id) return
   const quiet = true
   const user = await askUserRecord(hot?.release, quiet)
+  if (user) {
+    const isLoggedOut = !login({ ...context.user, ...user })
+    if (isLoggedOut) return
+    const roles = await getRoleList(context.user.id, quiet)
+    if (roles) saveSetting('user_roleList', roles)
+  }
   // a refusal too holds for the day: this is called at each return to the app
   context.userRenewedOn = today
-  if (user && login({ ...context.user, ...user })) await loadRoles()
 })
 /** To be called when the user's towers have changed: renews his record and the photo units. */
 export async function updateOffLineDate() {

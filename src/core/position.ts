@@ -1,4 +1,4 @@
-import { phone, type Fix } from '@/plugins/phone'
+import { phone, refuseApproximate, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
 import { alert, once } from './feedback'
 import { isAndroid } from './helpers'
@@ -56,18 +56,23 @@ async function failWith(reason: string, quiet = false): Promise<never> {
 
 /**
  * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
- * asks again and again by itself asks `quiet`: it must not put an alert before the user each time.
+ * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. A `rough` position
+ * will do for a list that is only sorted by it; whoever checks in by one or stores it needs an exact one.
  */
-export async function getPosition({ quiet = false } = {}): Promise<Position> {
+export async function getPosition({ quiet = false, rough = false } = {}): Promise<Position> {
   if (isAndroid()) {
     try {
       const answer = await phone.exec('LocationProvider', 'getPosition', [])
-      return typeof answer === 'string' ? JSON.parse(answer) : answer
+      const position: Position = typeof answer === 'string' ? JSON.parse(answer) : answer
+      if (!rough) refuseApproximate(position)
+      return position
     } catch (failure) {
       return failWith(describe(failure), quiet)
     }
   }
-  const fix = await phone.fix().catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
+  const fix = await phone
+    .fix({ rough })
+    .catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
   return completePosition(fix, quiet)
 }
 /** The full record of a fix: the server adds the other datums and the address. */

@@ -79,6 +79,31 @@ test.each([
   expect(await told).toContain(outcome)
 })
 
+test('an approximate position serves where a rough one will do, and takes no place of an exact one just before', async () => {
+  const phone = await realPhone()
+  let report = (_at: object) => {}
+  const geolocation = {
+    watchPosition: (tell: typeof report) => void (report = tell),
+    clearWatch() {},
+    // as browsers do it beside a running watch
+    getCurrentPosition() {},
+  }
+  vi.stubGlobal('navigator', { geolocation })
+  vi.useFakeTimers()
+  phone.watchFix(() => {})
+  const approximate = { coords: { latitude: 37, longitude: 117, accuracy: 2000 } }
+  report({ coords: { latitude: 36, longitude: 117, accuracy: 8 } })
+  report(approximate)
+  const exact = phone.fix()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await exact).toMatchObject({ latitude: 36 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  report(approximate)
+  const rough = phone.fix({ rough: true })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await rough).toMatchObject({ latitude: 37 })
+})
+
 test('who comes back to the app is known to have been away, also while the phone slept', async () => {
   const phone = await realPhone()
   vi.useFakeTimers({ toFake: ['Date'] })

@@ -34,9 +34,16 @@ const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.te
  * By its error in metres: such a fix says no more than the district. The phone gives no other where its user allows only
  * the approximate position, and often one first while it looks for satellites.
  */
-const isApproximate = ({ accuracy = 0 }: Fix) => accuracy > 1000
+const isApproximate = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 1000
 /** How long an exact fix may take to follow an approximate one. */
 const untilExact = 5000
+/** An exact fix of the last seconds says more than an approximate one that comes after it. */
+const outdates = (last: typeof lastSeen, fix: Fix) =>
+  !last || !isApproximate(fix) || isApproximate(last.fix) || Date.now() - last.at > 10_000
+/** A place that is only approximate serves nobody who checks in, and a record would get a wrong one. */
+export function refuseApproximate(fix: Pick<Fix, 'accuracy'>) {
+  if (isApproximate(fix)) throw new Error('定位误差过大，请在手机设置中允许精确定位，或到开阔处重试')
+}
 const afterAll = (wait: number, fix: Fix) => new Promise<Fix>(resolve => setTimeout(resolve, wait, fix))
 
 /** The last fix of the running watches, and when it came. */
@@ -52,7 +59,7 @@ function start(watch: Watch) {
   watch.id = navigator.geolocation?.watchPosition(
     position => {
       const fix = plainFix(position)
-      lastSeen = { fix, at: Date.now() }
+      if (outdates(lastSeen, fix)) lastSeen = { fix, at: Date.now() }
       // it would lead the user, or place his photo, kilometres away
       if (isApproximate(fix)) return
       for (const tell of waiting) tell(fix)
@@ -173,10 +180,10 @@ export const phone = {
     })
   },
 
-  /** One current position. An approximate one fails: nobody could check in by it, and a record would get a wrong place. */
-  async fix() {
+  /** One current position. An approximate one fails, unless a `rough` one will do. */
+  async fix({ rough = false } = {}) {
     const fix = await latestFix()
-    if (isApproximate(fix)) throw new Error('定位误差过大，请在手机设置中允许精确定位，或到开阔处重试')
+    if (!rough) refuseApproximate(fix)
     return fix
   },
   /** Reports each new position until the returned function is called. */

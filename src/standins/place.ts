@@ -36,12 +36,14 @@ export const commands: Commands = {
   '3': route('foot'),
   /** The full record of one fix; the address is the server's, and missing without a connection. */
   async 'LocationProvider getPosition'() {
-    const fix = await phone.fix()
+    // whoever needs an exact one looks at its `accuracy`
+    const fix = await phone.fix({ rough: true })
     const place = isOffLine() ? {} : await completePosition(fix, true).catch(() => ({}))
     return {
       latitude: fix.latitude,
       lontitude: fix.longitude,
       altitude: fix.altitude ?? '',
+      accuracy: fix.accuracy,
       ...otherDatums(fix),
       ...place,
       time: getNowFormatDate(),

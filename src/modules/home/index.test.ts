@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { locals, saveSetting, setting } from '@/core/locals'
 import { resumes } from '@/core/screens'
 import type { NearbyTower } from '@/domain/towers/nearby'
+import { phone } from '@/plugins/phone'
 import { Reply } from '../../../demo/answers'
 import {
   answer,
@@ -53,6 +54,15 @@ test('the home gathers what is around the user and what waits for him', async ()
   await ctrl.doRefresh()
   expect(askedAll('GET /xunshi/chooseTowerForIndexTwo')).toHaveLength(2)
   expect(askedAll('GET /danger/getRecordByDistance')).toHaveLength(1)
+})
+
+test('in the office, where the phone knows its place only roughly, the home shows what waits', async () => {
+  signIn('yangfan')
+  phone.fix = async ({ rough } = {}) => (rough ? client.fix : Promise.reject(new Error('定位误差过大')))
+  const { ctrl } = openScreen(indexCtrl)
+  await settled()
+  expect(question()).toBeUndefined()
+  expect(ctrl.woderenwuList.rows).toHaveLength(1)
 })
 
 test('a home that was put away at the depot shows what is near when it is taken out at the line', async () => {

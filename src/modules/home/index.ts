@@ -102,7 +102,7 @@ export function indexCtrl() {
   async function doRefresh(force = false, quiet = false) {
     notLocated.value = false
     try {
-      position.value = await getPosition({ quiet })
+      position.value = await getPosition({ quiet, rough: true })
     } catch (failure) {
       notLocated.value = true
       pulled.value = false
@@ -133,7 +133,7 @@ export function indexCtrl() {
   whenOutdated(comeBack)
   // the phone may have been put away on the way to another line. A mere look at the phone loads nothing
   onResumed(async () => {
-    position.value = await getPosition({ quiet: true })
+    position.value = await getPosition({ quiet: true, rough: notLocated.value })
     if (notLocated.value || hasMoved()) await comeBack()
   })
   const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))

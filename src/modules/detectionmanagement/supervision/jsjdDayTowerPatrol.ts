@@ -70,7 +70,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
-      const page = await towersPage(pageNo, plan, tab, await getPosition())
+      const page = await towersPage(pageNo, plan, tab, await getPosition({ rough: true }))
       return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
     },
     key: tower => tower.id,

@@ -68,7 +68,7 @@ export function yjDsTaskListCtrl() {
     async pages({ pageNo, tab }) {
       if (tab !== filledFor) fillFilter(tab)
       if (pageNo === 1) conditions = filter.params()
-      near ??= await getPosition()
+      near ??= await getPosition({ rough: true })
       const nearby = isNearby(tab) && {
         dundianFlag: 2,
         longitudeForUser: near.lontitude,

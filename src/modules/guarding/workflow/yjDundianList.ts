@@ -56,7 +56,7 @@ export function yjDundianListCtrl() {
     open: ({ id }) => goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: '1' } }),
     actions: point => [{ label: '导航', look: 'aside', run: () => travelToPoint(point) }],
   })
-  void getPosition().then(at => (near = at))
+  void getPosition({ rough: true }).then(at => (near = at))
   loadMenu()
   return screen
 }

@@ -68,7 +68,7 @@ export function qianDaoTaskList_offlineCtrl() {
   const list = pagedList<TaskRow>(
     async () => {
       isFilteredDuringLoad = false
-      const position = await getPosition()
+      const position = await getPosition({ rough: true })
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = searchText()

@@ -51,7 +51,7 @@ export function channelListCtrl(kind: ChannelKind) {
     search: { placeholder: '通道名称', onEnter: true },
     async pages({ pageNo, text }) {
       // all pages are asked for from one position, or rows would change places between them
-      if (pageNo === 1 || !near) near = await getPosition()
+      if (pageNo === 1 || !near) near = await getPosition({ rough: true })
       const name = text.trim() ? text : ''
       const params = { signLng: near.lontitude, signLat: near.latitude, name, opuserid: context.user.id }
       return serverPage(pageNo, { method: 'get', url, params, success: null, paging: whileFull(7) })

@@ -75,7 +75,7 @@ async function position() {
     context.yasnhiforrenwu = false
     await new Promise(resolve => setTimeout(resolve, 500))
   }
-  return getPosition()
+  return getPosition({ rough: true })
 }
 
 export function daiBanForXunShiCtrl(name: ToDoEdition) {

@@ -47,7 +47,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   const list = pagedList<CheckInTarget>(
     async pageNo => {
       // all pages are asked for from one position, or rows would change places between them
-      if (pageNo === 1 || !near) near = walked ?? (await getPosition())
+      if (pageNo === 1 || !near) near = walked ?? (await getPosition({ rough: true }))
       walked = undefined
       return dailyTowers(near, pageNo, {
         major: view.major,

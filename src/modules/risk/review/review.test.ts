@@ -8,6 +8,7 @@ import { share, showPopup } from '@/domain/review/corrections'
 import { reviewCtrl } from '@/domain/review/review'
 import type { Step } from '@/domain/review/reviewKind'
 import type { ReviewParams } from '@/domain/review/shownRecord'
+import { phone } from '@/plugins/phone'
 import { find } from '../../../../demo/risk/riskWorkflow'
 import {
   answer,
@@ -176,6 +177,14 @@ test.each<[keyof typeof reviews, string, Record<string, string>, object, string[
   expect(!!asks?.leftover).toBe('leftoverProblem' in sent)
   for (const member of absent) expect(asked(key)).not.toHaveProperty(member)
   expect(askedAll('POST /backLog/updateBackLog')).toHaveLength(review === 'upgraded' ? 0 : 1)
+})
+
+test('a decision needs no new position: it also goes out from a cellar', async () => {
+  signIn('wangfang')
+  const ctrl = await open({ item: danger('002'), type: '2' })
+  phone.fix = () => Promise.reject(new Error('定位超时'))
+  await decide(ctrl, { RECORD_TYPE_SH: '1', DANGER_DEAL_TYPE: '2', DANGER_CHECK_CYCLE: '2', leader_message: '0' })
+  expect(toasts()).toEqual(['保存成功！'])
 })
 
 test('a review that a colleague has made first does not close the record', async () => {

@@ -1,14 +1,18 @@
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { classifiedAs } from '@/domain/classification/classification'
 import { type DangerRecord, type Flow, stepInForm } from '@/domain/danger/dangerRecord'
 import type { ReviewKind } from '@/domain/review/reviewKind'
 import { firstSteps, reportedSteps, upgradedSteps } from './steps'
 
+/** Where the phone was when the record was opened. A decision reads it again, and must not wait for a new position. */
+let opened: { id: string; at: Position } | undefined
+
 const upgraded: ReviewKind = {
   async load(id) {
-    const { lontitude: longitude, latitude } = await getPosition()
+    if (opened?.id !== id) opened = { id, at: await getPosition({ rough: true }) }
+    const { lontitude: longitude, latitude } = opened.at
     const params = { longitude, latitude, id }
     return (await http<DangerRecord>({ method: 'get', url: '/dangerUpgrades/getDangerDetail', params })).t
   },

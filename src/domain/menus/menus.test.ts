@@ -66,16 +66,14 @@ test.each([
 })
 
 test.each([
-  ['1', 'qianDaoTaskList', '', 'teshu'],
-  ['3', 'qianDaoTaskList', '', 'zhouqi'],
-  ['4', 'qianDaoTaskList', 'jiancha', 'jiancha'],
-  ['3', 'qianDaoTaskList', 'jiancha', 'zhouqi'],
-  ['1', 'riChangXunShi', 'jiancha', 'jiancha'],
-  ['1', 'riChangXunShi', 'teshu', 'zhouqi'],
-] as const)('in model %s a menu opens %s, after the tab "%s", with %s', (model, list, lastTab, item) => {
+  ['1', '', 'teshu'],
+  ['3', '', 'zhouqi'],
+  ['4', 'jiancha', 'jiancha'],
+  ['3', 'jiancha', 'zhouqi'],
+] as const)('in model %s the menu of tasks opens, after the tab "%s", with %s', (model, lastTab, item) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
   if (lastTab) openScreen(menuOfBottomCtrl).ctrl.tiaozhuan(lastTab)
-  expect(patrolFromMenu(list)).toBe(item)
+  expect(patrolFromMenu()).toBe(item)
 })
 
 test('the board is marked again when it is back in front', async () => {

@@ -1,5 +1,4 @@
 import { locals, setting } from '@/core/locals'
-import type { StateName } from '@/core/screens'
 import { rememberedTabs, type StripTab } from './strip'
 
 declare module '@/core/context' {
@@ -29,10 +28,10 @@ function patrolTabs(): StripTab[] {
     { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
   ]
 }
-/** For a patrol list that a menu opens: the patrol of the tab tapped last, where that leads to this list. */
-export function patrolFromMenu<Item extends string>(list: StateName) {
-  const tabs = patrolTabs().filter(({ url }) => url === list)
+/** For the list of tasks when a menu opens it: the patrol of the tab tapped last, where that leads to this list. */
+export function patrolFromMenu() {
+  const tabs = patrolTabs().filter(({ url }) => url === 'qianDaoTaskList')
   const { type } = locals.getObject('tiaozhanPage')
-  return ([type, 'zhouqi', 'teshu'].find(key => tabs.some(tab => tab.key === key)) ?? 'zhouqi') as Item
+  return ([type, 'zhouqi'].find(key => tabs.some(tab => tab.key === key)) ?? 'teshu') as 'zhouqi' | 'teshu' | 'jiancha'
 }
 export const menuOfBottomCtrl = () => rememberedTabs(patrolTabs(), 'xunshiurl', 'tiaozhanPage')

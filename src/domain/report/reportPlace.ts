@@ -47,9 +47,10 @@ export function reportPlace({ photos }: { photos: { photos: Photo[] } }, here: (
   }
   watch(
     // once more when the signal is back, or the form has located the user
-    () => [context.internetStatus, here(), ...ownPhotos().map(({ at }) => at)],
+    () => [context.internetStatus, here(), ownPhotos()[0]?.at],
     () => {
-      for (const photo of ownPhotos()) if (photo.at && isBareFix(photo.at)) void complete(photo, photo.at)
+      const photo = ownPhotos().at(0)
+      if (photo?.at && isBareFix(photo.at)) void complete(photo, photo.at)
     },
     { immediate: true },
   )

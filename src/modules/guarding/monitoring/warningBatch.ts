@@ -31,7 +31,12 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
    */
   async function stillOpen(chosen: R[]) {
     const { list } = screen()
-    await loading(() => list.renew())
+    const isMissing = () => chosen.some(({ id }) => list.rows.every(row => row.id !== id))
+    await loading(async () => {
+      await list.renew()
+      // warnings that have come in meanwhile push the last rows off their page
+      for (let pages = 0; pages < 2 && isMissing(); pages++) await list.loadMore()
+    })
     // the server refuses to say: the list shows why
     if (list.failed) return []
     const isAsSeen = (row: R) =>

@@ -22,8 +22,13 @@ export function nearTowers() {
     const towers = search ? undefined : await firstSearch?.catch(() => undefined)
     // by the next time the user may have walked on
     firstSearch = undefined
-    const offersFirst = towers?.length && isStillNear(locatedAt)
-    return { rows: offersFirst ? towers : await getTower(search || undefined), more: false }
+    if (towers?.length && isStillNear(locatedAt)) return { rows: towers, more: false }
+    const rows = await getTower(search || undefined).catch(failure => {
+      // without a position or signal those of the first search are better than none
+      if (!towers?.length) throw failure
+      return towers
+    })
+    return { rows, more: false }
   }
   return {
     position,

@@ -3,7 +3,7 @@ import { screen } from '@/core/screens'
 export const screens = {
   qianDao: screen(() => import('./qianDao.vue')),
   qianDaoTaskList: screen(() => import('./qianDaoTaskList.vue')),
-  riChangXunShi: screen(() => import('./riChangXunShi.vue')),
+  riChangXunShi: screen(() => import('./riChangXunShi.vue'), { item: 'zhouqi' }),
   qiandao_yiganliuta: screen(() => import('./qiandao_yiganliuta.vue')),
 }
 type Table = typeof screens

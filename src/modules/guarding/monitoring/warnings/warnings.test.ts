@@ -133,6 +133,21 @@ test.each([
   expect(shownScreen()?.name).toBe('sfPictureInfo')
 })
 
+test('a ticked warning that newer ones have pushed off its page is handled all the same', async () => {
+  const warnings = Array.from({ length: 12 }, (_, at) => ({ id: `w${at}`, warnClflagName: '未处理' }))
+  let newest = 2
+  answer(list, ({ pageNo }) => {
+    const begin = newest + (Number(pageNo) - 1) * 10
+    return { status: '0', t: { list: warnings.slice(begin, begin + 10), count: warnings.length - newest } }
+  })
+  const screen = await open()
+  screen.ticks!.tap(screen.rows.at(-1)!)
+  newest = 0
+  await tapButton(screen.tickActions(), '确认')
+  await tapQuestion('确定')
+  expect(asked(batch)).toMatchObject({ ids: 'w11' })
+})
+
 test('a warning that a colleague has confirmed since the list was loaded is not dismissed', async () => {
   const screen = await open()
   const [theirs, mine] = screen.rows

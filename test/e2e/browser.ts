@@ -79,18 +79,22 @@ export async function phoneOf(who: string, entry: string | RegExp) {
 export const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 export const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
 export const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
-/** Taps the button of that name, with or without an icon before it: the uppermost where several screens have one. */
-export function tap(within: Page | Locator, text: string | RegExp) {
+function buttons(within: Page | Locator, text: string | RegExp) {
   const plain = String(text).replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
   const name = typeof text === 'string' ? new RegExp(`^[^\\p{L}\\p{N}]*${plain}$`, 'u') : text
-  return within.getByRole('button', { name }).last().click()
+  return within.getByRole('button', { name })
 }
+/** Taps the button of that name, with or without an icon before it: the uppermost where several screens have one. */
+export const tap = (within: Page | Locator, text: string | RegExp) => buttons(within, text).last().click()
 /** Fills a field that is chosen: its answers stand beside it, or in the sheets that a tap on it opens. */
 export async function choose(within: Page | Locator, label: string, ...answers: (string | RegExp)[]) {
   const field = within.getByLabel(label).last()
   if ((await field.getAttribute('role')) === 'group') return tap(field, answers[0])
   await field.click()
-  for (const answer of answers) await tap('page' in within ? within.page() : within, answer)
+  const page = 'page' in within ? within.page() : within
+  // until the sheet has its rows, a field below it may be the only one with that text: another tower "002"
+  const inSheet = page.locator(':not(.van-field, [inert] *)')
+  for (const answer of answers) await buttons(page, answer).and(inSheet).last().click()
 }
 /** Says yes to the question with that text. */
 export const agree = (page: Page, text: string) => tap(page.getByRole('alertdialog').filter({ hasText: text }), '确定')

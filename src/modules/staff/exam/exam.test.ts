@@ -476,6 +476,19 @@ test('a wrong answer first shows the right one, and moves on with the next tap',
   expect(askedAll('GET /exam/nextQuestion')).toHaveLength(1)
 })
 
+test('a practice begins anew once it was finished, and where the server has fewer questions than before', async () => {
+  const { id } = signIn()
+  locals.setObject(`${id}_shunxu`, { no: 10 })
+  const { ctrl } = await practise({ item: '0' })
+  expect(ctrl.view.question?.no).toBe(10)
+  void ctrl.nextQuestion(2)
+  await tapQuestion('确定')
+  expect((await practise({ item: '0' })).ctrl.view.question?.no).toBe(1)
+
+  locals.setObject(`${id}_shunxu`, { no: 200 })
+  expect((await practise({ item: '0' })).ctrl.view.question?.no).toBe(1)
+})
+
 test('the order is remembered for each user, a random practice begins anew', async () => {
   const { id } = signIn()
   const first = await practise({ item: '0' })

@@ -30,10 +30,20 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
     Object.assign(view, { question, anwserContent: '', answerInfo: false, shoucang: String(shoucang) === '1' })
     setQuesrionNo(no, exerciseType, questionType)
   }
-  const finished = () => end('题目已经全部做完!')
+  function finished() {
+    // the next practice begins anew
+    setQuesrionNo(1, exerciseType, questionType)
+    return end('题目已经全部做完!')
+  }
+  function getQuestion(currentNo: number) {
+    const params = { currentNo, exerciseType, questionType, ...userParams }
+    return loading(() => examHttp<PracticeQuestion>('get', 'getExercisePaper', params))
+  }
   const state = loadOnce(async () => {
-    const params = { currentNo: firstNo(exerciseType, questionType), exerciseType, questionType, ...userParams }
-    const answer = await loading(() => examHttp<PracticeQuestion>('get', 'getExercisePaper', params))
+    const no = firstNo(exerciseType, questionType)
+    let answer = await getQuestion(no)
+    // the server may have fewer questions than when the user was last here
+    if (!answer.t && no > 1) answer = await getQuestion(1)
     if (!answer.t) {
       void end('暂无题目')
       return false

@@ -85,5 +85,14 @@ test('a tree is fetched level by level, again after a failure, and answers leave
   tree.confirm()
   for (const node of ['a21', 'a22']) await tap(node)
   tree.confirm()
-  expect(done.mock.calls).toEqual([[['a22', 'a21'].map(node => ({ node, path: ['a', 'a2'] }))], [[]]])
+  const both = ['a22', 'a21'].map(node => ({ node, path: ['a', 'a2'] }))
+  expect(done.mock.calls).toEqual([[both], [[]]])
+
+  // closed without a tick, and with ticks that the user keeps
+  await tree.close()
+  expect(done).toHaveBeenLastCalledWith()
+  for (const node of ['a22', 'a21']) await tap(node)
+  void tree.close()
+  await tapQuestion('保留')
+  expect(done).toHaveBeenLastCalledWith(both)
 })

@@ -1,5 +1,6 @@
 import { computed, ref, shallowReactive } from 'vue'
 import { loading, openPopup, showToastTop } from '@/core/feedback'
+import { givesUpTicks } from './givesUpTicks'
 
 /**
  * A tree to choose leaves from, in a sheet over the screen:
@@ -38,7 +39,7 @@ interface Branch<N> extends Picked<N> {
 export const pickTree = <N>(options: TreeOptions<N>) => openPopup<Picked<N>[]>(() => import('./TreeSheet.vue'), options)
 
 /** What `TreeSheet.vue` shows and does. */
-export function treeChoice<N>(options: TreeOptions<N>, done: (picked: Picked<N>[]) => void) {
+export function treeChoice<N>(options: TreeOptions<N>, done: (picked?: Picked<N>[]) => void) {
   const { roots, children, leaf, many, taking, search } = options
   const text = ref('')
   const branches = (nodes: readonly N[], path: N[]) =>
@@ -74,5 +75,9 @@ export function treeChoice<N>(options: TreeOptions<N>, done: (picked: Picked<N>[
       else answer([branch])
     },
     confirm: () => answer([...picked]),
+    async close() {
+      if (!picked.size || (await givesUpTicks())) done()
+      else answer([...picked])
+    },
   }
 }

@@ -1,9 +1,9 @@
 import { computed, markRaw, ref, shallowReactive, shallowRef, toRaw } from 'vue'
-import { confirm as ask } from '@/core/feedback'
 import { tell } from '@/kit/form/checks'
 import { contains } from '@/kit/list/contains'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
+import { givesUpTicks } from './givesUpTicks'
 import type { ManyOptions } from './pickRows'
 import { loadPinyin } from './pinyin'
 
@@ -81,9 +81,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     /** Ticks that were just made are not thrown away unasked. */
     async close() {
       const mayKeep = options.many && counted.value.length > 0 && isChanged()
-      // a gesture that presses the back key twice answers the question too, with its `cancel`
-      const buttons = { ok: '放弃', cancel: '保留', grave: true }
-      if (!mayKeep || (await ask('提示', '勾选还没有确定，要放弃吗？', buttons))) done()
+      if (!mayKeep || (await givesUpTicks())) done()
       else finish()
     },
   }

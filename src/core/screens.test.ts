@@ -141,6 +141,16 @@ test('after clearCache the way back is the same, but leads to screens built anew
   expect(stack[1].life.shown.value).toBe(true)
 })
 
+test('clearCache leaves a form below as it is, with all that was entered', () => {
+  table()
+  for (const name of ['index', 'DaoxianForm', 'DaoxianList']) goto(name)
+  const [, form] = stack
+  form.life.holds.add(() => true)
+  clearCache()
+  back()
+  expect(stack[1]).toBe(form)
+})
+
 test('returnAnew leads to the list below, built anew, and leaves all others as they are', () => {
   table()
   for (const name of ['index', 'DaoxianList', 'DaoxianForm']) goto(name)

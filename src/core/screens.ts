@@ -235,9 +235,9 @@ export function backTo(index: number) {
   tellChange()
 }
 
-/** Has the screens below the shown one built anew when the user comes back to them. */
+/** Has the screens below the shown one built anew when the user comes back to them; forms stay as they were left. */
 export function clearCache() {
-  for (const open of stack.slice(0, -1)) open.stale = true
+  for (const open of stack.slice(0, -1)) if (!isForm(open)) open.stale = true
 }
 
 // ---- what screens and their parts use -------------------------------------------------------------------------
@@ -248,12 +248,10 @@ export function clearCache() {
  */
 const life = () => inject(lifeKey, newLife, true)
 
-/**
- * True while a form lies below whose entries would be lost if all screens were closed. The homes and the page of all
- * menus (`index…`) are none: nothing can be opened from them while they are edited.
- */
-export const formBelow = () =>
-  stack.slice(0, -1).some(({ name, life }) => !name.startsWith('index') && life.holds.size > 0)
+/** The homes and the page of all menus (`index…`) are no forms: nothing can be opened from them while they are edited. */
+const isForm = ({ name, life }: OpenScreen) => !name.startsWith('index') && life.holds.size > 0
+/** True while a form lies below whose entries would be lost if all screens were closed. */
+export const formBelow = () => stack.slice(0, -1).some(isForm)
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */
 export function onShown(tell: () => void) {

@@ -1,4 +1,4 @@
-import { phone, refuseApproximate, type Fix } from '@/plugins/phone'
+import { isRough, phone, refuseApproximate, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
 import { alert, once } from './feedback'
 import { isAndroid } from './helpers'
@@ -104,8 +104,6 @@ export function followUser() {
   if (!isFollowing) phone.watchFix(moved)
   isFollowing = true
 }
-/** Metres of error above which a fix is rough: it may lie at the next tower. */
-const roughFrom = 100
 /** When the phone has reported its last fix that was not rough. */
 let lastFixAt = 0
 const isLastRecent = () => Date.now() - lastFixAt <= 60_000
@@ -120,11 +118,10 @@ export function forgetOldFix() {
 let toTell: Fix | undefined
 function moved(fix: Fix) {
   const { latitude, longitude: lontitude, altitude, accuracy } = fix
-  const isRough = (accuracy ?? 0) > roughFrom
-  if (isRough && context.lastPositon && isLastRecent()) return
+  if (isRough(fix) && context.lastPositon && isLastRecent()) return
   context.lastPositon = { latitude, lontitude, altitude: altitude ?? undefined, accuracy, dwfs: '1', dwjk: '1' }
   // without a better one it serves a photo, but nobody is checked in by it
-  if (isRough) return
+  if (isRough(fix)) return
   lastFixAt = Date.now()
   if (!moves.wanted()) return
   toTell = fix

@@ -79,6 +79,28 @@ test.each([
   expect(await told).toContain(outcome)
 })
 
+test.each([
+  ['a first fix that may lie at the next tower waits for a better one', 8, 36.01],
+  ['where none is better, it serves all the same', 600, 36],
+])('%s', async (_, accuracy, latitude) => {
+  const phone = await realPhone()
+  let report = (_at: object) => {}
+  const first = { coords: { latitude: 36, longitude: 117, accuracy: 400 } }
+  const geolocation = {
+    watchPosition: (tell: typeof report) => void (report = tell),
+    getCurrentPosition: (tell: typeof report) => tell(first),
+  }
+  vi.stubGlobal('navigator', { geolocation })
+  vi.useFakeTimers()
+  phone.watchFix(() => {})
+  report(first)
+  const fix = phone.fix()
+  await vi.advanceTimersByTimeAsync(4000)
+  report({ coords: { latitude: 36.01, longitude: 117, accuracy } })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await fix).toMatchObject({ latitude })
+})
+
 test('an approximate position serves where a rough one will do, and takes no place of an exact one just before', async () => {
   const phone = await realPhone()
   let report = (_at: object) => {}

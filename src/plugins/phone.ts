@@ -35,11 +35,14 @@ const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.te
  * the approximate position, and often one first while it looks for satellites.
  */
 const isApproximate = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 1000
-/** How long an exact fix may take to follow an approximate one. */
+/** By its error in metres: the user may stand at the next tower. */
+export const isRough = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 100
+/** How long an exact fix may take to follow a rough one. */
 const untilExact = 5000
-/** An exact fix of the last seconds says more than an approximate one that comes after it. */
+const isBetter = (fix: Fix, other: Fix) => (fix.accuracy ?? 0) < (other.accuracy ?? 0)
+/** An exact fix of the last seconds says more than a rough one that comes after it. */
 const outdates = (last: typeof lastSeen, fix: Fix) =>
-  !last || !isApproximate(fix) || isApproximate(last.fix) || Date.now() - last.at > 10_000
+  !last || !isRough(fix) || !isBetter(last.fix, fix) || Date.now() - last.at > 10_000
 /** A place that is only approximate serves nobody who checks in, and a record would get a wrong one. */
 export function refuseApproximate(fix: Pick<Fix, 'accuracy'>) {
   if (isApproximate(fix)) throw new Error('定位误差过大，请在手机设置中允许精确定位，或到开阔处重试')
@@ -85,9 +88,9 @@ document.addEventListener('visibilitychange', () => {
 
 /**
  * While a watch runs, browsers hold a new request back until the phone moves; somebody who stands still is where the
- * watch has seen him last.
+ * watch has seen him last. A poor fix is often the first of several: a better one gets a moment to follow.
  */
-function latestFix() {
+function latestFix(isPoor: (fix: Fix) => boolean) {
   const fresh = new Promise<Fix>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(
       position => resolve(plainFix(position)),
@@ -100,13 +103,20 @@ function latestFix() {
     ),
   )
   if (!watches.size) return fresh
-  const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
-  const exactFirst = fresh.then(fix => (isApproximate(fix) ? afterAll(untilExact, fix) : fix))
+  async function orBetter(fix: Fix) {
+    if (!isPoor(fix)) return fix
+    await afterAll(untilExact, fix)
+    return lastSeen && isBetter(lastSeen.fix, fix) ? lastSeen.fix : fix
+  }
+  const next = new Promise<Fix>(resolve => waiting.add(fix => void orBetter(fix).then(resolve))).finally(() =>
+    waiting.clear(),
+  )
+  const exactFirst = fresh.then(orBetter)
   if (!lastSeen) return Promise.race([exactFirst, next])
   const { fix: last, at } = lastSeen
   // the older the last fix, the more time a new one gets to come
   const patience = Date.now() - at < 5000 ? 700 : 3000
-  return Promise.race([exactFirst, next, afterAll(isApproximate(last) ? untilExact : patience, last)])
+  return Promise.race([exactFirst, next, isPoor(last) ? orBetter(last) : afterAll(patience, last)])
 }
 
 const inShell = () => Capacitor.isNativePlatform()
@@ -182,7 +192,7 @@ export const phone = {
 
   /** One current position. An approximate one fails, unless a `rough` one will do. */
   async fix({ rough = false } = {}) {
-    const fix = await latestFix()
+    const fix = await latestFix(rough ? isApproximate : isRough)
     if (!rough) refuseApproximate(fix)
     return fix
   },

@@ -83,21 +83,25 @@ test('a start needs a target; the service is told of the row after 700 ms, and t
   expect(status.position_now?.distance_all).toBe(999)
 })
 
-test('a start that the service refuses leaves its row, which the recorder takes up when it is shown again', async () => {
-  const { target, startAction, currenTrace, screen } = await openRecorder()
+test('a track that the service refuses to record stands paused, also when the recorder is shown again', async () => {
+  const { target, startAction, zanting, zantingStatus, currenTrace, seconds, screen } = await openRecorder()
   target.aimTower = client.world.tower('l-qd-007')
   service.start = () => Promise.reject('GPS未开启')
   void startAction(1)
   await pass()
   await pass(700)
   expect(question()?.text).toBe('GPS未开启')
-  expect(currenTrace.value).toBeUndefined()
   expect(feedback.overlays).toEqual([])
-  await startAction(1)
-  expect(question()?.text).toBe('已存在正在采集的记录,请尝试重新进入本页面')
+  await zanting()
+  await pass(5000)
+  expect([zantingStatus.value, seconds.value]).toEqual([true, 0])
   screen.show()
   await pass()
   expect(currenTrace.value?.target_tower_id).toBe('l-qd-007')
+  expect(zantingStatus.value).toBe(true)
+  service.start = () => 'ok'
+  await zanting()
+  expect(zantingStatus.value).toBe(false)
 })
 
 test.each([
@@ -109,6 +113,15 @@ test.each([
   await pass(5000)
   expect(seconds.value).toBe(shows)
   expect(question()?.text).toBe(told)
+})
+
+test('beside open tracks none is started', async () => {
+  const { target, startAction } = await openRecorder(1, 2)
+  await tapQuestion('确定')
+  target.aimTower = client.world.tower('l-qd-007')
+  await startAction(1)
+  expect(question()?.text).toBe('已存在正在采集的记录,请尝试重新进入本页面')
+  expect(await tracks.count()).toBe(2)
 })
 
 test('a pause stops the clock, also when it fails; leaving ends the clock and not the track', async () => {

@@ -22,8 +22,8 @@ const photoMark = 2
 const rowSeenAfter = 700
 
 /**
- * Writes the row of a new track, and has the service record it. `type` is how the user travels, see `modes`. Returns
- * nothing when the service refuses.
+ * Writes the row of a new track, and has the service record it. `type` is how the user travels, see `modes`. A track
+ * that the service refuses to record stands paused.
  */
 async function begin(type: number, { id, towerName }: Tower) {
   const { addr } = await addressedPosition()
@@ -41,7 +41,10 @@ async function begin(type: number, { id, towerName }: Tower) {
   }
   await qavdb.transaction([tracks.insert(row)])
   await new Promise(waited => setTimeout(waited, rowSeenAfter))
-  return (await obeyed(title, () => track.start(row.id))) ? row : undefined
+  if (await obeyed(title, () => track.start(row.id))) return row
+  const paused = { status: '2' }
+  await qavdb.transaction([tracks.update({ id: row.id }, paused)])
+  return { ...row, ...paused }
 }
 
 /**
@@ -88,8 +91,8 @@ export function guijicaijiCtrl() {
     if (!tower) return void alert(title, '请选择目的杆塔?')
     if ((await openTracks()).length) return void alert(title, '已存在正在采集的记录,请尝试重新进入本页面')
     const row = await busy('加载中...', 60_000, () => begin(type, tower))
-    if (!row) return
     showTrack(row)
+    if (isPaused(row)) return
     view.status.position_now = undefined
     if (await confirm(title, '是否添加起点照片？', { ok: '确认' })) void marker.markAction(photoMark)
   })
@@ -102,7 +105,10 @@ export function guijicaijiCtrl() {
       await obeyed('采集轨迹', () => track.pause(id))
     } else {
       clock.run()
-      await obeyed(title, () => track.start(id))
+      if (await obeyed(title, () => track.start(id))) return
+      // a running clock would say that the way is being recorded
+      clock.stop()
+      zantingStatus.value = true
     }
   })
 

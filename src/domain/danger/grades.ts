@@ -19,9 +19,14 @@ const tones: Record<string, Grade['tone']> = {
   危险: 'mild',
 }
 export const gradeScheme = () => String(setting('danger_grade') ?? 0)
+type Typed = Pick<DangerRecord, 'dangerRecordType'>
 /** The dictionary of a record's grades: only hazards are ever graded by level. */
-export const gradeDict = ({ dangerRecordType }: Pick<DangerRecord, 'dangerRecordType'>) =>
+export const gradeDict = ({ dangerRecordType }: Typed) =>
   String(dangerRecordType) === '1' && gradeScheme() === '1' ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE'
+/** The same for a review that may make a hazard of a risk: the record's own dictionary, then that of the other types. */
+export const gradeDicts = (record: Typed) => [
+  ...new Set([record, { dangerRecordType: 0 }, { dangerRecordType: 1 }].map(gradeDict)),
+]
 
 /** How a grade looks in every list, by its name. */
 export const gradeNamed = (text?: string): Grade | undefined =>

@@ -3,6 +3,7 @@ import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Decided } from '@/domain/danger/dangerRecord'
+import { gradeDict } from '@/domain/danger/grades'
 import { dictItems } from '@/kit/form/dictionaries'
 
 /** One question of a review: a dictionary, of whose items one is chosen. */
@@ -41,10 +42,21 @@ export function optionGroups(own: Record<string, string> = {}) {
   /** Counts the records that are reviewed: questions that arrive late, for the one before, are dropped. */
   let run = 0
   const state = reactive({
-    groups: [] as OptionGroup[],
+    loaded: [] as OptionGroup[],
+    /**
+     * The questions to ask. Where two have come for the grade, the type that is chosen decides which: "3" is the worst
+     * severity of a defect, and a mild level of a hazard.
+     */
+    get groups(): OptionGroup[] {
+      const type = state.loaded.find(({ code }) => code === 'DANGER_RECORD_TYPE')?.value
+      const grades = state.loaded.filter(({ code }) => memberOf(code) === 'dangerRange')
+      const asked = (type && grades.find(({ code }) => code === gradeDict({ dangerRecordType: type }))) || grades[0]
+      return state.loaded.filter(group => group === asked || !grades.includes(group))
+    },
     rejectFrees: true,
     /**
-     * Loads the questions. Each begins with the record's own value, and an answer that the user has given stays.
+     * Loads the questions. Each begins with the record's own value, and an answer that the user has given stays. Of two
+     * questions for the grade the first is the one by which the record has been graded.
      * `rejectFrees`: who rejects the report need not answer the other questions.
      */
     async load(codes: readonly string[], record: object = {}, rejectFrees = true) {
@@ -52,11 +64,12 @@ export function optionGroups(own: Record<string, string> = {}) {
       const thisRun = run
       const dictionaries = await Promise.all(codes.map(code => dictItems(code)))
       if (thisRun !== run) return
-      state.groups = codes.map((code, index): OptionGroup => {
-        const answered = state.groups.find(group => group.code === code && group.tapped)
+      state.loaded = codes.map((code, index): OptionGroup => {
+        const answered = state.loaded.find(group => group.code === code && group.tapped)
         if (answered) return answered
         const items = asList(dictionaries[index])
-        const recorded = String(Reflect.get(record, memberOf(code)) ?? '')
+        const isFirst = codes.findIndex(other => memberOf(other) === memberOf(code)) === index
+        const recorded = isFirst ? String(Reflect.get(record, memberOf(code)) ?? '') : ''
         return {
           code,
           title: (items[0] as { description?: string } | undefined)?.description ?? '',
@@ -82,7 +95,7 @@ export function optionGroups(own: Record<string, string> = {}) {
       Object.fromEntries(state.groups.filter(group => group.value).map(({ code, value }) => [memberOf(code), value])),
     clear() {
       run++
-      state.groups = []
+      state.loaded = []
     },
   })
   return state

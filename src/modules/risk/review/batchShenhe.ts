@@ -23,7 +23,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   const leftover = closes ? reactive({ leftoverProblem: '', leftoverDate: getNowDate().slice(0, 7) }) : undefined
   function questions() {
     if (byAgreement) return upgradedGroups.agreement()
-    return closes ? upgradedGroups.closure() : upgradedGroups.review({ id: '' })
+    return closes ? upgradedGroups.closure() : upgradedGroups.review({ ...marked?.list.params, id: '' })
   }
   const loading = loadOnce(() => groups.load(questions()))
 

@@ -5,6 +5,7 @@ import { goto } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
 import { share, showPopup } from '@/domain/review/corrections'
+import type { OptionGroups } from '@/domain/review/optionGroups'
 import { reviewCtrl } from '@/domain/review/review'
 import type { Step } from '@/domain/review/reviewKind'
 import type { ReviewParams } from '@/domain/review/shownRecord'
@@ -312,6 +313,31 @@ test('a batch whose questions have not come is not sent', async () => {
   void ctrl.sumbit()
   await settled()
   expect({ said: said().at(-1), question: question() }).toEqual({ said: '还有未选择的项...', question: undefined })
+})
+
+test('what a review makes a hazard is graded by level, where hazards are; so is every batch of them', async () => {
+  signIn('wangfang')
+  saveSetting('danger_grade', 1)
+  const risk = { dangerRecordType: 0, dangerRange: 3, taskDefinitionKey: 'fxsh_simple', task: { description: 'bzz' } }
+  answer('GET /dangerUpgrades/getDangerDetail', ({ id }) => ({ t: { id, ...risk } }))
+  const { groups, submitSimple } = await open({ item: 'a' })
+  void submitSimple()
+  await settled()
+  const grade = (groups: OptionGroups) =>
+    groups.groups.filter(({ title }) => title === '等级').map(({ items, value }) => [items[0].label, value])
+  const type = groups.groups.find(({ code }) => code === 'DANGER_RECORD_TYPE')!
+
+  const list = { ...marked.list, params: { dangerRecordType: 1 } }
+  const params = { item: 'a,', type: 2, page: 'defectsUpgradesShenHe', marked: { ...marked, list } } as const
+  const { ctrl } = openScreen(() => batchShenheCtrl(params))
+  await settled()
+  expect([grade(groups), grade(ctrl.groups)]).toEqual([[['一般', '3']], [['一级', '']]])
+  // the severity of the risk says nothing of the level of the hazard
+  groups.choose(type, '1')
+  expect(grade(groups)).toEqual([['一级', '']])
+  expect(groups.getValue()).not.toHaveProperty('dangerRange')
+  groups.choose(type, '2')
+  expect(grade(groups)).toEqual([['一般', '3']])
 })
 
 test('a record is shown without the roles and without its history; each can be asked for again', async () => {

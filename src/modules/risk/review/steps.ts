@@ -1,5 +1,5 @@
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { gradeDict } from '@/domain/danger/grades'
+import { gradeDicts } from '@/domain/danger/grades'
 import type { Step } from '@/domain/review/reviewKind'
 
 /** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site. A step may know only some. */
@@ -15,7 +15,7 @@ export const upgradedGroups = {
   review: (record: DangerRecord) => [
     'RECORD_TYPE_SH',
     'DANGER_RECORD_TYPE',
-    gradeDict(record),
+    ...gradeDicts(record),
     'DANGER_DEAL_TYPE',
     'DANGER_CHECK_CYCLE',
     'leader_message',
@@ -59,7 +59,7 @@ export const upgradedSteps: Record<string, Step> = {
 const firstReview = (record: DangerRecord) => [
   'RECORD_TYPE_SH',
   'DANGER_RECORD_TYPE',
-  gradeDict(record),
+  ...gradeDicts(record),
   ...(String(record.dangerRecordType) === '2' ? ['DANGER_DEAL_TYPE'] : []),
   'DANGER_CHECK_CYCLE',
   'all_rectify',

@@ -43,7 +43,7 @@ interface Options<Form> {
   item?: ReportTower
   /** The title of the question whether to go on reporting. */
   name?: string
-  draft: { form: Form; photos: { photos: Photo[] }; beginNext(form: Partial<Form>): void }
+  draft: { form: Form; photos: { photos: Photo[] }; resumed: boolean; beginNext(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
   countUrl?: string
   /** Narrows the towers nearby that the user can choose from. */
@@ -141,8 +141,9 @@ export function towerReport<Form extends { tower?: ReportTower }>({
         return report()
       }
       if (item) return back()
-      // the next report is at another tower; what else the form has taken over stays
-      draft.beginNext({ ...draft.form, tower: undefined })
+      // the next report is at another tower; what else the form has taken over stays. A draft of an earlier visit that it
+      // goes on with is left alone
+      if (!draft.resumed) draft.beginNext({ ...draft.form, tower: undefined })
       await defects()
     },
   })

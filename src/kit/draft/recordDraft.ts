@@ -128,21 +128,21 @@ export function recordDraft<F extends object>(options: Options<F>) {
     Object.assign(draft, { id: utils.getUUID(), ...unused })
     filler.fillAnew([], takenOver)
   }
-  /** Goes on with the draft of that name, or begins it. */
-  function open(draftName: string) {
+  /** Goes on with the draft of that name, or begins it; `takenOver` is what it then has in common with this one. */
+  function open(draftName: string, takenOver?: Partial<F>) {
     if (isClosed) return
     // what was just entered under the former name: the watcher that calls `keep` would come too late
     keep()
     name = draftName
     photos.clear()
     voices.clear()
-    begin()
+    begin(takenOver)
     // files of records that have arrived: the client was closed before the outbox had written them down. They are handed
     // over once more, and `keepUntilWritten` forgets them when the outbox has them
     for (const filed of filedFiles(name)) {
       void files.handOver(filed).then(() => keepUntilWritten(draftName, filed))
     }
-    const kept = readDraft(name, draft.form)
+    const kept = readDraft(name, fresh())
     if (kept) resume(kept)
   }
   function resume(kept: KeptDraft) {

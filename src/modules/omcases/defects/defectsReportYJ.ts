@@ -38,15 +38,21 @@ interface Form {
 
 /** Reports a defect at a tower: photos and voice notes go to the server as they are made, the record last. */
 export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
-  /** The failed detection, until its defect is reported: the next report gets none of its photos. */
+  /** The failed detection, until its defect is reported: the next report has neither its problem nor its photos. */
   let detection = item ? undefined : qxItem
-  const openedAt = detection
-    ? { id: detection.id, towerName: detection.towerName, problemId: detection.problemId }
-    : givenTower(item ?? undefined)
+  const openedAt = detection ? { id: detection.id, towerName: detection.towerName } : givenTower(item ?? undefined)
+  const nameAtTower = `defectsReportYJ_${openedAt?.id ?? ''}`
+  let draftName = detection ? `defectsReportYJ_problem_${detection.problemId}` : nameAtTower
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft<Form>({
-    name: `defectsReportYJ_${detection ? `problem_${detection.problemId}` : (item?.id ?? '')}`,
-    fresh: () => ({ tower: openedAt, keys: '', entity: {}, more: {}, recordRemarks: '' }),
+    name: draftName,
+    fresh: () => ({
+      tower: openedAt && { ...openedAt, problemId: detection?.problemId },
+      keys: '',
+      entity: {},
+      more: {},
+      recordRemarks: '',
+    }),
     madeByForm: ['copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
@@ -141,7 +147,13 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       await loading(copied).catch(() => {})
       if (!passes(defectGaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
       const { tower, more } = draft.form
-      draft.beginNext({ tower, more: { dangerCheckType: more.dangerCheckType } })
+      const takenOver = {
+        tower: { ...tower!, problemId: undefined },
+        more: { dangerCheckType: more.dangerCheckType },
+      }
+      if (draftName === nameAtTower) draft.beginNext(takenOver)
+      // the problem is dealt with, and nothing opens its draft again: the next report is kept as one at the tower
+      else draft.open((draftName = nameAtTower), takenOver)
       await notice('上报成功！')
       await page.askForMore()
     }),

@@ -132,6 +132,34 @@ test("a detection's photos are copied once, also over a second visit, and not to
   expect(ctrl.lists.rows[0].recordRemarks).toBe('B相 破损')
 })
 
+test("the report after a detection's defect is an ordinary one at the tower, and found again as such", async () => {
+  const first = await open({ item: null, qxItem })
+  await fill(first.ctrl)
+  enterInto(first.ctrl.draft.form.more, { dangerCheckType: '2' })
+  void first.ctrl.next()
+  await asksForMore()
+  await tapQuestion('确认')
+  expect(first.ctrl.draft.form.tower?.problemId).toBeUndefined()
+  enterInto(first.ctrl.draft.form, { recordRemarks: '螺栓松动' })
+  await settled()
+  first.leave()
+  const { ctrl } = await open({ item: { ...item, id: qxItem.id } })
+  expect(ctrl.draft.form).toMatchObject({ recordRemarks: '螺栓松动', more: { dangerCheckType: '2' } })
+})
+
+test("a report that was begun at the tower before outlives a detection's defect", async () => {
+  const earlier = await open({ item: { ...item, id: qxItem.id } })
+  enterInto(earlier.ctrl.draft.form, { recordRemarks: '基础积水' })
+  await settled()
+  earlier.leave()
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  void ctrl.next()
+  await asksForMore()
+  await tapQuestion('取消')
+  expect(ctrl.draft.form).toMatchObject({ recordRemarks: '基础积水', tower: { id: qxItem.id } })
+})
+
 test("a detection's photos are filed at the latest with the record, where the form was opened without signal", async () => {
   client.network = 'none'
   const { ctrl } = await open({ item: null, qxItem })

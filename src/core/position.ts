@@ -4,7 +4,7 @@ import { alert, once } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { worksOffline } from './offlineMode'
-import { screenEvent, stack } from './screens'
+import { resumes, screenEvent, stack } from './screens'
 
 /**
  * A position as all requests and screens know it. `lontitude` is spelled so everywhere. Three datums occur: GPS as the
@@ -44,7 +44,7 @@ declare module './context' {
 keptAtLogout('lastPositon', 'canUploadDwjl')
 
 /** No fix could be had; the user has been told, as of any request that failed. */
-class NoPosition extends RequestFailed {
+export class NoPosition extends RequestFailed {
   constructor(readonly reason: string) {
     super('position', 0, reason)
   }
@@ -56,10 +56,11 @@ async function failWith(reason: string, quiet = false): Promise<never> {
 
 /**
  * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
- * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. A `rough` position
- * will do for a list that is only sorted by it; whoever checks in by one or stores it needs an exact one.
+ * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. So does what a screen
+ * renews when he comes back to the app. A `rough` position will do for a list that is only sorted by it; whoever checks
+ * in by one or stores it needs an exact one.
  */
-export async function getPosition({ quiet = false, rough = false } = {}): Promise<Position> {
+export async function getPosition({ quiet = resumes.isTelling(), rough = false } = {}): Promise<Position> {
   if (isAndroid()) {
     try {
       const answer = await phone.exec('LocationProvider', 'getPosition', [])

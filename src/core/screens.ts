@@ -281,6 +281,7 @@ export function beforeLeaving(hold: () => true | Promise<boolean>) {
 export function screenEvent<Args extends unknown[]>() {
   const listeners = new Map<(...args: Args) => unknown, Life>()
   const inFront = () => [...listeners].filter(([, { shown }]) => shown.value).map(([tell]) => tell)
+  let telling = false
   return {
     on(tell: (...args: Args) => unknown) {
       listeners.set(tell, life())
@@ -288,7 +289,16 @@ export function screenEvent<Args extends unknown[]>() {
     },
     /** True while a screen in front listens. */
     wanted: () => inFront().length > 0,
-    tell: (...args: Args) => inFront().forEach(tell => tell(...args)),
+    /** True while the listeners are told: what they ask for at once, no tap of the user has called for. */
+    isTelling: () => telling,
+    tell(...args: Args) {
+      telling = true
+      try {
+        for (const tell of inFront()) tell(...args)
+      } finally {
+        telling = false
+      }
+    },
   }
 }
 export const resumes = screenEvent<[away?: number]>()

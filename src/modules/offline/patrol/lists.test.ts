@@ -3,11 +3,23 @@ import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { centerOffLine } from '@/core/offlineMode'
+import { resumes } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towers } from '@/domain/local/towers'
 import { checkIn, storeCheckOut, clipFile, type LocalVisit } from '@/domain/local/visits'
-import { client, openScreen, settled, sheet, shownScreen, signIn, tapSheet, toasts } from '../../../../test/client'
+import { phone } from '@/plugins/phone'
+import {
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { configure, here, north, until } from '../../../../test/offlineVisits'
 import { qianDaoTaskList_offlineCtrl } from './qianDaoTaskList_offline'
@@ -123,6 +135,21 @@ describe("today's tasks", () => {
     found()
     await loading
     expect(ctrl.lists.value).toHaveLength(1)
+  })
+
+  test('who takes the phone out of his pocket finds his filter, and no alert where it has no position', async () => {
+    const ctrl = await opened(qianDaoTaskList_offlineCtrl)
+    await choose(ctrl, 1, '巡视中(1)')
+    resumes.tell(700_000)
+    await until(() => !ctrl.list.loading)
+    expect(ctrl.lists.value).toHaveLength(1)
+    phone.fix = () => Promise.reject(new Error('定位超时'))
+    resumes.tell(700_000)
+    await until(() => ctrl.list.failed)
+    expect(question()).toBeUndefined()
+    void ctrl.list.retry()
+    await settled()
+    expect(question()?.text).toBe('定位超时')
   })
 
   test('a row goes to its visit and to the report; one of type 2 is reported without a tower', async () => {

@@ -54,7 +54,7 @@ export function qianDaoTaskList_offlineCtrl() {
   const view = reactive({
     /** The text that the user searches for. */
     placeholder: '',
-    /** Whether only the rows are shown that fit the filter and the text. A load ends that, and shows all. */
+    /** Whether only the rows are shown that fit the filter and the text. A load that the user calls for shows all. */
     filtered: false,
     workTypeList: [] as DictItem[],
     workContentList: [] as DictItem[],
@@ -63,11 +63,11 @@ export function qianDaoTaskList_offlineCtrl() {
   const searchText = () => (view.placeholder.trim() ? view.placeholder : '')
   /** The text that the rows were read with. */
   let readWith = ''
-  /** The user has searched or filtered while a load was running: that load does not end `filtered`. */
-  let isFilteredDuringLoad = false
+  /** The load that is running does not end `filtered`: it came by itself, or the user has filtered since it began. */
+  let keepsFilter = false
   const list = pagedList<TaskRow>(
     async () => {
-      isFilteredDuringLoad = false
+      keepsFilter = false
       const position = await getPosition({ rough: true })
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
@@ -77,11 +77,15 @@ export function qianDaoTaskList_offlineCtrl() {
     },
     {
       renewed() {
-        if (!isFilteredDuringLoad) view.filtered = false
+        if (!keepsFilter) view.filtered = false
       },
     },
   )
-  whenOutdated(() => list.renew())
+  whenOutdated(() => {
+    const renewal = list.renew()
+    keepsFilter = true
+    return renewal
+  })
 
   const query = () => (view.filtered ? context.queryEntity : undefined)
   /** The rows that are shown. */
@@ -95,7 +99,7 @@ export function qianDaoTaskList_offlineCtrl() {
   async function inspection() {
     // rows that were read with "东山" include all that fit "东山线", but not those that fit "西山"
     if (!searchText().includes(readWith)) await list.refresh()
-    isFilteredDuringLoad = true
+    keepsFilter = true
     view.filtered = true
   }
   function filterBy(chosen?: Query) {

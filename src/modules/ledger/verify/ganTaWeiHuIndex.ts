@@ -1,5 +1,5 @@
 import { getPosition } from '@/core/position'
-import { goto, onShown } from '@/core/screens'
+import { goto, onResumed, onShown } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, point } from '@/kit/map/map'
@@ -46,6 +46,8 @@ export function ganTaWeiHuIndexCtrl() {
     map.info = undefined
     void loading.again()
   })
+  // he may have walked on with the phone in his pocket
+  onResumed(() => loading.again())
   return {
     map,
     follow: me.follow,

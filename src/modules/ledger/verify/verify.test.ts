@@ -4,7 +4,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
-import { goto, leave, stack } from '@/core/screens'
+import { goto, leave, resumes, stack } from '@/core/screens'
 import { forgetSession } from '@/core/session'
 import {
   answer,
@@ -73,12 +73,15 @@ test('the list finds a tower by any part of its name, and leaves a locked one al
 test.each([
   ['list', ganTaJiaoYanCtrl],
   ['map', ganTaWeiHuIndexCtrl],
-])('the %s of the towers around the user is asked for again when he comes back from one', async (_name, ctrl) => {
+])('the %s of the towers around the user is asked for again when he has walked on', async (_name, ctrl) => {
   const { show } = await open<unknown>(ctrl)
   fixAt(36.67, 117.06)
   show()
   await settled()
   expect(askedAll('GET /bas/chooseSignTower')).toHaveLength(2)
+  resumes.tell(300_000)
+  await settled()
+  expect(askedAll('GET /bas/chooseSignTower')).toHaveLength(3)
 })
 
 test('the tower stands out among those of its line', async () => {

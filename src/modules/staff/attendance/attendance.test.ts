@@ -195,13 +195,13 @@ test('a phone that never answers where it is says so, and is asked again', async
   expect(page).toMatchObject({ trouble: '', showShanbanFlag: true })
 })
 
-test('a fix that fails leaves the buttons where they are, for some minutes', async () => {
+test('a fix that fails leaves the buttons where they are, for some minutes; then the page says why', async () => {
   const { page } = await open()
-  phone.fix = () => Promise.reject(new Error('定位失败'))
+  phone.fix = () => Promise.reject(new Error('定位误差过大'))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(page).toMatchObject({ trouble: '', showShanbanFlag: true })
   await vi.advanceTimersByTimeAsync(180_000)
-  expect(page).toMatchObject({ trouble: '无法获取位置，请确认已开启定位', showShanbanFlag: false })
+  expect(page).toMatchObject({ trouble: '定位误差过大', showShanbanFlag: false })
 })
 
 test('who takes the phone out of his pocket is not where he was in the morning', async () => {

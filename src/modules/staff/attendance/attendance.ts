@@ -98,7 +98,7 @@ export function attendanceCtrl() {
         waiqinFlag: !!current_position && isFieldWork(place, current_position),
         showShanbanFlag: !!current_position && !day.upTime,
         showXiabanFlag: !!current_position && !day.downTime && (!!day.upTime || isAfternoon()),
-        trouble: current_position ? '' : '无法获取位置，请确认已开启定位',
+        trouble: current_position ? '' : position.trouble(),
       })
     } catch (failure) {
       if (refresh === latest) allContent.trouble = `考勤信息加载失败${isLost(failure) ? '，请检查网络' : ''}`

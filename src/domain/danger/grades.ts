@@ -18,11 +18,13 @@ const tones: Record<string, Grade['tone']> = {
   三级: 'mild',
   危险: 'mild',
 }
-export const gradeScheme = () => String(setting('danger_grade') ?? 0)
 type Typed = Pick<DangerRecord, 'dangerRecordType'>
-/** The dictionary of a record's grades: only hazards are ever graded by level. */
-export const gradeDict = ({ dangerRecordType }: Typed) =>
-  String(dangerRecordType) === '1' && gradeScheme() === '1' ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE'
+/** How a record is graded: only hazards are ever graded by level. */
+const schemeOf = ({ dangerRecordType }: Typed) =>
+  String(dangerRecordType) === '1' ? String(setting('danger_grade') ?? 0) : '0'
+/** The dictionary of a record's grades. */
+export const gradeDict = (record: Typed) =>
+  schemeOf(record) === '1' ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE'
 /** The same for a review that may make a hazard of a risk: the record's own dictionary, then that of the other types. */
 export const gradeDicts = (record: Typed) => [
   ...new Set([record, { dangerRecordType: 0 }, { dangerRecordType: 1 }].map(gradeDict)),
@@ -32,6 +34,8 @@ export const gradeDicts = (record: Typed) => [
 export const gradeNamed = (text?: string): Grade | undefined =>
   text ? { text, tone: tones[text.slice(0, 2)] } : undefined
 /** The same for the code of a record's grade, "1" to "4"; any other has no mark. */
-export const gradeMark = (grade: unknown, scheme = gradeScheme()) => gradeNamed(schemes[scheme]?.[Number(grade) - 1])
-/** By severity, whatever the deployment has; a record without a grade is marked 其他. */
+export const gradeMark = (grade: unknown, scheme: string) => gradeNamed(schemes[scheme]?.[Number(grade) - 1])
+/** The grade of a record in a list. */
+export const recordGrade = (record: DangerRecord) => gradeMark(record.dangerRange, schemeOf(record))
+/** By severity, also where hazards are graded by level; a record without a grade is marked 其他. */
 export const severityMark = (grade: unknown) => gradeMark(grade || 4, '0')

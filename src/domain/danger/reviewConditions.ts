@@ -2,7 +2,7 @@ import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Condition } from '@/kit/filter/listFilter'
-import { gradeScheme } from './grades'
+import { gradeDict } from './grades'
 
 async function ask(method: 'get' | 'post', url: string, params: Params, id = 'id', name = 'name') {
   const { t } = await http<Record<string, string>[]>({ method, url, params, timeout: 15_000 })
@@ -32,20 +32,21 @@ interface Options {
   states: readonly [url: string, params: Params]
   /** The condition that searches by such a state. */
   state: string
-  /** Grades are those by severity, whatever the deployment does elsewhere. */
-  bySeverity?: boolean
+  /** The type by which the records are graded; without it they are by severity. */
+  dangerRecordType?: number
   more?: readonly Condition[]
 }
 /** What reviewers search their records by. */
-export const reviewConditions = ({ states: [url, params], state, bySeverity, more = [] }: Options): Condition[] => [
+export const reviewConditions = ({
+  states: [url, params],
+  state,
+  dangerRecordType,
+  more = [],
+}: Options): Condition[] => [
   { key: 'deptId', label: '上报班组', offers: teams },
   { key: 'officeId', label: '运维班组', offers: teams },
   ...placeConditions('officeId'),
-  {
-    key: 'dangerRange',
-    label: '风险等级',
-    dict: gradeScheme() === '1' && !bySeverity ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE',
-  },
+  { key: 'dangerRange', label: '风险等级', dict: gradeDict({ dangerRecordType }) },
   { key: state, label: '风险状态', offers: () => stateItems(url, params) },
   ...more,
   { key: 'firstDateStr', label: '时间', date: {}, optional: true },

@@ -43,7 +43,6 @@ export interface ReviewList {
   edition: ReviewEdition
   /** Hazards or defects. */
   type: 1 | 2
-  bySeverity?: boolean
 }
 
 /** Steps whose records are not decided together: none was searched for, the owner repairs, the record is closed. */
@@ -66,7 +65,7 @@ async function confirmRepairs(marked: Marked) {
 }
 
 /** Records for reviewers, on three tabs, with a search. `here` is the state that shows the list. */
-export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: StateName) {
+export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
   const [own] = edition.tabs
   const name = kindName(type)
   const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...edition.fixed?.() })
@@ -76,7 +75,7 @@ export function reviewListCtrl({ edition, type, bySeverity }: ReviewList, here: 
   const conditions = reviewConditions({
     states: edition.states(type),
     state: edition.state,
-    bySeverity,
+    dangerRecordType: type,
     more: edition.conditions,
   })
   const filter = listFilter(conditions, { button: '查询' })

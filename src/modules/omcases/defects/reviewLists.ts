@@ -34,7 +34,7 @@ function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kin
   const page = dangerPage(true, kind.rowsKey)
   const states = ['/defects/findDangerStatue', { dangerRecordType }] as const
   // these lists are not searched by who reported
-  const conditions = reviewConditions({ states, state, bySeverity: true, more }).filter(({ key }) => key !== 'deptId')
+  const conditions = reviewConditions({ states, state, more }).filter(({ key }) => key !== 'deptId')
 
   const screen: ListScreen<DangerRecord> = listScreen({
     title: `${name}管理`,

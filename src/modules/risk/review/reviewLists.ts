@@ -41,7 +41,7 @@ const upgraded: ReviewEdition = {
 
 export const reviewLists = {
   defectsShenHe: { edition: first, type: 1 },
-  recordShenHe: { edition: first, type: 2, bySeverity: true },
+  recordShenHe: { edition: first, type: 2 },
   defectsUpgradesShenHe: { edition: upgraded, type: 1 },
   recordUpgradesShenHe: { edition: upgraded, type: 2 },
 } satisfies Record<string, ReviewList>

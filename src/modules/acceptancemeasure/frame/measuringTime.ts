@@ -4,6 +4,7 @@ import type { Measurement } from '@/domain/measure/measurement'
 import type { Attempt } from '@/kit/draft/attempts'
 import { enterInto } from '@/kit/form/entries'
 import { textOf } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 
 interface Measuring<R> {
   record: () => R
@@ -31,6 +32,7 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
     // with the first reading the time counts as entered by the user, and so is kept in the draft
     if (adds && isBegun) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
   })
+  if (adds) timesGoOn(record, ['inspectionDate'])
 
   /** Whether the form holds another measurement than the one that its time belongs to. */
   function isAnother() {

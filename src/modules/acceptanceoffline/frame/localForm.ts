@@ -7,6 +7,7 @@ import { isComplete, type MeasureScreen } from '@/domain/measure/measureScreen'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
 import { enterInto, entriesOf } from '@/kit/form/entries'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 /** All in which the offline form of one kind differs. */
@@ -62,6 +63,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     // with the first reading the time counts as entered by the user, and so is kept in the draft
     if (isBegun) enterInto(record(), { inspectionDate: record().inspectionDate } as Partial<R>)
   })
+  timesGoOn(record, ['inspectionDate'])
   const place = ({ lineId, towerId, towerNo }: R) => towerId && [lineId, towerId, towerNo].join()
   const asResumed = draft.resumed && { readings: readings(), place: place(record()) }
   /** Now; for a draft that has come back its own time, as long as place and readings are not changed. */

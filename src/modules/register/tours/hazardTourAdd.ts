@@ -9,6 +9,7 @@ import { byId, carrying, listIn } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { eliminated } from '../assumed'
@@ -60,6 +61,8 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
         }),
       }),
   })
+
+  timesGoOn(() => draft.form, ['dealTime'])
 
   const saveRecord = draft.saving({
     name: '巡视记录',

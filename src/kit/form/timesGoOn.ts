@@ -1,0 +1,25 @@
+import { getNowDate, getNowFormatDate } from '@/core/dates'
+import { onNewDay } from '@/core/screens'
+import { entriesOf } from './entries'
+import { textOf } from './fields'
+
+/**
+ * For times that a form begins with, such as that of a measurement: where it was left open in the evening and is filled
+ * in the morning, they go on to now. A time that counts as entered by the user stays, as do all while there is no
+ * `record`.
+ */
+export function timesGoOn<R extends object>(record: () => R | false, times: readonly (keyof R & string)[]) {
+  let today = getNowDate()
+  onNewDay(() => {
+    const lastToday = today
+    today = getNowDate()
+    const form = record()
+    if (!form) return
+    const entered = entriesOf(form).flatMap(({ of, values }) => (of ? [] : Object.keys(values)))
+    for (const key of times) {
+      const time = textOf(form[key])
+      if (!time.startsWith(lastToday) || entered.includes(key)) continue
+      Object.assign(form, { [key]: getNowFormatDate().slice(0, time.length) })
+    }
+  })
+}

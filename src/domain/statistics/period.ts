@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import { onNewDay } from '@/core/screens'
 import type { Condition } from '@/kit/filter/listFilter'
 import { pickDate } from '@/kit/dates/pickDate'
 
@@ -16,10 +17,10 @@ export function forgetPeriod() {
   context.jcRwEndCreateDate = undefined
 }
 
-/** The next statistics that open begin with this period. */
+/** The next statistics that open begin with this period. One until today ends tomorrow for those of tomorrow. */
 export function publishPeriod({ begin, end }: Range) {
   context.jcRwBeginCreateDate = begin
-  context.jcRwEndCreateDate = end
+  context.jcRwEndCreateDate = end === getNowDate() ? undefined : end
 }
 
 export interface Range {
@@ -43,6 +44,14 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
  */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
+  let today = getNowDate()
+  onNewDay(() => {
+    const endedToday = range.end === today
+    today = getNowDate()
+    if (!endedToday) return
+    range.end = today
+    void changed()
+  })
   async function choose(which: keyof Range) {
     const date = await pickDate({ ...pickerOf(which, range), value: getNowDate() })
     if (!date) return

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { resumes } from '@/core/screens'
 import type { KindCode } from '@/domain/detection/kinds'
 import { standardKinds } from '@/domain/detection/standardKinds'
 import { fill } from '@/kit/form/fields'
@@ -96,6 +97,18 @@ test('a period goes down to a station and its tasks, and is published only on th
   list.filter!.reset()
   await settled()
   expect(asked(tasks)).toEqual({ ...unset, ...year, deptId: '', status: '' })
+})
+
+test('figures until today end today on the next day too, where they stand open and where they are opened anew', async () => {
+  const top = await open(detectRwTjCtrl)
+  top.gotoXlRwTj()
+  vi.setSystemTime('2026-11-21T08:00:00')
+  resumes.tell()
+  await settled()
+  const tomorrow = { ...year, endCreateDate: '2026-11-21' }
+  expect(asked(sum)).toMatchObject(tomorrow)
+  await open(detectRwXlTjCtrl)
+  expect(asked(lines)).toMatchObject(tomorrow)
 })
 
 test('a refused sum leaves the last one, under its own period; the rows of that period go', async () => {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { context } from '@/core/context'
-import { resumes } from '@/core/screens'
+import { type Life, newLife, resumes } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listFilter } from '@/kit/filter/listFilter'
 import { openScreen, settled, tapQuestion } from '../../../test/client'
@@ -15,14 +15,14 @@ declare module '@/core/context' {
 }
 const items = ['open', 'done'].map(code => ({ code, label: code }))
 
-async function opened(table: Partial<ListTable<string>> = {}) {
+async function opened(table: Partial<ListTable<string>> = {}, life?: Life) {
   const pages = vi.fn(async ({ tab, pageNo }: Asked) => ({
     rows: [`${tab}${pageNo}a`, `${tab}${pageNo}b`],
     more: true,
   }))
-  const { ctrl, show } = openScreen(() => listScreen<string>({ title: '', pages, ...table }))
+  const { ctrl, cover, show } = openScreen(() => listScreen<string>({ title: '', pages, ...table }), life)
   await settled()
-  return { ctrl, show, pages }
+  return { ctrl, cover, show, pages }
 }
 
 test('a tab is remembered, shows none of the rows of the other, and is counted anew on return', async () => {
@@ -50,6 +50,21 @@ test('a list that was left open in the evening is loaded anew in the morning, an
   vi.setSystemTime(new Date(2026, 11, 22, 8))
   for (let looks = 0; looks < 2; looks++) resumes.tell()
   expect(pages).toHaveBeenCalledTimes(2)
+})
+
+test('a list whose day goes on in the morning asks for that day once', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 17), toFake: ['Date'] })
+  const life = newLife()
+  const period = openScreen(weekStrip, life).ctrl
+  const { pages, cover, show } = await opened({ period, renewsOnReturn: true }, life)
+  cover()
+  vi.setSystemTime(new Date(2026, 11, 22, 8))
+  show()
+  await settled()
+  expect(pages).toHaveBeenCalledTimes(2)
+  vi.setSystemTime(new Date(2026, 11, 23, 8))
+  resumes.tell()
+  expect(pages).toHaveBeenCalledTimes(3)
 })
 
 test('a list is renewed after a while outside the app, not after a photo, nor while rows are ticked', async () => {

@@ -62,6 +62,8 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   /** Rows have gone since the shown pages came. The server's further rows have moved up: the next page would skip some. */
   let haveMovedUp = false
   let askAgain = () => fetchPages(1, 1)
+  /** The rows are being asked for anew since this very moment. On a new day several things call for that at once. */
+  let renewal: Promise<void> | undefined
   const list = reactive({
     rows: [],
     more: false,
@@ -73,13 +75,18 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     restart() {
       shownPages = 0
       Object.assign(list, { rows: [], more: false, loaded: false })
-      return list.refresh()
+      renewal = undefined
+      return list.renew()
     },
     async loadMore() {
       if (!list.more || list.loading || !(options.goesOn?.() ?? true)) return
       await fetchPages(haveMovedUp ? 1 : shownPages + 1, shownPages + 1)
     },
-    renew: () => fetchPages(1, Math.max(1, shownPages)),
+    renew() {
+      renewal ??= fetchPages(1, Math.max(1, shownPages))
+      void Promise.resolve().then(() => (renewal = undefined))
+      return renewal
+    },
     retry: () => askAgain(),
     remove(gone: (row: R) => boolean) {
       const left = list.rows.filter(row => !gone(row))

@@ -94,7 +94,9 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   async function askQuestions(title: string, step: OlderStep) {
     const { groups: codes, preselect } = step
     if (!codes) return true
-    if (!groups.complete) await busy('加载中', 60_000, () => groups.load(codes, preselect ? state.record : {}))
+    // also when the questions have come before: a colleague may have changed the grade, with which one of them begins
+    const load = () => groups.load(codes, preselect ? state.record : {})
+    await (groups.complete ? load() : busy('加载中', 60_000, load))
     const props = { title, groups, materials: step.materials ? materials : undefined }
     return !!(await openPopup(() => import('./StepSheet.vue'), props))
   }

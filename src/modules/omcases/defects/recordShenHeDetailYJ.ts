@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { busy, confirm, notice, once, showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -50,6 +50,8 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   }
   /** Loads the questions of the present step. */
   const simple = () => groups.load(step.value?.groups ?? [], state.record, !!step.value?.reviews)
+  // the question of the grade begins with the record's, which a colleague may change while the page is open
+  watch(() => state.record.dangerRange, simple)
 
   function submit({ title = '缺陷审核', reviews, flag }: WorkflowStep) {
     const chosen: Choices = groups.getValue()

@@ -307,6 +307,41 @@ test('a pull shows what a colleague has decided, and keeps an opinion as long as
   expect(ctrl.texts.opinion).toBe('')
 })
 
+/** Opens a review and answers all but the grade; what is returned decides. */
+const deciding = {
+  async workflow() {
+    const ctrl = await review('sunhao', '002')
+    choose(ctrl, '1', '1')
+    ctrl.panel.report = '1'
+    ctrl.texts.opinion = '属实'
+    return () => tap(ctrl.hideBottom, '取消', '确定')
+  },
+  async older() {
+    const ctrl = await open('sunhao', () => defectsShenHeDetailYJCtrl({ item }))
+    ctrl.texts.opinion = '属实'
+    return async () => {
+      await tap(ctrl.submitSimple)
+      for (const at of [0, 1, 3]) ctrl.groups.choose(ctrl.groups.groups[at], '1')
+      await closeSheet()
+      await tapQuestion('确定')
+    }
+  },
+}
+test.each([
+  ['workflow', update],
+  ['older', older],
+] as const)(
+  'a decision of the %s review does not take back the grade that a colleague has given',
+  async (which, key) => {
+    const decide = await deciding[which]()
+    find(client.world, danger('002'))!.dangerRange = '3'
+    await decide()
+    expect({ toasts: toasts(), sent: asked(key) }).toEqual({ toasts: ['请核对内容和照片后提交'], sent: undefined })
+    await decide()
+    expect(asked(key)).toMatchObject({ dangerRange: '3' })
+  },
+)
+
 test('a defect that was opened from a message is called one', async () => {
   const ctrl = await open('sunhao', () => defectsShenHeDetailYJCtrl({ item: danger('002'), messageFlag: '1' }))
   expect(ctrl.appName).toBe('缺陷审核')

@@ -23,9 +23,6 @@ export async function towersNear(
 /** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
-/** Whether the towers near a position of that time are still offered: after a minute the user may stand at the next. */
-export const isStillNear = (locatedAt: number) => Date.now() - locatedAt <= 60_000
-
 interface NearChoice {
   title?: string
   label?(tower: Tower): string
@@ -40,39 +37,40 @@ export function nearTowers({
   ask = towersNear,
   none = () => notice('附近没有杆塔！'),
 }: NearChoice = {}) {
-  let towersFound: Tower[] = []
+  let found: Tower[] = []
   let locatedAt = 0
   let last: Promise<void> | undefined
+  /** After a minute the user may stand at the next tower. */
+  const areNear = () => found.length > 0 && Date.now() - locatedAt <= 60_000
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
     /** Searches anew. What an earlier search still finds no longer counts. */
     look() {
-      towersFound = []
+      locatedAt = 0
       const search: Promise<void> = getPosition().then(async at => {
         if (search !== last) return
         near.at = at
-        locatedAt = Date.now()
+        const time = Date.now()
         const towers = await ask(at)
-        if (search === last) towersFound = towers
+        if (search === last) [found, locatedAt] = [towers, time]
       })
       return (last = search)
     },
-    async choose() {
-      const earlier = towersFound
-      if (!isStillNear(locatedAt)) towersFound = []
-      if (!towersFound.length)
-        await busy('正在查找附近杆塔...', 60_000, async () => {
-          await last?.catch(() => {})
-          if (!towersFound.length) await near.look()
-        }).catch(failure => {
+    /** Those of the last search; of a new one where it found none, or the user may have walked on since. */
+    async towers() {
+      if (!areNear()) await last?.catch(() => {})
+      if (!areNear())
+        await near.look().catch(failure => {
           // without a position or signal those of the last search are better than none
-          if (!earlier.length) throw failure
-          towersFound = earlier
+          if (!found.length) throw failure
         })
-      const towers = towersFound
       // offered once only: before his next report the user may have walked on
-      towersFound = []
+      locatedAt = 0
+      return found
+    },
+    async choose() {
+      const towers = await busy('正在查找附近杆塔...', 60_000, near.towers)
       return towers.length ? pick(title, towers, label) : void none()
     },
   })

@@ -13,7 +13,7 @@ import { type Check, passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { pickAmong } from '@/kit/pick/pickRows'
-import { type NearTower, nearTowers } from './nearTowers'
+import { type NearTower, searchedTowers } from './nearTowers'
 import { type Case, get, type Mission } from './requests'
 
 const taskState = { open: '1', done: '2' } as const
@@ -68,7 +68,7 @@ function missionForm() {
 /** Sends a colleague, picked on the position board, to open cases of a tower near the dispatcher. */
 export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: string } }) {
   const { form, saveTask } = missionForm()
-  const near = nearTowers()
+  const near = searchedTowers()
   const state = reactive({
     tower: undefined as NearTower | undefined,
     /** How many open cases the tower has; nothing until the server has answered. */

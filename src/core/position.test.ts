@@ -46,6 +46,16 @@ test('on Android the shell knows the whole position', async () => {
   expect(question()).toMatchObject({ title: '实时定位', text: 'GPS未开启' })
 })
 
+test('on Android too, a fix that may lie at the next tower waits for a better one', async () => {
+  phone.isAndroid = () => true
+  const fixes = ['300', '8'].map(accuracy => ({ latitude: 36.1, lontitude: 117.2, accuracy }))
+  client.script['LocationProvider getPosition'] = () => fixes.shift()
+  vi.useFakeTimers()
+  const position = getPosition()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await position).toMatchObject({ accuracy: '8' })
+})
+
 test.each([
   [
     'there is no fix',

@@ -1,4 +1,4 @@
-import { isRough, phone, refuseApproximate, type Fix } from '@/plugins/phone'
+import { isBetter, isRough, phone, refuseApproximate, untilExact, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
 import { alert, once } from './feedback'
 import { isAndroid } from './helpers'
@@ -63,10 +63,14 @@ async function failWith(reason: string, quiet = false): Promise<never> {
 export async function getPosition({ quiet = resumes.isTelling(), rough = false } = {}): Promise<Position> {
   if (isAndroid()) {
     try {
-      const answer = await phone.exec('LocationProvider', 'getPosition', [])
-      const position: Position = typeof answer === 'string' ? JSON.parse(answer) : answer
-      if (!rough) refuseApproximate(position)
-      return position
+      const position = await shellPosition()
+      if (rough) return position
+      refuseApproximate(position)
+      if (!isRough(position)) return position
+      // a better fix often follows; elsewhere `phone.fix` waits for it
+      await new Promise(waited => setTimeout(waited, untilExact))
+      const next = await shellPosition().catch(() => position)
+      return isBetter(next, position) ? next : position
     } catch (failure) {
       return failWith(describe(failure), quiet)
     }
@@ -75,6 +79,10 @@ export async function getPosition({ quiet = resumes.isTelling(), rough = false }
     .fix({ rough })
     .catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
   return completePosition(fix, quiet)
+}
+async function shellPosition(): Promise<Position> {
+  const answer = await phone.exec('LocationProvider', 'getPosition', [])
+  return typeof answer === 'string' ? JSON.parse(answer) : answer
 }
 /** The full record of a fix: the server adds the other datums and the address. */
 export async function completePosition(

@@ -38,8 +38,10 @@ const isApproximate = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 10
 /** By its error in metres: the user may stand at the next tower. */
 export const isRough = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 100
 /** How long an exact fix may take to follow a rough one. */
-const untilExact = 5000
-const isBetter = (fix: Fix, other: Fix) => (fix.accuracy ?? 0) < (other.accuracy ?? 0)
+export const untilExact = 5000
+/** The shell's own provider may give its figures as text. */
+const errorOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => Number(accuracy ?? 0)
+export const isBetter = (fix: Pick<Fix, 'accuracy'>, other: Pick<Fix, 'accuracy'>) => errorOf(fix) < errorOf(other)
 /** An exact fix of the last seconds says more than a rough one that comes after it. */
 const outdates = (last: typeof lastSeen, fix: Fix) =>
   !last || !isRough(fix) || !isBetter(last.fix, fix) || Date.now() - last.at > 10_000

@@ -109,7 +109,10 @@ const update =
   (what: What): Handler =>
   (sent, world) => {
     const before = recordOf(world, what, sent.id)
-    return before ? save(world, what, sent, before) : no('没有该记录', '1')
+    if (!before) return no('没有该记录', '1')
+    // a defect is sent on in its workflow, and can only be corrected while it is with its reporter
+    if (what === 'defect' && before.status !== statuses.returned) return no('该任务已办理', '1')
+    return save(world, what, sent, before)
   }
 const remove =
   (what: What): Handler =>

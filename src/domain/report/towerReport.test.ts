@@ -9,7 +9,8 @@ test("a refused list of the user's towers is asked for again when he wants to ch
   signIn('liwei')
   const myTowers = 'GET /bas/getMyTower'
   answer(myTowers, () => ({ status: '9', flag: '系统繁忙' }))
-  const draft = reactive({ form: {} as { tower?: ReportTower }, photos: { photos: [] as Photo[] }, beginNext() {} })
+  const form: { tower?: ReportTower } = {}
+  const draft = reactive({ form, photos: { photos: [] as Photo[] }, resumed: false, beginNext() {} })
   const { ctrl } = openScreen(() => towerReport({ draft, list: { refresh: async () => {} } }))
   await settled()
   answer(myTowers, () => ({ status: '0', t: [{ id: 't-1', towerName: '001' }] }))

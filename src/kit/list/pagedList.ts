@@ -62,8 +62,8 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   /** Rows have gone since the shown pages came. The server's further rows have moved up: the next page would skip some. */
   let haveMovedUp = false
   let askAgain = () => fetchPages(1, 1)
-  /** The rows are being asked for anew since this very moment. On a new day several things call for that at once. */
-  let renewal: Promise<void> | undefined
+  /** The list starts again at this very moment, as on a new day, on which the rows are renewed too: one request will do. */
+  let restarting: Promise<void> | undefined
   const list = reactive({
     rows: [],
     more: false,
@@ -75,18 +75,15 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     restart() {
       shownPages = 0
       Object.assign(list, { rows: [], more: false, loaded: false })
-      renewal = undefined
-      return list.renew()
+      restarting = list.refresh()
+      void Promise.resolve().then(() => (restarting = undefined))
+      return restarting
     },
     async loadMore() {
       if (!list.more || list.loading || !(options.goesOn?.() ?? true)) return
       await fetchPages(haveMovedUp ? 1 : shownPages + 1, shownPages + 1)
     },
-    renew() {
-      renewal ??= fetchPages(1, Math.max(1, shownPages))
-      void Promise.resolve().then(() => (renewal = undefined))
-      return renewal
-    },
+    renew: () => restarting ?? fetchPages(1, Math.max(1, shownPages)),
     retry: () => askAgain(),
     remove(gone: (row: R) => boolean) {
       const left = list.rows.filter(row => !gone(row))

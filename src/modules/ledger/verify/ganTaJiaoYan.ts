@@ -2,11 +2,11 @@ import { computed, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { getPosition } from '@/core/position'
-import { onResumed, onShown } from '@/core/screens'
+import { onShown } from '@/core/screens'
 import { noteSurprise } from '@/core/strayTaps'
 import { nameOfTower, type Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { jiaoyan, signTowers } from './signTowers'
+import { jiaoyan, onWalkedOn, signTowers } from './signTowers'
 
 declare module '@/core/context' {
   interface Context {
@@ -27,8 +27,8 @@ export function ganTaJiaoYanCtrl() {
   const loading = loadOnce(loadData)
   // after one tower the user walks on to the next: other towers are near him then
   onShown(() => void loading.again())
-  // or he has walked there with the phone in his pocket. A finger on its way to a row meant the tower that stood there
-  onResumed(() => loading.again().then(noteSurprise))
+  // a finger on its way to a row meant the tower that stood there
+  onWalkedOn(() => loading.again().then(noteSurprise))
   return {
     text,
     found: computed(() => towers.value.filter(tower => nameOfTower(tower).includes(text.value.trim()))),

@@ -1,11 +1,11 @@
 import { getPosition } from '@/core/position'
-import { goto, onResumed, onShown } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { userMark } from '@/kit/map/userMark'
-import { jiaoyan, signTowers } from './signTowers'
+import { jiaoyan, onWalkedOn, signTowers } from './signTowers'
 
 /** The towers around the user, and the way to put one right or to add one. */
 export function ganTaWeiHuIndexCtrl() {
@@ -46,8 +46,7 @@ export function ganTaWeiHuIndexCtrl() {
     map.info = undefined
     void loading.again()
   })
-  // he may have walked on with the phone in his pocket
-  onResumed(() => loading.again())
+  onWalkedOn(() => loading.again())
   return {
     map,
     follow: me.follow,

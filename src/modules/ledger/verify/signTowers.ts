@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, onResumed } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
 
 /** The towers near a place, or those of a line. */
@@ -10,6 +10,9 @@ export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown
   const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...more } as Params
   return asList((await http<Tower[]>({ method: 'get', url: '/bas/chooseSignTower', params })).t)
 }
+
+/** Runs when the user may have walked on with the phone in his pocket, not after a look at a message. */
+export const onWalkedOn = (renew: () => unknown) => onResumed((away = 0) => away > 60_000 && renew())
 
 export const tellLocked = () => alert('温馨提示', '杆塔已被锁定，请联系有关人员解锁!')
 /** Opens the map on which a tower is verified; a locked one is left alone. */

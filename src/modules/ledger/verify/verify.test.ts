@@ -79,8 +79,11 @@ test.each([
   show()
   await settled()
   expect(askedAll('GET /bas/chooseSignTower')).toHaveLength(2)
-  resumes.tell(300_000)
-  await settled()
+  // a look at a message, then a walk
+  for (const away of [10_000, 300_000]) {
+    resumes.tell(away)
+    await settled()
+  }
   expect(askedAll('GET /bas/chooseSignTower')).toHaveLength(3)
 })
 

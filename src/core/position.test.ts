@@ -46,12 +46,13 @@ test('on Android the shell knows the whole position', async () => {
   expect(question()).toMatchObject({ title: '实时定位', text: 'GPS未开启' })
 })
 
-test('on Android too, a fix that may lie at the next tower waits for a better one', async () => {
+test('on Android too, only the place of a tower waits for a better fix than one that may lie at the next', async () => {
   phone.isAndroid = () => true
-  const fixes = ['300', '8'].map(accuracy => ({ latitude: 36.1, lontitude: 117.2, accuracy }))
+  const fixes = ['300', '300', '8'].map(accuracy => ({ latitude: 36.1, lontitude: 117.2, accuracy }))
   client.script['LocationProvider getPosition'] = () => fixes.shift()
   vi.useFakeTimers()
-  const position = getPosition()
+  expect(await getPosition()).toMatchObject({ accuracy: '300' })
+  const position = getPosition({ exact: true })
   await vi.advanceTimersByTimeAsync(5000)
   expect(await position).toMatchObject({ accuracy: '8' })
 })

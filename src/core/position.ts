@@ -1,4 +1,4 @@
-import { isBetter, isRough, phone, refuseApproximate, untilExact, type Fix } from '@/plugins/phone'
+import { isRough, orBetter, phone, refuseApproximate, type Fix } from '@/plugins/phone'
 import { context, keptAtLogout } from './context'
 import { alert, once } from './feedback'
 import { isAndroid } from './helpers'
@@ -57,26 +57,28 @@ async function failWith(reason: string, quiet = false): Promise<never> {
 /**
  * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
  * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. So does what a screen
- * renews when he comes back to the app. A `rough` position will do for a list that is only sorted by it; whoever checks
- * in by one or stores it needs an exact one.
+ * renews when he comes back to the app. A `rough` position will do for a list that is only sorted by it; nobody is
+ * checked in by one. The place of a tower is measured `exact`: a fix that may lie at the next one waits for a better.
  */
-export async function getPosition({ quiet = resumes.isTelling(), rough = false } = {}): Promise<Position> {
+export async function getPosition({
+  quiet = resumes.isTelling(),
+  rough = false,
+  exact = false,
+} = {}): Promise<Position> {
   if (isAndroid()) {
     try {
       const position = await shellPosition()
       if (rough) return position
       refuseApproximate(position)
-      if (!isRough(position)) return position
-      // a better fix often follows; elsewhere `phone.fix` waits for it
-      await new Promise(waited => setTimeout(waited, untilExact))
-      const next = await shellPosition().catch(() => position)
-      return isBetter(next, position) ? next : position
+      return exact && isRough(position)
+        ? await orBetter(position, () => shellPosition().catch(() => position))
+        : position
     } catch (failure) {
       return failWith(describe(failure), quiet)
     }
   }
   const fix = await phone
-    .fix({ rough })
+    .fix({ rough, exact })
     .catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
   return completePosition(fix, quiet)
 }

@@ -94,7 +94,7 @@ test.each([
   vi.useFakeTimers()
   phone.watchFix(() => {})
   report(first)
-  const fix = phone.fix()
+  const fix = phone.fix({ exact: true })
   await vi.advanceTimersByTimeAsync(4000)
   report({ coords: { latitude: 36.01, longitude: 117, accuracy } })
   await vi.advanceTimersByTimeAsync(1000)

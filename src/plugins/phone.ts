@@ -38,10 +38,16 @@ const isApproximate = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 10
 /** By its error in metres: the user may stand at the next tower. */
 export const isRough = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 100
 /** How long an exact fix may take to follow a rough one. */
-export const untilExact = 5000
+const untilExact = 5000
 /** The shell's own provider may give its figures as text. */
 const errorOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => Number(accuracy ?? 0)
-export const isBetter = (fix: Pick<Fix, 'accuracy'>, other: Pick<Fix, 'accuracy'>) => errorOf(fix) < errorOf(other)
+const isBetter = (fix: Pick<Fix, 'accuracy'>, other: Pick<Fix, 'accuracy'>) => errorOf(fix) < errorOf(other)
+/** The fix, or a better one if that can be had within some seconds: a rough one is often the first of several. */
+export async function orBetter<F extends Pick<Fix, 'accuracy'>>(fix: F, latest: () => Promise<F> | F | undefined) {
+  await afterAll(untilExact, fix)
+  const next = await Promise.race([latest(), afterAll(untilExact, fix)])
+  return next && isBetter(next, fix) ? next : fix
+}
 /** An exact fix of the last seconds says more than a rough one that comes after it. */
 const outdates = (last: typeof lastSeen, fix: Fix) =>
   !last || !isRough(fix) || !isBetter(last.fix, fix) || Date.now() - last.at > 10_000
@@ -49,7 +55,7 @@ const outdates = (last: typeof lastSeen, fix: Fix) =>
 export function refuseApproximate(fix: Pick<Fix, 'accuracy'>) {
   if (isApproximate(fix)) throw new Error('定位误差过大，请在手机设置中允许精确定位，或到开阔处重试')
 }
-const afterAll = (wait: number, fix: Fix) => new Promise<Fix>(resolve => setTimeout(resolve, wait, fix))
+const afterAll = <F>(wait: number, fix: F) => new Promise<F>(resolve => setTimeout(resolve, wait, fix))
 
 /** The last fix of the running watches, and when it came. */
 let lastSeen: { fix: Fix; at: number } | undefined
@@ -90,9 +96,9 @@ document.addEventListener('visibilitychange', () => {
 
 /**
  * While a watch runs, browsers hold a new request back until the phone moves; somebody who stands still is where the
- * watch has seen him last. A poor fix is often the first of several: a better one gets a moment to follow.
+ * watch has seen him last. A better fix gets a moment to follow a poor one.
  */
-function latestFix(isPoor: (fix: Fix) => boolean) {
+function latestFix(isPoor: typeof isRough) {
   const fresh = new Promise<Fix>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(
       position => resolve(plainFix(position)),
@@ -105,20 +111,18 @@ function latestFix(isPoor: (fix: Fix) => boolean) {
     ),
   )
   if (!watches.size) return fresh
-  async function orBetter(fix: Fix) {
-    if (!isPoor(fix)) return fix
-    await afterAll(untilExact, fix)
-    return lastSeen && isBetter(lastSeen.fix, fix) ? lastSeen.fix : fix
-  }
-  const next = new Promise<Fix>(resolve => waiting.add(fix => void orBetter(fix).then(resolve))).finally(() =>
-    waiting.clear(),
-  )
-  const exactFirst = fresh.then(orBetter)
+  const exactOf = async (fix: Fix) => (isPoor(fix) ? orBetter(fix, () => lastSeen?.fix) : fix)
+  let tell = (_fix: Fix) => {}
+  const next = new Promise<Fix>(resolve => {
+    tell = fix => void exactOf(fix).then(resolve)
+    waiting.add(tell)
+  }).finally(() => waiting.delete(tell))
+  const exactFirst = fresh.then(exactOf)
   if (!lastSeen) return Promise.race([exactFirst, next])
   const { fix: last, at } = lastSeen
   // the older the last fix, the more time a new one gets to come
   const patience = Date.now() - at < 5000 ? 700 : 3000
-  return Promise.race([exactFirst, next, isPoor(last) ? orBetter(last) : afterAll(patience, last)])
+  return Promise.race([exactFirst, next, isPoor(last) ? exactOf(last) : afterAll(patience, last)])
 }
 
 const inShell = () => Capacitor.isNativePlatform()
@@ -192,9 +196,9 @@ export const phone = {
     })
   },
 
-  /** One current position. An approximate one fails, unless a `rough` one will do. */
-  async fix({ rough = false } = {}) {
-    const fix = await latestFix(rough ? isApproximate : isRough)
+  /** One current position. An approximate one fails, unless a `rough` one will do; see `getPosition`. */
+  async fix({ rough = false, exact = false } = {}) {
+    const fix = await latestFix(exact ? isRough : isApproximate)
     if (!rough) refuseApproximate(fix)
     return fix
   },

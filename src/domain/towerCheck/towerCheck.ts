@@ -43,7 +43,7 @@ export function towerCheck(rules: TowerCheckRules) {
 
   const getDingWei = () =>
     loading(async () => {
-      const at = await getPosition()
+      const at = await getPosition({ exact: true })
       if (!checkPosition(at.lontitude)) return void alert(title, noPositionText)
       // the distance of an earlier fix must not go with this one
       Object.assign(state, { at, distance: '' })

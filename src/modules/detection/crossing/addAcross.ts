@@ -170,7 +170,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
     /** The side of the span whose position can be taken in the part with that title, if any. */
     sideOf: (title: string) => (type ? undefined : sides.find(side => side.title === title)?.at),
     async getPosition(at: SpanSide) {
-      const fix = await loading(() => getPosition())
+      const fix = await loading(() => getPosition({ exact: true }))
       enterInto(form.record, { [`${at}Jd`]: String(fix.lontitude), [`${at}Wd`]: String(fix.latitude) })
     },
   }

@@ -41,7 +41,7 @@ export function xiugaizuobiaoCtrl() {
       longitude: '',
       latitude: '',
       async getCurrentPosition() {
-        const fix = await busy('正在定位...', 60_000, () => getPosition())
+        const fix = await busy('正在定位...', 60_000, () => getPosition({ exact: true }))
         Object.assign(typed, { longitude: String(fix.lontitude), latitude: String(fix.latitude) })
       },
       submit: () => submit(tower, typed),

@@ -53,7 +53,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
   }
   const paizhao = once(async () => {
-    const position = await busy('正在定位...', 60_000, () => getPosition())
+    const position = await busy('正在定位...', 60_000, () => getPosition({ exact: true }))
     if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
     address = position.addr ?? ''
     if (await photos.take()) state.position = position

@@ -99,6 +99,12 @@ export function correctionCtrl(params: CorrectionParams) {
     )
   })
 
+  /** Whether the stored record has these entries. What the server leaves out, or gives as a number, is no other value. */
+  function hasEntries(detail: RegisterRecord, entries: Partial<Form>) {
+    const form = formOf(what, detail)
+    const [stored, own] = [recordFields(what, form), recordFields(what, { ...form, ...entries })]
+    return Object.keys(stored).every(key => ['', String(own[key])].includes(String(stored[key] ?? '')))
+  }
   /** A defect goes on to its review with the correction: sent once more it would be refused, though it was saved. */
   const sentOn = stepTaken({
     // what the user has not entered, colleagues may have changed since
@@ -107,9 +113,7 @@ export function correctionCtrl(params: CorrectionParams) {
     async now(sent) {
       const detail = await recordDetail(params, item.id)
       if (!detail || (detail.defectStatus ?? '') === '') return
-      const stored = formOf(what, { ...item, ...detail })
-      const isOwn = JSON.stringify({ ...stored, ...sent }) === JSON.stringify(stored)
-      return { record: detail, at: correctable(detail), by: isOwn ? context.user.id : undefined }
+      return { record: detail, at: correctable(detail), by: hasEntries(detail, sent) ? context.user.id : undefined }
     },
     leave: toOwnList,
   })

@@ -517,6 +517,28 @@ test('a correction that was left goes on with its changes, and shows a photo tha
   expect((await correct('defectXg', { id: 'defect-l-qd-002' })).draft.photos.fresh()).toEqual([])
 })
 
+test('a corrected defect whose answer got lost is known again, also from a detail with numbers and without a tower', async () => {
+  const { draft, entry, next } = await correct('defectXg')
+  await pickTower(entry, '012')
+  await choose(entry, ...chain)
+  const [save, detail] = ['POST /bemrDefectRecord/upDefect', 'GET /bemrDefectRecord/defectRecordDetail']
+  const real = { ...client.answers }
+  answer(save, (...all) => (real[save](...all), silence()))
+  await next().catch(() => {})
+  await settled()
+  answer(detail, (...all) => {
+    const { t } = real[detail](...all) as { t: object }
+    const defectLevels = Number(draft.form.dangerScale)
+    return { status: '1', t: { ...t, defectLevels, towerId: undefined, lineId: undefined } }
+  })
+  await tap(next)
+  expect({ sent: askedAll(save).length, question: question(), screen: shownScreen()?.name }).toEqual({
+    sent: 1,
+    question: undefined,
+    screen: 'defectMyList',
+  })
+})
+
 test('the levels above a corrected one go with it, whatever a colleague has chosen meanwhile', async () => {
   const { draft, entry, next } = await correct('defectXg')
   const { partType, differentParts } = draft.form

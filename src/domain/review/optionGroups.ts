@@ -39,6 +39,7 @@ const rejected = '2'
 /** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
 export function optionGroups(own: Record<string, string> = {}) {
   const memberOf = (code: string) => own[code] ?? members[code]
+  const isGrade = ({ code }: OptionGroup) => memberOf(code) === 'dangerRange'
   /** Counts the records that are reviewed: questions that arrive late, for the one before, are dropped. */
   let run = 0
   const state = reactive({
@@ -49,7 +50,7 @@ export function optionGroups(own: Record<string, string> = {}) {
      */
     get groups(): OptionGroup[] {
       const type = state.loaded.find(({ code }) => code === 'DANGER_RECORD_TYPE')?.value
-      const grades = state.loaded.filter(({ code }) => memberOf(code) === 'dangerRange')
+      const grades = state.loaded.filter(isGrade)
       const asked = (type && grades.find(({ code }) => code === gradeDict({ dangerRecordType: type }))) || grades[0]
       return state.loaded.filter(group => group === asked || !grades.includes(group))
     },
@@ -64,7 +65,7 @@ export function optionGroups(own: Record<string, string> = {}) {
       const thisRun = run
       const dictionaries = await Promise.all(codes.map(code => dictItems(code)))
       if (thisRun !== run) return
-      state.loaded = codes.map((code, index): OptionGroup => {
+      const groups = codes.map((code, index): OptionGroup => {
         const answered = state.loaded.find(group => group.code === code && group.tapped)
         if (answered) return answered
         const items = asList(dictionaries[index])
@@ -77,6 +78,11 @@ export function optionGroups(own: Record<string, string> = {}) {
           value: items.some(item => String(item.value) === recorded) ? recorded : '',
         }
       })
+      // of the two scales of grades the server may have one only: the other is not asked for. A refusal does not say so
+      const hasGrades = groups.some(group => isGrade(group) && group.items.length)
+      state.loaded = groups.filter(
+        (group, index) => !(hasGrades && isGrade(group) && dictionaries[index]?.length === 0),
+      )
     },
     /** All questions have come, each with its answers. */
     get complete(): boolean {

@@ -340,6 +340,28 @@ test('what a review makes a hazard is graded by level, where hazards are; so is 
   expect(grade(groups)).toEqual([['一般', '3']])
 })
 
+test.each([
+  ['does not have the levels', { status: '0', t: [] }, ['一般']],
+  ['refuses to give them', { status: '9', flag: '系统繁忙' }, [undefined]],
+])('the grades of a batch of hazards, where they have levels and the server %s', async (_, levels, grades) => {
+  signIn('wangfang')
+  saveSetting('danger_grade', 1)
+  const key = 'GET /user/getDictByType'
+  const real = client.answers[key]
+  answer(key, (...all) => (all[0].type === 'danger_Range_Level' ? levels : real(...all)))
+  const list = { ...marked.list, params: { dangerRecordType: 1 } }
+  const params = { item: 'a,', type: 2, page: 'defectsUpgradesShenHe', marked: { ...marked, list } } as const
+  const { ctrl } = openScreen(() => batchShenheCtrl(params))
+  await settled()
+  ctrl.groups.choose(
+    ctrl.groups.groups.find(({ code }) => code === 'DANGER_RECORD_TYPE')!,
+    '1',
+  )
+  const asksGrade = ['danger_Range_Level', 'DANGER_TYPE_DESCRIBE_GRADE']
+  const questions = ctrl.groups.groups.filter(({ code }) => asksGrade.includes(code))
+  expect(questions.map(({ items }) => items[0]?.label)).toEqual(grades)
+})
+
 test('a record is shown without the roles and without its history; each can be asked for again', async () => {
   signIn('wangfang')
   const answers = { ...client.answers }

@@ -1,3 +1,4 @@
+import { serialize } from 'node:v8'
 import { makeWorld, storedIn } from '../demo/world'
 import { client } from './client'
 
@@ -29,27 +30,33 @@ function entriesOf(part: unknown): string[] {
 const comparable = (text: string) => text.replace(generated, '#').replace(times, '@')
 /** What each part of the servers begins with. */
 let beginnings: string[][] | undefined
+/** What has come into a part since the beginning, and what has gone. */
+function changes(part: unknown, at: number) {
+  beginnings ??= storedIn(makeWorld()).map(one => entriesOf(one).map(comparable))
+  const gone = [...beginnings[at]]
+  const made = entriesOf(part).filter(text => {
+    const same = gone.indexOf(comparable(text))
+    if (same >= 0) gone.splice(same, 1)
+    return same < 0
+  })
+  return { made, gone }
+}
+/** Most parts are after a road as they were after the last one: they are not read again. */
+const lastSeen: { bytes: Buffer; found: ReturnType<typeof changes> }[] = []
+function changesOnce(part: unknown, at: number) {
+  const bytes = serialize(part)
+  if (!lastSeen[at]?.bytes.equals(bytes)) lastSeen[at] = { bytes, found: changes(part, at) }
+  return lastSeen[at].found
+}
 /** What the servers have got since the beginning, what they have lost, and how often each new id stands there. */
 export function stored() {
-  beginnings ??= storedIn(makeWorld()).map(part => entriesOf(part).map(comparable))
-  const [made, gone]: string[][] = [[], []]
+  const found = storedIn(client.world).map(changesOnce)
+  const made = found.flatMap(part => part.made)
   const counts = new Map<string, number>()
-  for (const [at, part] of storedIn(client.world).entries()) {
-    const left = [...beginnings[at]]
-    for (const text of entriesOf(part)) {
-      const same = left.indexOf(comparable(text))
-      if (same >= 0) {
-        left.splice(same, 1)
-        continue
-      }
-      made.push(text)
-      for (const [id] of text.matchAll(generated)) counts.set(id, (counts.get(id) ?? 0) + 1)
-    }
-    gone.push(...left)
-  }
+  for (const [id] of made.flatMap(text => [...text.matchAll(generated)])) counts.set(id, (counts.get(id) ?? 0) + 1)
   return {
     come: made.map(comparable).sort(),
-    gone: gone.sort(),
+    gone: found.flatMap(part => part.gone).sort(),
     links: [...counts.values()].sort((one, other) => one - other),
   }
 }

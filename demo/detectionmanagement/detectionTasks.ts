@@ -22,14 +22,15 @@ const taskOf = (world: World, kpiId: KindCode, towerIds: string, days: number, i
 const doneBy = ({ id, failed }: StoredDetection) => ({ finished: true, detectionId: id, status: failed ? '0' : '1' })
 
 /** The lineman has two tasks of each kind: one that is open, and one that is done. */
-seedTasks(world =>
-  (Object.keys(kindNames) as KindCode[]).flatMap(code => {
+seedTasks(world => {
+  const his = firstDetections(world).filter(({ userId }) => userId === 'u-liwei')
+  return (Object.keys(kindNames) as KindCode[]).flatMap(code => {
     const open = taskOf(world, code, code === 'JKJC' ? 'l-qd-020' : 'l-qd-003', -14, `jt-${code}`)
-    const made = firstDetections(world).find(detection => detection.code === code && detection.userId === 'u-liwei')
+    const made = his.find(detection => detection.code === code)
     if (!made) return open
     return [...open, { ...taskOf(world, code, made.towerId, 1, `jd-${code}`)[0], ...doneBy(made) }]
-  }),
-)
+  })
+})
 
 // a detection that is saved finishes the tasks of its kind at its tower, for all their executors
 onDetected((world, kept) => {

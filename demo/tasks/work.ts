@@ -126,13 +126,14 @@ export const monthPlans = part(world => {
 })
 
 /** Most towers of each task were visited on some day of it; the first towers of a line are left for whoever tries the demo. */
-export const pastVisits = part(world =>
-  firstTasks(world).flatMap(({ id, kind, from, userIds, towerIds }) =>
+export const pastVisits = part(world => {
+  const [thisMonth, today] = [monthBefore(0).from, dayOf()]
+  return firstTasks(world).flatMap(({ id, kind, from, userIds, towerIds }) =>
     towerIds.flatMap((towerId): Visit[] => {
       const opid = `op-${id}-${towerId}`
       const day = `${from.slice(0, 8)}${String(1 + Math.floor(chance(`day ${opid}`) * 28)).padStart(2, '0')}`
-      const left = from === monthBefore(0).from && world.tower(towerId)!.orders < 12
-      if (left || day >= dayOf() || chance(opid) > 0.85) return []
+      const left = from === thisMonth && world.tower(towerId)!.orders < 12
+      if (left || day >= today || chance(opid) > 0.85) return []
       const hour = `${day} ${String(8 + Math.floor(chance(`hour ${opid}`) * 9)).padStart(2, '0')}`
       return [
         {
@@ -155,8 +156,8 @@ export const pastVisits = part(world =>
         },
       ]
     }),
-  ),
-)
+  )
+})
 /** The visits of the past months, and those made since the demo started. */
 export const allVisits = (world: World) => [...pastVisits(world), ...visits(world)]
 /** Whether a time lies between two days or months, both included. */

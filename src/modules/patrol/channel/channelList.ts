@@ -27,7 +27,7 @@ const kinds = {
 export type ChannelKind = keyof typeof kinds
 
 const sectionText = ({ startNo, endNo, channelTypeStr }: ChannelItem) =>
-  [startNo && `#${startNo}至#${endNo}`, channelTypeStr].filter(Boolean).join(' · ')
+  [startNo && endNo && `#${startNo}至#${endNo}`, channelTypeStr].filter(Boolean).join(' · ')
 async function includesTowers() {
   context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
   return context.tongdao_dianwei_flag

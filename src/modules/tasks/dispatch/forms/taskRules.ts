@@ -53,7 +53,10 @@ function linesOf({ lineList }: FormLists, channels = false): Group[] {
     name: lineName,
     voltage,
     places: channels
-      ? asList(tongdaoList).map(({ id, startNo, endNo }) => ({ id, number: `${startNo}~${endNo}` }))
+      ? asList(tongdaoList).map(({ id, startNo, endNo }) => ({
+          id,
+          number: [startNo, endNo].filter(Boolean).join('~'),
+        }))
       : places(towerList),
   }))
 }

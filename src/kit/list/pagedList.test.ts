@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { createApp } from 'vue'
+import { createApp, h } from 'vue'
 import { RequestFailed } from '@/core/http'
+import { dropStrayTaps } from '@/core/strayTaps'
 import { settled } from '../../../test/client'
 import { type Brought, type Page, pagedList, type PagedListOf } from './pagedList'
 import PagedList from './PagedList.vue'
@@ -112,4 +113,27 @@ test.each<[string, (list: PagedListOf<number>) => Page<number>, number[]]>([
   })
   createApp(PagedList as object, { list }).mount(document.createElement('div'))
   await vi.waitFor(() => expect(list.rows).toEqual(rows))
+})
+
+test('a tap on a row whose place another one has just taken opens nothing', async () => {
+  dropStrayTaps()
+  vi.stubGlobal('IntersectionObserver', InSight)
+  let rows = [{ id: '#001' }, { id: '#002' }]
+  const list = pagedList(async () => rows)
+  const opened: string[] = []
+  const drawn = ({ row }: { row: { id: string } }) => h('button', { onClick: () => opened.push(row.id) })
+  const page = document.body.appendChild(document.createElement('div'))
+  createApp(() => h(PagedList as object, { list }, drawn)).mount(page)
+  async function renewAndTap() {
+    await list.renew()
+    await settled()
+    const first = page.querySelector('button')!
+    first.dispatchEvent(new PointerEvent('click', { pointerType: 'touch', bubbles: true, cancelable: true }))
+  }
+  await settled()
+  await renewAndTap()
+  rows = rows.toReversed()
+  await renewAndTap()
+  page.remove()
+  expect(opened).toEqual(['#001'])
 })

@@ -198,6 +198,21 @@ describe('a clearance record', () => {
     // who took part is not on this form, and stays
     expect(asked(saveRecord)).not.toHaveProperty('canyurenIds')
   })
+
+  test.each([
+    ['a corrected height', { ddjl: '20' }, '8.8'],
+    ['a height that a colleague has changed meanwhile', {}, '8.4'],
+  ])('is sent with the clearance between its heights after %s', async (_, heights, jkjj) => {
+    const form = await openForm(() => modifyJckyTaiZhangRecodeCtrl({ item: 'jk-l-qd-020-1' }))
+    form.unlock!()
+    form.type(heights)
+    form.type({ surveywd: '5' })
+    await form.choose('kywType', '铁路', '高速铁路')
+    const stored = { ...form.record, ddjl: '16.2', jkjj: '5.0' }
+    answer('POST /olvuDetectionJcky/getJxkyTaiZhangRecordDetails', () => yes(stored))
+    await form.save()
+    expect(asked(saveRecord)).toMatchObject({ ddjl: '19.6', ...heights, jkjj })
+  })
 })
 
 describe('the lists', () => {

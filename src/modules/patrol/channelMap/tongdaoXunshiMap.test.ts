@@ -111,6 +111,23 @@ test('channels that could not be fetched can be asked for again', async () => {
   expect(ids(map, 'channels')).toEqual(['td-1'])
 })
 
+test('the map shows the nearest channel too, unless the user has moved it by the time the channels come', async () => {
+  let arrive = () => {}
+  answer('GET /xunshi/getTongdaoXunShiListForRenwu', async () => {
+    await new Promise<void>(resolve => (arrive = resolve))
+    return [{ id: 'td-1', signLng: '117.07', signLat: '36.66' }]
+  })
+  const { map } = await openMap()
+  arrive()
+  await settled()
+  expect(map.center[0]).toBeCloseTo(117.06)
+  const { map: moved } = await openMap()
+  moved.rested([117.1, 36.7], 14)
+  arrive()
+  await settled()
+  expect(moved.center).toEqual([117.1, 36.7])
+})
+
 test('the towers follow the map a second after it was moved, each drawn once', async () => {
   const { map, leave } = await openMap({ id: 'td-9', signLng: '117.05', signLat: '36.66' })
   const before = ids(map, 'towers')

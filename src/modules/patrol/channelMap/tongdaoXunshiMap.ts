@@ -38,6 +38,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const pointOf = (place: ChannelMapItem['position']) => point(place.lontitude, place.latitude)
   const map = mapWithWindows({ center: pointOf(position) ?? pointOf(userPosition), rested })
   for (const layer of layerNames.split(' ')) map.layer(layer)
+  const openedAt = map.center
 
   const towers = mapTowers(map, towerWindow)
   towers.draw(asList(item.towers))
@@ -86,9 +87,14 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     }
     drawTongdaoPoint(map, tongdaoList.value)
   })
-  /** Zooms out to show the nearest channel, unless it is more than 4 km away: that would hide the towers. */
+  const metresBetween = (one: Point, other: Point) => utils.getGPSDisance(one[1], one[0], other[1], other[0])
+  /**
+   * Zooms out to show the nearest channel, unless it is more than 4 km away: that would hide the towers. On a weak signal
+   * the user may look at something else on the map by the time the channels come: then it stays where it is.
+   */
   function showNearest(me?: Point, channel?: Point) {
-    const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
+    if (map.info || metresBetween(openedAt, map.center) > 1) return
+    const metres = me && channel ? metresBetween(me, channel) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
   checkInsEndWithDay(() => tongdaoList.value)

@@ -144,6 +144,37 @@ test('a new record whose answer got lost is not saved twice', async () => {
   expect(askedAll(save).length).toBe(2)
 })
 
+test('a new record whose answer got lost is found behind a thousand others', async () => {
+  signIn()
+  const form = await openForm('Bileiqi', { show: mode.add })
+  Object.assign(form.record, { name: '新装', towerNo: '001' })
+  const save = 'POST /dsjBileiqi/saveForDsjBileiqi'
+  answer(save, silence)
+  await form.saveData().catch(() => {})
+  answer('POST /dsjBileiqi/listForDsjBileiqi', ({ pageNo }) => {
+    const row = { id: pageNo, name: pageNo === '2' ? '新装' : '旧', towerNo: '001' }
+    return { status: '0', t: { list: [row], count: 1001 } }
+  })
+  void form.saveData()
+  await settled()
+  expect(sheet()).toEqual(['是：新装 001', '不是，再次提交'])
+})
+
+test('a new record that 保存 has brought into the ledger without an answer is not applied for as well', async () => {
+  signIn('wangfang')
+  const form = await openForm('Daoxian', { show: mode.add, isSbzr: true })
+  enterInto(form.record, { startTowerNo: '001', endTowerNo: '005' })
+  const save = 'POST /dsjDaoxian/saveForDsjDaoxian'
+  answer(save, (...call) => (server[save](...call), silence()))
+  await form.saveData().catch(() => {})
+  const applied = form.saveSh()
+  await settled()
+  await tapSheet(sheet()[0])
+  await applied
+  expect(askedAll('POST /dsjDaoxian/checkUpdate')).toEqual([])
+  expect(toasts()).toContain('保存成功！')
+})
+
 test('a form that could not load its record cannot save, and a refused load leads home', async () => {
   signIn()
   answer('POST /dsjBileiqi/formForDsjBileiqi', silence)

@@ -244,6 +244,13 @@ test('a station shows its posts, and hands its lists the station', async () => {
   expect(shownScreen()).toMatchObject({ name: 'lineList', params: { tjdeptId: 'o-1' } })
 })
 
+test('the patrols of a station that did not come do not stand there as none', async () => {
+  answer('GET /trans/getXsSumTj', silence)
+  const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
+  expect(panel.links.value.at(-1)![0]).toBe('巡视记录 —')
+  expect(panel.shared.figures.xsData.xunshiRate).toBe('—')
+})
+
 test('a station whose server calls its counts otherwise shows none, and leads to its patrols', async () => {
   answer('GET /dsjTzTj/getTztjYjzInfo', () => ({ list: [{ yzcou: '4', linecou: 2 }] }))
   answer('GET /trans/getXsSumTj', () => ({ list: [] }))

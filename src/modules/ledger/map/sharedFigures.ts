@@ -27,6 +27,7 @@ export const rates: Rate[] = [
 const noRates = { gtddl: unknown, uavddl: unknown, rxddl: unknown, zyxsl: unknown, zxxsl: unknown }
 /** A station also has the share of its cameras' pictures that were looked at, and its patrols of the year. */
 type Patrols = Record<keyof typeof noRates, string> & { xunshiRate?: string; yearxssum?: string }
+const unknownOfStation = { xunshiRate: unknown, yearxssum: unknown }
 const percent = (rate?: string) => `${parseFloat(rate ?? '') || 0}%`
 
 interface Closure {
@@ -49,7 +50,7 @@ interface Subject {
   scope: () => { lineId?: string; officeId?: string }
   /** What the patrol statistics are asked with. */
   patrols: () => Params
-  /** The patrol figures that only a station has, as they stand until the server gives them. */
+  /** The patrol figures that only a station has, as they stand where the server has counted none. */
   ofStation?: Pick<Patrols, 'xunshiRate' | 'yearxssum'>
   /** Told when the user opens what lies behind a figure. */
   goingInto?: () => unknown
@@ -59,7 +60,7 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
   const { ifStillShown, ofSubject } = panel
   const { range } = period
   const figures = reactive({
-    xsData: ofSubject<Patrols>({ ...noRates, ...ofStation }),
+    xsData: ofSubject<Patrols>({ ...noRates, ...(ofStation && unknownOfStation) }),
     yhData: ofSubject(unknownClosure),
     qxData: ofSubject(unknownClosure),
     jcData: ofSubject(unmeasured),

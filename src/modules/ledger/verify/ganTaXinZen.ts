@@ -78,11 +78,12 @@ export function ganTaXinZenCtrl() {
     notForNext: ['fixes', 'lineName'],
   })
   // the fixes of an earlier visit belong to the tower whose number stands in the draft. Without a number nobody knows
-  // which tower that was, and another number means another tower: then the fixes go
+  // which tower that was, and another number or line means another tower: then the fixes go
   if (draft.resumed) {
     const forgetFixes = () => void (draft.form.fixes = [])
     if (!draft.form.towerNo) forgetFixes()
-    watch(() => draft.form.towerNo, forgetFixes, { once: true })
+    const { form } = draft
+    watch([() => form.towerNo, () => form.id, () => form.lineName], forgetFixes, { once: true })
   }
   function nameTower() {
     const { line, lineName, towerNo } = draft.form

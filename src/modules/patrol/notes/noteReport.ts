@@ -9,6 +9,8 @@ import { newRecord } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { enterInto, entriesOf } from '@/kit/form/entries'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
 import { keywordSearch } from '@/domain/classification/keywords'
 import { reportPlace } from '@/domain/report/reportPlace'
 import { reportMark } from '@/domain/report/towerReport'
@@ -139,9 +141,11 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       for (const files of [draft.photos.photos, draft.voices.notes]) {
         files.splice(0, files.length, ...files.filter(isMadeHere))
       }
-      noteLoading = takeNoteOver()
+      noteLoading = loading(takeNoteOver)
     },
   )
+  /** The form appears when both have come, or could not be had: what comes late would push its fields down. */
+  const opening = { draft: loadOnce(draft.ready), note: loadOnce(() => noteLoading) }
   /** The report has its tower from the note. On a weak signal the note may not have come yet: it is asked for again. */
   async function waitForNote() {
     await noteLoading.catch(() => {})
@@ -170,9 +174,16 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       reported.tell(towerId)
     },
   })
+  // once the note is reported nothing opens its draft again: what the user has begun since would not be found
+  const { saved } = guardUnsaved(() => [draft.form, draft.photos.marks(), draft.voices.marks()], {
+    get ready() {
+      return !ssjId
+    },
+  })
   return {
     rules,
     draft,
+    opening,
     list,
     page,
     setKeys: keywordSearch(() => draft.form, { say: notice }),
@@ -183,6 +194,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       const { tower, more } = draft.form
       const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
       draft.beginNext({ tower, more: Object.fromEntries(takenOver) })
+      saved()
       await notice('上报成功！')
       await page.defects()
     }),

@@ -30,7 +30,7 @@ export const spotRecordPost = (record: LocalSpotRecord) => ({
 export function spotFileUpload({ file_type, record_id: recordId, order_num: orderNum, play_time }: LocalSpotFile) {
   if (file_type === '1') {
     const fields = { type: 'lxssp', recordId, fileType: '1', orderNum }
-    return { url: '/image/upload', fields, accepted: 'unrefused' } as const
+    return { url: '/image/upload', fields, accepted: 'id' } as const
   }
   const fields = { userid: context.user.id, type: file_type, recordId, orderNum, playTime: play_time ?? 0 }
   return { url: '/offline/audioRecorderUpload', fields, accepted: 'status0' } as const
@@ -38,4 +38,5 @@ export function spotFileUpload({ file_type, record_id: recordId, order_num: orde
 export const spotCoverUpload = ({ video_id }: LocalSpotFile) => ({
   url: '/image/upload',
   fields: { type: 'spfm', recordId: video_id },
+  accepted: 'id' as const,
 })

@@ -57,7 +57,6 @@ const fileStep = (file: LocalSpotFile): FileStep => ({
 const coverStep = (file: LocalSpotFile): FileStep => ({
   ...stepOf(file),
   ...spotCoverUpload(file),
-  accepted: 'unrefused',
   file: file.pic_path ?? '',
   strikeOff: () => markSpotFileSent(file.id),
 })

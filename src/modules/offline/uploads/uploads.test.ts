@@ -181,10 +181,13 @@ test('a refused problem stays with its files, and the others go on', async () =>
   expect([...client.files.keys()]).toEqual(['file:///data/p1.jpg'])
 })
 
-test('a spot record that the server does not take stays on the phone, with its photo', async () => {
+test.each([
+  ['record', 'POST /offline/addOlvuPatRecord'],
+  ['photo', 'POST /image/upload'],
+])('a spot record whose %s the server does not take stays on the phone, with its photo', async (_, request) => {
   const photo = { id: 'f', record_id: 'r', file_type: '1', file_path: localFile('spot.jpg'), order_num: 1 }
   await saveSpotRecord({ id: 'r', pat_user: 'u-liwei', pat_time: '2026-12-01 08:00:00' }, [photo])
-  answer('POST /offline/addOlvuPatRecord', () => ({ status: '0', flag: '用户无权限' }))
+  answer(request, () => ({ status: '0', flag: '用户无权限' }))
   const { spots } = await dataCentre()
   await through(spots.tap())
   expect({ records: await spotRecords.count(), files: [...client.files.keys()] }).toEqual({

@@ -97,8 +97,9 @@ test('a note that is emptied and written anew elsewhere has nothing of the old p
   await settled()
   draft.entered.content = '线下堆土'
   await settled()
+  client.fix = { ...client.fix, latitude: 38 }
   await save()
-  expect(await spotRecords.all()).toMatchObject([{ content: '线下堆土', latitude_gps: '37' }])
+  expect(await spotRecords.all()).toMatchObject([{ content: '线下堆土', latitude_gps: '38' }])
 })
 
 test("the list shows the user's own records of one day, newest first", async () => {

@@ -57,10 +57,13 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     ...draft.voices.notes.map(({ file, ms }) => ({ file_path: file, file_type: '2', play_time: ms })),
   ]
   const isShown = ref(false)
+  /** Where a draft was begun that the user has come back to. */
+  let placeOfDraft: Position | undefined
   const ready = draft.ready().then(async () => {
     // the client was closed right after it had stored the record: its draft is still here, but the files are the
     // record's
     if (draft.resumed && (await spotRecords.count({ id: draft.id }))) draft.beginNext()
+    placeOfDraft = draft.form.begun
     isShown.value = true
   })
   // The first entry begins the record, and notes the place. When the user has emptied the form, the next entry begins
@@ -68,7 +71,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   watchEffect(() => {
     if (!isShown.value) return
     const { form } = draft
-    if (!files().length && !form.content) form.begun = undefined
+    if (!files().length && !form.content) form.begun = placeOfDraft = undefined
     else if (place?.position && !form.begun) enterInto(form, { begun: place.position })
   })
 
@@ -84,7 +87,6 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
 
   async function write() {
     const { id, form } = draft
-    const placeOfDraft = draft.resumed ? form.begun : undefined
     const position = placeOfDraft ?? (await getPosition())
     const now = getNowFormatDate()
     const record = {

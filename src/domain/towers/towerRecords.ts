@@ -1,7 +1,8 @@
-import { busy, openPopup } from '@/core/feedback'
+import { alert, busy, openPopup } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { refusalText } from '@/kit/list/serverPage'
 
 /** One visit of a tower, as its list of records names it. */
 export interface TowerRecord {
@@ -21,12 +22,15 @@ export interface TowerRecords {
 }
 type RecordsQuery = { opobjid: string; deptId?: string; startDateStr?: string; endDateStr?: string }
 
-/** The visits of a tower and who looks after it; the screen is covered meanwhile. */
-export async function towerRecords(params: RecordsQuery): Promise<TowerRecords> {
+/** The visits of a tower and who looks after it; nothing where the server refuses, which the user is told. */
+export async function towerRecords(params: RecordsQuery): Promise<TowerRecords | undefined> {
   const timeout = 150_000
-  const { opList, ownerList } = await busy('加载中...', timeout, () =>
+  const answer = await busy('加载中...', timeout, () =>
     httpBare<Partial<TowerRecords>>({ method: 'get', url: '/bas/getTowerOpDetail', params, timeout }),
   )
+  const { opList, ownerList } = answer
+  const refusal = !opList && refusalText(answer)
+  if (refusal) return void alert('巡视记录', refusal)
   return { opList: asList(opList), ownerList: asList(ownerList) }
 }
 
@@ -45,7 +49,9 @@ export const showTowerRecords = (sheet: RecordsSheet) =>
 
 /** The visits of a tower under the names of its owners; a tap on one opens it to be looked at. */
 export async function browseTowerRecords(query: RecordsQuery) {
-  const { opList, ownerList } = await towerRecords(query)
+  const found = await towerRecords(query)
+  if (!found) return
+  const { opList, ownerList } = found
   const title = ownerList.length ? `设备主人:${ownerList.map(owner => `${owner.ownerName} `).join('')}` : '暂无设备主人'
   const record = await showTowerRecords({ title, records: opList, close: '返回', tappable: true })
   if (!record) return

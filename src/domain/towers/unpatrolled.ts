@@ -19,8 +19,8 @@ const nameOf = ({ towerName = '', lineName = '' }: CountedTower) =>
 export const towerColumns: Column<CountedTower>[] = [{ label: '杆塔', text: nameOf }]
 
 async function showPopupTowerOpDetail(tower: CountedTower, deptId?: string) {
-  const { opList } = await towerRecords({ opobjid: tower.id, deptId: deptId || undefined })
-  void showTowerRecords({ title: '巡视记录', records: opList, close: '确定', withOpType: true })
+  const found = await towerRecords({ opobjid: tower.id, deptId: deptId || undefined })
+  if (found) void showTowerRecords({ title: '巡视记录', records: found.opList, close: '确定', withOpType: true })
 }
 
 /** For which office a tower's visits are asked. */

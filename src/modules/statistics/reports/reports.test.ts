@@ -142,6 +142,11 @@ describe('the plan reports', () => {
     await tapOf(popup(), 0)!()
     expect(last()).toEqual({ path: 'getTowerOpDetail', params: { opobjid: 'l-qd-021', deptId: 'o-2' } })
     expect(popup().title).toBe('巡视记录')
+
+    feedback.popups.pop()
+    answer('GET /bas/getTowerOpDetail', () => ({ status: '9', flag: '没有权限' }))
+    await tapOf(popup(), 0)!()
+    expect(feedback).toMatchObject({ popups: [{}], questions: [{ title: '巡视记录', text: '没有权限' }] })
   })
 
   test.each([

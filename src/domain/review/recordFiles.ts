@@ -61,9 +61,13 @@ export function recordFiles({ record, repairMark, freshOnly, needsPosition, mark
       reportedVoices.showFiles(asList(whAudioRecorderList))
       storedRepairVoices.showFiles(asList(whAudioRecordergzList))
     },
-    /** Takes the new files of the repair off the page, before another record or the next step is shown. */
-    beginNext() {
-      repair.clear()
+    /**
+     * Takes the new files of the repair off the page, before `next` or the next step is shown. Where `next` is the same
+     * record, photos that it does not name yet are still on their way, and stay.
+     */
+    beginNext(next?: DangerRecord) {
+      const named = asList(next?.gzpzList).map(file => String(file.id))
+      repair.photos = next?.id === owner() ? repair.photos.filter(({ id }) => !id || !named.includes(id)) : []
       repairVoices.clear()
     },
   }

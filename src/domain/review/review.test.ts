@@ -15,7 +15,7 @@ test('a next record that the server no longer has is passed over at the next tap
   ])
   const shown: string[] = []
   const walk = recordWalk({
-    title: '',
+    title: () => '',
     async show(id) {
       if (id === 'deleted') return false
       shown.push(id)

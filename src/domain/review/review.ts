@@ -7,7 +7,7 @@ import { classificationChain, classificationFields } from '@/domain/classificati
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
-import { placeOf, travelTo } from '@/domain/towers/navigation'
+import { fromBaidu, travelTo } from '@/domain/towers/navigation'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { ReviewKind, Step } from './reviewKind'
 import { type ReviewParams, shownRecord } from './shownRecord'
@@ -21,7 +21,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const appName = `${kindName(params.type)}${params.readonly ? '详情' : '审核'}`
   const shown = shownRecord(kind, params, begun)
   const { state, texts, groups, files } = shown
-  const walk = recordWalk({ title: appName, show: shown.fxrecord })
+  const walk = recordWalk({ title: () => appName, show: shown.fxrecord })
   guardUnsaved(() => texts)
   const chosen = reactive<Classification>({})
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
@@ -72,8 +72,9 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
     /** Leads the way to the place of the problem, also along a track that a colleague has recorded. */
     async daohang() {
       const { recordTower: id, recordWdGps: wdgps, recordJdGps: jdgps, towerName = '' } = state.record
-      const { recordWdBaidu: latitudeBaidu, recordJdBaidu: longitudeBaidu } = state.record
-      const place = await placeOf({ wdgps, jdgps, latitudeBaidu, longitudeBaidu })
+      // some records from forms without signal have their GPS place cut to five characters, which is kilometres beside
+      const exact = await fromBaidu(state.record.recordWdBaidu, state.record.recordJdBaidu)
+      const place = exact.wdgps ? exact : { wdgps, jdgps }
       if (!place.wdgps) return showToastTop('该记录没有位置信息')
       await travelTo(place, towerName, id)
     },

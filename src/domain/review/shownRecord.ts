@@ -28,12 +28,12 @@ export interface ReviewParams {
 /**
  * One danger record as a review shows it: its history, its files, its tracking records, and whether the user may decide
  * its present step. Another record can take its place. `resetScreen` empties what the screen itself lets the user
- * choose: it runs for each record that is shown, and after each saved step.
+ * choose: it runs for each record that is shown, and after each saved step. The page opens when what that loads is there.
  */
 export function shownRecord(
   kind: RecordKind,
   { item, type, readonly }: ReviewParams,
-  resetScreen?: (record: DangerRecord) => void,
+  resetScreen?: (record: DangerRecord) => void | Promise<void>,
 ) {
   /** A page that only shows a record opens at once with what the list has of it; the details follow. */
   const showsListed = !!readonly && typeof item === 'object'
@@ -91,14 +91,11 @@ export function shownRecord(
     await show(details)
   }
   async function show(details: DangerRecord) {
-    // new photos of the repair go when another record or step is shown. They stay when these are only the details of the
-    // record that the page opened with
-    const isFirstLoad = !undecided.value && details.id === state.record.id
-    if (!isFirstLoad) files.beginNext()
+    files.beginNext(details)
     Object.assign(state, { record: details, flowList: [], ttsh: undefined })
     undecided.value = true
-    emptyEntries()
-    const otherParts = Promise.allSettled([flowData(), loadTracking(), kind.twinTower && findTwin(details)])
+    const questions = emptyEntries()
+    const otherParts = Promise.allSettled([questions, flowData(), loadTracking(), kind.twinTower && findTwin(details)])
     // a reviewer's page opens whole: a part that came later would push down what he is about to tap
     if (!showsListed) await otherParts
   }
@@ -147,7 +144,7 @@ export function shownRecord(
     Object.assign(texts, { opinion: '', leftoverProblem: '', leftoverDate: undefined })
     groups.clear()
     files.show(state.record)
-    resetScreen?.(state.record)
+    return resetScreen?.(state.record)
   }
   const loading = loadOnce(() => fxrecord(state.record.id))
   if (showsListed) {
@@ -198,7 +195,7 @@ export function shownRecord(
   function close() {
     undecided.value = false
     files.beginNext()
-    emptyEntries()
+    void emptyEntries()
   }
 
   return {

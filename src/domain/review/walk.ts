@@ -5,7 +5,7 @@ import { nextOf, type RowsKey } from '@/domain/danger/listTies'
 
 export interface WalkOptions {
   /** The title of the question whether to go on. */
-  title: string
+  title: () => string
   /** Loads a record in place of the one that is shown; false when there is no such record. */
   show: (id: string) => Promise<unknown>
 }
@@ -31,7 +31,7 @@ export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextLis
     },
     /** After a decision: on to the next record, or back. */
     async goOn(): Promise<unknown> {
-      if (walk.nextId !== undefined && (await confirm(title, '下一条', { cancel: '返回' }))) return walk.nextShenHe(1)
+      if (walk.nextId !== undefined && (await confirm(title(), '下一条', { cancel: '返回' }))) return walk.nextShenHe(1)
       back()
     },
   })

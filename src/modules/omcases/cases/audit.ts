@@ -68,7 +68,11 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   })
   guardUnsaved(() => panel.opinion)
   // the next case is opened on a new screen
-  const trail = recordTrail({ title, backlog: true, show: async id => switchTo('dangerRecordDetails', { id }) })
+  const trail = recordTrail({
+    title: () => title,
+    backlog: true,
+    show: async id => switchTo('dangerRecordDetails', { id }),
+  })
   /** The user has taken the present step on this screen. */
   const decided = ref(false)
 

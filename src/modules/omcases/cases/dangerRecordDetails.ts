@@ -39,6 +39,8 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     const details = await getDangerRecord(id)
     // a renewal that fails leaves the case, and what the user is writing about it, in sight
     if (!details) return isShown
+    // so far the types were those of no case
+    if (!isShown) types.state.ready = false
     isShown = true
     record.value = details
     void types.state.again()

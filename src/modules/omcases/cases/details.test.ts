@@ -256,3 +256,15 @@ test('the defect tab asks for the counts again, and a row opens by its own type'
   await ctrl.open({ id: 'case-1', dangerRecordType: 1 })
   expect(shownScreen()?.name).toBe('dangerRecordDetails')
 })
+
+test('the types that a case offers count as there only when they have come', async () => {
+  const key = 'GET /olvuHiddenDangerYJ/getDangerFileTypes'
+  const answered = client.answers[key]
+  let arrive = () => {}
+  answer(key, (...call) => new Promise(resolve => (arrive = () => resolve(answered(...call)))))
+  const { loading, parts, flow } = await details('case-4')
+  expect({ case: loading.ready, types: parts.types.state.ready }).toEqual({ case: true, types: false })
+  arrive()
+  await settled()
+  expect({ types: parts.types.state.ready, offered: flow.offered().length > 0 }).toEqual({ types: true, offered: true })
+})

@@ -76,7 +76,9 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   const type = typeof item === 'object' ? item.dangerRecordType : undefined
   const shown = shownRecord(olderKind(type), { item }, loadDetailDate)
   const { state, texts, groups, files } = shown
-  const ways = waysOn(shown, { title: `${kindName(type)}审核`, save: '/defects/updateDangerRecord', backlog: true })
+  /** A message names only the record's id: whether it is a hazard or a defect, the server says. */
+  const title = () => `${kindName(state.record.dangerRecordType ?? type)}审核`
+  const ways = waysOn(shown, { title, save: '/defects/updateDangerRecord', backlog: true })
   const materials = reactive(noMaterials())
   guardUnsaved(() => [texts, materials])
 
@@ -117,9 +119,8 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   return {
     ...shown,
     ...ways,
-    /** A message names only the record's id: whether it is a hazard or a defect, the server says. */
     get appName() {
-      return `${kindName(state.record.dangerRecordType ?? type)}审核`
+      return title()
     },
     submitSimple,
   }

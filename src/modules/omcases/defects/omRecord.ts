@@ -53,7 +53,8 @@ export const materialFields: Field<Materials>[] = [
 ]
 
 interface WaysOptions {
-  title: string
+  /** The title of the screen. */
+  title: () => string
   /** The request that takes a decision. */
   save: string
   /** A decision also lowers the user's to-do counts on the server. */
@@ -71,7 +72,6 @@ export function waysOn(shown: ShownRecord, options: WaysOptions) {
     return 'rows' in answered && !answered.rows.length
   }
   return {
-    appName: options.title,
     trail,
     nextShenHe: () => leave(trail.nextShenHe),
     async updateStep(title: string, params: Params) {

@@ -33,7 +33,8 @@ const emptyPanel = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0
 export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   const shown = shownRecord(kind, { item }, initData)
   const { state, texts, groups, files } = shown
-  const ways = waysOn(shown, { title: '缺陷审核', save: '/recordYJ/updateDangerRecord', backlog: false })
+  const appName = '缺陷审核'
+  const ways = waysOn(shown, { title: () => appName, save: '/recordYJ/updateDangerRecord', backlog: false })
   const key = computed(() => state.record.taskDefinitionKey ?? '')
   const step = computed(() => workflowSteps[key.value])
   /** What the step asks beside its questions: materials, and whether the defect is repaired at once. */
@@ -41,12 +42,12 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   const assess = assessment()
   guardUnsaved(() => [texts, panel.materials])
 
-  function initData(record: DangerRecord): void {
+  function initData(record: DangerRecord) {
     // for "下一条", which leads on from this record
     ways.trail.at(record.id)
     Object.assign(panel, emptyPanel())
     assess.begin(record)
-    void simple()
+    return simple()
   }
   /** Loads the questions of the present step. */
   const simple = () => groups.load(step.value?.groups ?? [], state.record, !!step.value?.reviews)
@@ -94,5 +95,5 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
     await submit(present)
   })
 
-  return { ...shown, ...ways, key, step, panel, hideBottom }
+  return { ...shown, ...ways, appName, key, step, panel, hideBottom }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { ShownRecord } from '@/domain/review/shownRecord'
 import { omAdvance } from '../../../../demo/omcases/defectWorkflow'
@@ -281,11 +282,38 @@ test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
   expect(asked('POST /image/upload')).toMatchObject({ type: 'gzpz', opid: tracking.tailDangerList[0].id })
 })
 
+/** Holds back the answers to a request; what is returned lets them go. */
+function late(key: string) {
+  const answered = client.answers[key]
+  const waiting: (() => void)[] = []
+  answer(key, (...call) => {
+    const reply = answered(...call)
+    return new Promise(resolve => waiting.push(() => resolve(reply)))
+  })
+  return () => waiting.forEach(arrive => arrive())
+}
+
+test('a review opens together with the questions of its step', async () => {
+  const arrive = late('GET /user/getDictByType')
+  const ctrl = await review('sunhao', '002')
+  expect(ctrl.loading.ready).toBe(false)
+  arrive()
+  await settled()
+  expect({ ready: ctrl.loading.ready, complete: ctrl.groups.complete }).toEqual({ ready: true, complete: true })
+})
+
+test('a photo of the repair that is still on its way stays when the record is loaded again', async () => {
+  const ctrl = await open('liwei', () => defectsDetailYJCtrl({ item }))
+  await ctrl.files.repair.put(localFile('sent.jpg'))
+  answer('POST /image/upload', silence)
+  await ctrl.files.repair.put(localFile('waiting.jpg'))
+  await ctrl.renew()
+  expect(ctrl.state.record.gzpzList).toHaveLength(1)
+  expect(ctrl.files.repair.photos.map(photo => photo.file)).toEqual([expect.stringContaining('waiting.jpg')])
+})
+
 test('a photo of the repair stays when the details come after it', async () => {
-  const detail = 'GET /defects/getDangerDetail'
-  const answered = client.answers[detail]
-  let arrive = () => {}
-  answer(detail, (...call) => new Promise(resolve => (arrive = () => resolve(answered(...call)))))
+  const arrive = late('GET /defects/getDangerDetail')
   const ctrl = await open('liwei', () => defectsDetailYJCtrl({ item }))
   await ctrl.files.repair.put(localFile('repaired.jpg'))
   arrive()
@@ -345,6 +373,10 @@ test.each([
 test('a defect that was opened from a message is called one', async () => {
   const ctrl = await open('sunhao', () => defectsShenHeDetailYJCtrl({ item: danger('002'), messageFlag: '1' }))
   expect(ctrl.appName).toBe('缺陷审核')
+  locals.setObject('nextListYJ', [{ id: danger('002'), nextId: 0 }])
+  ctrl.trail.at(danger('002'))
+  await tap(ctrl.deleteDanger, '确定')
+  expect(question()).toMatchObject({ title: '缺陷审核', text: '下一条' })
 })
 
 test('a deletion whose answer got lost is finished by the next tap; a refused one is told', async () => {

@@ -448,17 +448,21 @@ test('a shared card says what and where', async () => {
   ])
 })
 
-test('the way leads to where the reporter stood, as satellites know the place', async () => {
+const cut = { recordWdGps: '36.66', recordJdGps: '117.0' }
+test.each([
+  ['the Baidu map', { ...cut, recordWdBaidu: '36.6660', recordJdBaidu: '117.0610' }, /^36\.659/, /^117\.048/],
+  ['satellites alone', cut, /^36\.66$/, /^117\.0$/],
+])('the way leads to where the reporter stood, as %s knows the place', async (_, place, wdgps, jdgps) => {
   signIn('liwei')
-  const baidu = { recordWdBaidu: '36.666', recordJdBaidu: '117.061' }
-  answer('GET /user/getDangerDetail', ({ id }) => ({
-    t: { id, recordTower: 'T', towerName: '001塔', ...baidu, recordWdGps: '36.66', recordJdGps: '117.05' },
-  }))
+  answer('GET /user/getDangerDetail', ({ id }) => ({ t: { id, recordTower: 'T', towerName: '001塔', ...place } }))
   const ctrl = await open({ review: 'first', item: 'r', readonly: true })
   void ctrl.daohang()
   await settled()
   await tapSheet('步行')
-  expect(asked('GET /bas/changeGpsToBaidu')).toEqual({ wdgps: '36.66', jdgps: '117.05' })
+  expect(asked('GET /bas/changeGpsToBaidu')).toEqual({
+    wdgps: expect.stringMatching(wdgps),
+    jdgps: expect.stringMatching(jdgps),
+  })
 })
 
 test('a tracking record grades a hazard as its deployment does, and says what was done', async () => {

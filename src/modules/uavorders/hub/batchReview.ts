@@ -11,9 +11,15 @@ export function batchReview(
   rowsOf: (batch: PlanReview) => Waiting[],
   toDos: Pick<PagedListOf<unknown>, 'refresh' | 'failed'>,
 ) {
-  /** The ticked rows as they are listed now: one that has been decided since is not sent again. */
+  /**
+   * The ticked rows as they are listed now. One that has been decided since is not sent again: it is gone, or waits for
+   * its next step, and "通过" would publish it.
+   */
   const ticked = (batch: PlanReview) =>
-    asList(context[batch.ticked]).flatMap(({ id }) => rowsOf(batch).find(row => row.id === id) ?? [])
+    asList(context[batch.ticked]).flatMap(({ id, status }) => {
+      const isUndecided = (row: Waiting) => row.id === id && String(row.status) === String(status)
+      return rowsOf(batch).find(isUndecided) ?? []
+    })
   const isTicked = (batch: PlanReview, row: Waiting) => ticked(batch).some(({ id }) => id === row.id)
   function checktXunshiTower(batch: PlanReview, row: Waiting) {
     const others = ticked(batch).filter(({ id }) => id !== row.id)

@@ -164,6 +164,18 @@ test('a batch whose answer got lost is not sent again before the list could be l
   expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')
 })
 
+test('a plan that has passed its review, though the answer got lost, is not published by the second tap', async () => {
+  const { ctrl } = await tickedPlans(0)
+  const listed = client.answers[list]
+  answer(batch, () => ((plans(client.world).month[0].status = '8'), silence()))
+  answer(list, silence)
+  await ctrl.reviewNext(monthPlans, '1').catch(() => {})
+  answer(list, listed)
+  await ctrl.reviewNext(monthPlans, '1')
+  expect(askedAll(batch)).toHaveLength(1)
+  expect(ctrl.decisions(monthPlans).map(({ label }) => label)).toEqual(['发布'])
+})
+
 test('plans that wait to be published are not returned', async () => {
   plans(client.world).month[0].status = 8
   const { ctrl } = await tickedPlans()

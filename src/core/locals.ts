@@ -77,6 +77,7 @@ export const locals = {
     for (const key of Object.keys(localStorage)) if (key !== stampKey) put(key)
   },
   length: () => localStorage.length,
+  keys: () => Object.keys(localStorage),
 }
 
 /** A setting that is not set, or was emptied at logout, has no value. */

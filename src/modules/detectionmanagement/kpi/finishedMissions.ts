@@ -1,17 +1,27 @@
 import { effectScope } from 'vue'
+import { draftNames } from '@/kit/draft/keptDraft'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
-import type { TaskRecord } from '../tasks/requests'
+import { getDetectionList, type TaskRecord } from '../tasks/requests'
 import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 
 /** The draft of the inspection that a task asks for. */
-export const missionDraft = ({ id }: TaskRecord) => `toFinishMission_${id}`
+export const missionDraft = ({ id }: Pick<TaskRecord, 'id'>) => `toFinishMission_${id}`
 
 /**
  * Uploads the photo and the voice note of inspections whose save got no answer, though it has arrived. Their tasks are
- * finished by now, and no longer open the form in whose draft the files lie.
+ * finished by now, and no longer open the form in whose draft the files lie. `tasks` are those of a tab; the list opens
+ * on those in progress, and nobody has to look at the finished ones.
  */
-export function handOverFiles(tasks: readonly TaskRecord[]) {
-  for (const task of tasks) if (hasDraft(missionDraft(task))) void handOver(task)
+export async function settleMissions(tasks: readonly TaskRecord[], tab: string) {
+  const finished = tab === '1' ? tasks : await finishedBeside(tasks)
+  for (const task of finished) if (hasDraft(missionDraft(task))) void handOver(task)
+}
+/** The finished tasks, asked for only where a draft belongs to none of the tasks in progress. */
+async function finishedBeside(inProgress: readonly TaskRecord[]) {
+  const open = inProgress.map(missionDraft)
+  if (draftNames(missionDraft({ id: '' })).every(name => open.includes(name))) return []
+  const page = await getDetectionList('1')
+  return 'rows' in page ? page.rows : []
 }
 async function handOver(task: TaskRecord) {
   const scope = effectScope(true)

@@ -14,8 +14,8 @@ interface TaskListKind {
   first?: Tab
   /** The buttons of a task that belongs here; a tap on its row does what the first button does. */
   actions(task: TaskRecord, tab: string): (Action | false)[]
-  /** Told of the finished tasks each time they are listed. */
-  finished?(tasks: readonly TaskRecord[]): void
+  /** Told of a tab's tasks each time they are listed. */
+  listed?(tasks: readonly TaskRecord[], tab: string): void
   /**
    * The other of the two lists. The server sends the tasks of both; those that it `has` stand last here, and lead
    * there.
@@ -29,7 +29,7 @@ const items = [
 ]
 
 /** The tasks of the user, a row for each tower. */
-export function taskList({ title, first, actions, finished, other }: TaskListKind) {
+export function taskList({ title, first, actions, listed, other }: TaskListKind) {
   const offered = (task: TaskRecord, tab: string) =>
     other.has(task) ? [] : actions(task, tab).filter(action => !!action)
   return listScreen<TaskRecord>({
@@ -39,7 +39,7 @@ export function taskList({ title, first, actions, finished, other }: TaskListKin
       const page = await getDetectionList(tab)
       if ('refused' in page) return page
       page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
-      if (tab === '1') finished?.(page.rows)
+      listed?.(page.rows, tab)
       return page
     },
     row: (task, tab) => ({

@@ -246,6 +246,15 @@ describe('the updates', () => {
     expect(screen.counts[2]).toBe(1)
   })
 
+  test('a tower is declared done on a phone that has never flown', async () => {
+    const { screen } = await open('city', { begun })
+    await uavdb.run('DROP TABLE olvu_flight_op')
+    await screen.show('1')
+    const [update] = screen.actions(screen.rows.find(row => row.towerId === 'l-qd-001')!)
+    await Promise.all([update.tap(), reply('是')])
+    expect(toasts()).toEqual(['更新成功!'])
+  })
+
   test('the check shows the server every flight with photos, and finishes those that it names', async () => {
     const { screen } = await open('province', { begun, flown })
     await Promise.all([screen.corner()!.tap(), reply('确定')])

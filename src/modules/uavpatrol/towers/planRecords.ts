@@ -49,7 +49,8 @@ export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId,
   const answer = await loading(() => http({ method: 'post', server, url: `${plansUrl}/updateTaskDayTower`, params }))
   if (!ok(answer, '0')) return void showToastTop(refusalText(answer) || '更新失败')
   const ofTower = { opuserid: context.user.id, dayTaskTowerId: id, opobjid: towerId }
-  await uavdb.transaction([flights.update(ofTower, { opstatus: '2' })])
+  // a phone that has never flown has no table to write into
+  if (await flights.count(ofTower)) await uavdb.transaction([flights.update(ofTower, { opstatus: '2' })])
   showToastTop('更新成功!')
   return true
 }

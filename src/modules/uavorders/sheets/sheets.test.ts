@@ -279,6 +279,16 @@ test('an edited sheet keeps its number, towers and pictures, and a new photo joi
   })
 })
 
+test('a sheet that stands behind a hundred others can be corrected', async () => {
+  const sheets = recordSheets(client.world)
+  const item = sheets[0]
+  sheets.unshift(...Array.from({ length: 100 }, (_, at) => ({ ...item, id: `later-${at}` })))
+  const form = await openForm({ ...item })
+  form.draft.entered.flights = '5'
+  await form.sumbit()
+  expect(asked(save)).toMatchObject({ id: item.id, flights: '5' })
+})
+
 test('a sheet is deleted after a question', async () => {
   signIn('chenfei')
   const { ctrl } = openScreen(recordSheetListCtrl)

@@ -24,7 +24,8 @@ export function sheetOf(row?: SheetRow): Sheet {
 
 /** The sheet as the list has it now; nothing when it is gone, which the user is told. */
 export async function storedSheet(id: string) {
-  const pages = await allPages(sheetsPage, row => row.id === id)
+  // the user has found it in this list, however far down
+  const pages = await allPages(sheetsPage, row => row.id === id, Infinity)
   const row = 'rows' in pages ? pages.rows.find(sheet => sheet.id === id) : undefined
   if (!row) toast('保存失败！', 'middle')
   return row && sheetOf(row)

@@ -244,11 +244,10 @@ export const angleChecks = (crossing: Crossing): Check[] =>
     ]),
   )
 
-/** Notes whether this height was refused. That counts as entered by the user, so that his draft keeps it. */
-function noteRefused(crossing: Crossing, key: Height, isRefused: boolean) {
+/** The user has typed into this height: it is no longer empty because its text was refused. */
+function dropRefusal(crossing: Crossing, key: Height) {
   const others = refusedHeights(crossing).filter(other => other !== key)
-  const refused = isRefused ? [...others, key] : others
-  if (refused.length) enterInto(crossing, { refused: refused.join() })
+  if (others.length) enterInto(crossing, { refused: others.join() })
   else delete crossing.refused
 }
 /** A height that is no number is emptied when the user leaves its field; `noNumber` may tell him. */
@@ -260,13 +259,16 @@ export function rangefinderFields(noNumber?: (key: Height) => void): Field<Cross
     unit: 'm',
     placeholder: '请输入',
     required: key === 'ddjl',
-    changed: dropStoredClearance,
+    changed(crossing) {
+      dropStoredClearance(crossing)
+      dropRefusal(crossing, key)
+    },
+    // runs before a save too: a height that was refused stays so until the user types
     left(crossing) {
       const text = textOf(crossing[key])
-      const isRefused = !!text.trim() && !exact(text)
-      noteRefused(crossing, key, isRefused)
-      if (isRefused) {
-        enterInto(crossing, { [key]: '' })
+      if (text.trim() && !exact(text)) {
+        // entered by the user, so that his draft keeps it
+        enterInto(crossing, { refused: [...refusedHeights(crossing), key].join(), [key]: '' })
         noNumber?.(key)
       } else {
         // an empty text in place of `undefined`: from here on an empty height counts as 0

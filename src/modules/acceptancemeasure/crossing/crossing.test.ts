@@ -12,6 +12,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
 } from '../../../../test/client'
 import { closeChoices } from '../../../../test/choices'
@@ -152,6 +153,16 @@ test('a rangefinder sends the crossing with its readings; a height that is no nu
     jckyStatus: '1',
     ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`jckyRecord.${key}`, value])),
   })
+})
+
+test('a height that is no number does not count as 0 at the save, however often it is tapped', async () => {
+  const form = await overRoad('12.5')
+  form.type({ bkywgd: '.' })
+  form.field('bkywgd').left!(form.ctrl.record)
+  await tapQuestion('确定')
+  for (const _ of [1, 2]) expect(await form.tap()).toBe('无法算出交跨距离，请检查测量数据！')
+  form.type({ bkywgd: '0' })
+  expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
 })
 
 test('an edit keeps both ids, and a re-check neither', async () => {

@@ -51,14 +51,19 @@ export function paperSteps(sheet: Sheet & SheetPictures) {
 export const signatureDue = (sheet: Sheet) =>
   steps.find(step => step.content && standsAt(sheet, step.code) && leads(sheet, step.role))
 
+/** The members of a sheet's group who still have to sign it; nothing when the server refuses to say. */
+export async function membersLeft(rwdId: string) {
+  const params = { rwdId }
+  const left = await http<{ personName: string }[]>({ method: 'post', url: '/jxgl/getWorkXz', params, timeout: 5000 })
+  return ok(left, '0') ? asList(left.t) : undefined
+}
+
 /** What the user has to sign on a sheet now; nothing when it is not his turn, or no member is left. */
 export async function requestOf(sheet: Sheet): Promise<SignRequest | undefined> {
   const step = signatureDue(sheet)
   if (!step?.content) return
   const request = { id: sheet.id, pushType: 'workSign', workStatus: step.code, content: step.content } as const
   if (step.code !== membersStep) return request
-  const params = { rwdId: sheet.id }
-  const left = await http<{ personName: string }[]>({ method: 'post', url: '/jxgl/getWorkXz', params, timeout: 5000 })
-  const [next] = ok(left, '0') ? asList(left.t) : []
+  const [next] = (await membersLeft(sheet.id)) ?? []
   return next && { ...request, currentUserName: next.personName, content: `小组成员${next.personName}签字` }
 }

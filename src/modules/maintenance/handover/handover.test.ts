@@ -13,6 +13,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -243,6 +244,18 @@ test('a signature whose answer got lost stands on the log once, and its page clo
   await ctrl.saveSignature()
   expect([askedAll(key), askedAll('POST /jjbPlanLog/signSave')].map(all => all.length)).toEqual([1, 1])
   expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+})
+
+test('where a log comes without its signatures, the user is asked whether his has arrived', async () => {
+  const ctrl = await signaturePage()
+  const key = 'GET /jjbPlanLog/savePlanLogSig'
+  answer(key, silence)
+  await ctrl.saveSignature().catch(() => {})
+  answer('GET /jjbPlanLog/findPlanLogDetail', () => yes({ id: 'log-1', status: '1' }, '1'))
+  void ctrl.saveSignature()
+  await settled()
+  expect(askedAll(key)).toHaveLength(1)
+  expect(sheet()).toContain('没有成功，再次提交')
 })
 
 test('opened with `tiaozhuanflag`, the page of a tablet leads home after the signature, without a message', async () => {

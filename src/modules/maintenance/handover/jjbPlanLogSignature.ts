@@ -73,7 +73,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
     },
     lookUp: byId(async () => {
       const { t } = await findPlanLogDetail(item.id)
-      return t ? carrying({ rows: asList(t.signList) }, { name: context.user.empName }) : { refused: '' }
+      // a log that comes without its signatures does not say that this one is missing: the user is asked
+      return t?.signList ? carrying({ rows: asList(t.signList) }, { name: context.user.empName }) : { refused: '' }
     }),
   })
   const { image, save: saveSignature } = signing({

@@ -1,14 +1,15 @@
 import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
-import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { byId, carrying, type LookUp, repeatable } from '@/kit/draft/lookUps'
+import { byId, type LookUp, repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Signing } from '@/kit/signature/signing'
 import { replaceSign, saveSign } from '../assumed'
 import type { Business } from '../correction'
-import { askUser, type SheetDetail } from '../sheets/requests'
+import type { Sheet } from '../sheet'
+import { askUser } from '../sheets/requests'
+import { isPast, membersLeft } from '../steps'
 import { type SignRequest, type TicketMess, ticketSigns } from './signRequest'
 
 export interface JxglParams {
@@ -17,7 +18,7 @@ export interface JxglParams {
   signType?: '2'
 }
 
-type Look = LookUp<[string], NonNullable<SheetDetail['signList']>[number]>
+type Look = LookUp<[string], Sheet>
 /** The picture goes straight to its record; the screen below loads that again. */
 function storing(
   send: (base64Str: string) => Promise<Answer>,
@@ -48,10 +49,16 @@ function lookUpOf(item: JxglParams['item']): Look | undefined {
   if (isTicket || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
   // on a briefing or a control card it only replaces itself
   if (item.pushType !== 'workSign') return repeatable
-  const { id, workStatus, currentUserName: personName = context.user.empName } = item
+  const { id, workStatus = '', currentUserName } = item
   return byId(async () => {
-    const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)
-    return t ? carrying({ rows: asList(t.signList) }, { workStatus, personName }) : { refused: '' }
+    const { t: sheet } = await askUser<Sheet>('/User/getGzrwdDetail', { id }, 15_000)
+    if (!sheet?.workStatus) return { refused: '' }
+    // the server moves a sheet on when it is signed; at the step of the members, when the last of them has signed
+    if (isPast(sheet, workStatus)) return { rows: [sheet] }
+    if (!currentUserName) return { rows: [] }
+    const left = await membersLeft(id)
+    if (!left) return { refused: '' }
+    return { rows: left.some(({ personName }) => personName === currentUserName) ? [] : [sheet] }
   })
 }
 

@@ -212,6 +212,19 @@ test('a card whose answer got lost is not looked for among those of last year', 
   expect(askedAll(key('trainingCardList'))).toHaveLength(3)
 })
 
+test('where the list does not give the numbers of its cards, the user is asked whether his has arrived', async () => {
+  const screen = await open(() => trainingFormCtrl({}))
+  await chooseTask(screen)
+  addRow(screen.kind.rows[0], screen.card)
+  answer(key('saveTrainingCard'), silence)
+  await screen.save({ label: '', status: '1' }).catch(() => {})
+  for (const card of trainingCards(client.world)) delete card.trainingCardNumber
+  void screen.save({ label: '', status: '1' })
+  await settled()
+  expect(sheet()).toContain('没有成功，再次提交')
+  expect(askedAll(key('saveTrainingCard'))).toHaveLength(1)
+})
+
 test("a colleague's card of the same number is not taken for the one whose answer got lost", async () => {
   const screen = await open(() => trainingFormCtrl({}))
   await chooseTask(screen)

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { showRemarks } from './defect'
 import { enter } from '@/kit/form/fields'
-import { toasts } from '../../../test/client'
+import { dropStrayTaps } from '@/core/strayTaps'
+import { settled, toasts } from '../../../test/client'
 import { defectFields, defectForm, describe, type Library, setRecordFinishRemarks } from './defectForm'
 
 const tower = { id: 't', lineName: '泉新线', towerNo: '012' }
@@ -46,4 +47,18 @@ test('a choice replaces what was written, and says so', () => {
   setRecordFinishRemarks(form)
   expect(form.recordFinishRemarks).toBe('泉新线012变形')
   expect(toasts()).toHaveLength(1)
+})
+
+test('a tap is dropped that comes as the empty fields of a stored defect go', async () => {
+  dropStrayTaps()
+  const library = { third: async () => ({ defectiveParts: [], defectLocation: [], defectCategory: [] }) }
+  const form = defectForm({ sdsb: 'kind' }, tower)
+  defectFields(library as Partial<Library> as Library, () => form)
+  await settled()
+  let isTapped = false
+  const button = document.body.appendChild(document.createElement('button'))
+  button.onclick = () => (isTapped = true)
+  button.dispatchEvent(new PointerEvent('click', { pointerType: 'touch', bubbles: true, cancelable: true }))
+  button.remove()
+  expect(isTapped).toBe(false)
 })

@@ -1,5 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { loading, toast } from '@/core/feedback'
+import { noteSurprise } from '@/core/strayTaps'
 import { towerText } from '@/domain/towers/records'
 import type { Check } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
@@ -121,6 +122,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
   const loaded = shallowRef<ThirdLevel & { kindId: string }>()
   /** The lists below the chosen part kind, once they are there. */
   const lists = () => (loaded.value?.kindId === form().sdsb ? loaded.value : undefined)
+  const lacksChoices = () => Object.values(lists() ?? {}).some(list => !list.length)
   async function initFQ(kindId: string) {
     const answer = await library.third(kindId)
     if (answer && kindId === form().sdsb) loaded.value = { ...answer, kindId }
@@ -132,7 +134,9 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
       // in the same form the user has chosen the kind; another form is shown when its draft has come back, say
       const hasChosen = now === before
       // a field whose list is empty goes, and those below it move up: the screen is covered until that has happened
-      return hasChosen ? loading(() => initFQ(kindId)) : initFQ(kindId)
+      if (hasChosen) return loading(() => initFQ(kindId))
+      // not when a form has just opened: there may be no signal. A tap that comes with the move is dropped
+      return initFQ(kindId).then(() => lacksChoices() && noteSurprise())
     },
     { immediate: true },
   )

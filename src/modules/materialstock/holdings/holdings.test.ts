@@ -175,6 +175,20 @@ test('a quantity that the server leaves out is not said', () => {
   expect(holdingLook({ id: 'lz-1', ckId: 'ck-1', haveSub: 1 }).right).toBe('子物资')
 })
 
+test('nor is it asked about', async () => {
+  const home = await opened(qswzlbCtrl)
+  const { subDetail: _, ...held } = bolts(home.rows)
+  await tapButton(home.actions(held), '拆分')
+  expect(question()?.text).toBe('')
+  await tapQuestion('取消')
+  const list = await opened(subReturnCtrl)
+  delete list.rows[0].subDetail
+  scans(labelText(21))
+  await tapButton(list.actions(list.rows[0]), '归还')
+  await tapQuestion('确定')
+  expect(question()?.text).toContain('入库数量：未知')
+})
+
 test.each([(list: object[]) => list, (list: object[]) => ({ list })])(
   'holdings are read bare or as a page',
   async t => {

@@ -30,7 +30,9 @@ const isHolding = (row: Holding | Issued): row is Holding => 'materialInfo' in r
 
 /** Asks how many are split off, again when the answer is 0. Nothing when the user gave up. */
 async function askSplit(held: Holding): Promise<string | undefined> {
-  const typed = (await prompt('请输入拆分数量', `输入值请小于${quantityOf(held)}`, { required: true }))?.trim()
+  const quantity = quantityOf(held)
+  const limit = quantity === undefined ? '' : `输入值请小于${quantity}`
+  const typed = (await prompt('请输入拆分数量', limit, { required: true }))?.trim()
   return typed !== undefined && Number(typed) === 0 ? askSplit(held) : typed
 }
 

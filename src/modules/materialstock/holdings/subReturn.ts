@@ -40,7 +40,7 @@ export function subReturnCtrl() {
       return refuseLabel('当前物资不可用')
     if (into.material.id !== materialInfo?.id) return void alert('物资类型不符', '请确认物资类型')
     const sMNum = subDetail?.sMNum
-    const what = `当前物资：${into.mName}\n所处货位：${into.csName}\n库存数量：${into.sMNum}\n入库数量：${sMNum}`
+    const what = `当前物资：${into.mName}\n所处货位：${into.csName}\n库存数量：${into.sMNum}\n入库数量：${sMNum ?? '未知'}`
     if (!(await confirm('请确认', what))) return
     const params = {
       mCId: into.mCId,

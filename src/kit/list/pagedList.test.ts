@@ -121,7 +121,9 @@ test('a tap on a row whose place another one has just taken opens nothing', asyn
   let rows = [{ id: '#001' }, { id: '#002' }]
   const list = pagedList(async () => rows)
   const opened: string[] = []
-  const drawn = ({ row }: { row: { id: string } }) => h('button', { onClick: () => opened.push(row.id) })
+  const drawn = {
+    default: ({ row }: { row: { id: string } }) => h('button', { onClick: () => opened.push(row.id) }),
+  }
   const page = document.body.appendChild(document.createElement('div'))
   createApp(() => h(PagedList as object, { list }, drawn)).mount(page)
   async function renewAndTap() {

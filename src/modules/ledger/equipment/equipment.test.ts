@@ -169,7 +169,7 @@ test('a new record that 保存 has brought into the ledger without an answer is 
   await form.saveData().catch(() => {})
   const applied = form.saveSh()
   await settled()
-  await tapSheet(sheet()[0])
+  await tapSheet(sheet()![0])
   await applied
   expect(askedAll('POST /dsjDaoxian/checkUpdate')).toEqual([])
   expect(toasts()).toContain('保存成功！')

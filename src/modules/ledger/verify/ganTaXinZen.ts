@@ -78,12 +78,14 @@ export function ganTaXinZenCtrl() {
     notForNext: ['fixes', 'lineName'],
   })
   // the fixes of an earlier visit belong to the tower whose number stands in the draft. Without a number nobody knows
-  // which tower that was, and another number or line means another tower: then the fixes go
+  // which tower that was, and another number or line means another tower: then the fixes go. They stay where the line had
+  // not been named yet
   if (draft.resumed) {
     const forgetFixes = () => void (draft.form.fixes = [])
     if (!draft.form.towerNo) forgetFixes()
-    const { form } = draft
-    watch([() => form.towerNo, () => form.id, () => form.lineName], forgetFixes, { once: true })
+    const lineOf = ({ id, lineName }: Form) => id || lineName
+    const hasLine = !!lineOf(draft.form)
+    watch(() => [draft.form.towerNo, hasLine && lineOf(draft.form)].join(), forgetFixes, { once: true })
   }
   function nameTower() {
     const { line, lineName, towerNo } = draft.form

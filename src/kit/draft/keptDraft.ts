@@ -44,11 +44,12 @@ export const hasDraft = (name: string) => {
   const { id, filedAs } = locals.getObject(keyOf(name))
   return !!id && !filedAs
 }
-/** The names of the user's drafts that begin like this. */
-export const draftNames = (start: string) =>
+/** The names of the user's drafts that begin like this, and whose save got no answer. */
+export const draftsInDoubt = (start: string) =>
   locals
     .keys()
-    .filter(key => key.startsWith(keyOf(start)))
+    .filter((key): key is Key => key.startsWith(keyOf(start)))
+    .filter(key => locals.getObject(key).attempts?.length)
     .map(key => key.slice(keyOf('').length))
 
 const filedKeyOf = (name: string) => `filed_${account()}_${name}` as const

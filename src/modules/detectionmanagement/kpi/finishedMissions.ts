@@ -1,5 +1,5 @@
 import { effectScope } from 'vue'
-import { draftNames } from '@/kit/draft/keptDraft'
+import { draftsInDoubt } from '@/kit/draft/keptDraft'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
 import { getDetectionList, type TaskRecord } from '../tasks/requests'
 import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
@@ -16,10 +16,10 @@ export async function settleMissions(tasks: readonly TaskRecord[], tab: string) 
   const finished = tab === '1' ? tasks : await finishedBeside(tasks)
   for (const task of finished) if (hasDraft(missionDraft(task))) void handOver(task)
 }
-/** The finished tasks, asked for only where a draft belongs to none of the tasks in progress. */
+/** The finished tasks, asked for only where a draft in doubt belongs to none of the tasks in progress. */
 async function finishedBeside(inProgress: readonly TaskRecord[]) {
   const open = inProgress.map(missionDraft)
-  if (draftNames(missionDraft({ id: '' })).every(name => open.includes(name))) return []
+  if (draftsInDoubt(missionDraft({ id: '' })).every(name => open.includes(name))) return []
   const page = await getDetectionList('1')
   return 'rows' in page ? page.rows : []
 }

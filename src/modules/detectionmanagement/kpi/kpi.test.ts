@@ -285,6 +285,17 @@ test.each(['0', '1'])(
   },
 )
 
+test('for an inspection that was begun and never sent, the list does not ask for the finished tasks', async () => {
+  await filledIn(await mission())
+  await settled()
+  const tasks = 'GET /olvuXjKpiTask/getDetectionList'
+  answer(tasks, () => ({ t: [] }))
+  const before = askedAll(tasks).length
+  await open(myDetectionCtrl)
+  await settled()
+  expect(askedAll(tasks)).toHaveLength(before + 1)
+})
+
 test('nobody is led away from where he has gone while his earlier inspection was looked for', async () => {
   const good = client.answers[save]
   answer(save, (...request) => (good(...request), silence()))

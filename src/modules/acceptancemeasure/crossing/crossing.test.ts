@@ -161,8 +161,10 @@ test('a height that is no number does not count as 0 at the save, however often 
   form.field('bkywgd').left!(form.ctrl.record)
   await tapQuestion('确定')
   for (const _ of [1, 2]) expect(await form.tap()).toBe('无法算出交跨距离，请检查测量数据！')
-  form.type({ bkywgd: '0' })
-  expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
+  const resumed = await openMeasure(() => addJckyRecordCtrl({ type: '5', tower }))
+  expect(await resumed.tap()).toBe('无法算出交跨距离，请检查测量数据！')
+  resumed.type({ bkywgd: '0' })
+  expect(await resumed.save()).toBe('测量记录为合格，确定提交吗？')
 })
 
 test('an edit keeps both ids, and a re-check neither', async () => {

@@ -38,5 +38,5 @@ export function spotFileUpload({ file_type, record_id: recordId, order_num: orde
 export const spotCoverUpload = ({ video_id }: LocalSpotFile) => ({
   url: '/image/upload',
   fields: { type: 'spfm', recordId: video_id },
-  accepted: 'id' as const,
+  accepted: 'unrefused' as const,
 })

@@ -82,6 +82,7 @@ function stylesOf(imported: string) {
 interface Modules {
   getModuleInfo(id: string): Record<'importedIds' | 'dynamicallyImportedIds', readonly string[]> | null
 }
+const componentSheet = /(?<=\/vant\/es\/[\w-]+\/index)\.css$/
 const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad|@bufbuild)\//
 /**
  * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a thousand
@@ -95,8 +96,13 @@ function parts() {
   return (id: string, modules: Modules) => {
     const asks = (kind: 'importedIds' | 'dynamicallyImportedIds', one: string) =>
       modules.getModuleInfo(one)?.[kind] ?? []
+    function needs(one: string) {
+      // the library's index names every component; those that a page shows are told by the style sheets it imports
+      if (one.endsWith('/vant/es/index.mjs')) return []
+      return componentSheet.test(one) ? [one.replace(componentSheet, '.mjs')] : asks('importedIds', one)
+    }
     function allOf(files: readonly string[], found = new Set<string>()) {
-      for (const one of files) if (!found.has(one)) allOf(asks('importedIds', one), found.add(one))
+      for (const one of files) if (!found.has(one)) allOf(needs(one), found.add(one))
       return found
     }
     if (!login.size) {
@@ -110,6 +116,7 @@ function parts() {
     if (login.has(id) || id.includes('rolldown/runtime')) return 'login'
     if (restoring.has(id)) return 'restoring'
     if (home.has(id)) return 'home'
+    if (/\/vant\/.*\.mjs$/.test(id)) return 'blocks'
     const [, floor, folder] = /\/src\/(modules|domain|kit)\/([^/]+)\/./.exec(id) ?? []
     if (!floor || background.has(id)) return null
     if (floor === 'modules') return `feature-${folder}`

@@ -249,6 +249,13 @@ export function recordDraft<F extends object>(options: Options<F>) {
     // a form that was opened in this moment may have begun the next record, under the same key
     if (locals.getObject(key).id === draftId) locals.remove(key)
   }
+  /** Begins the next record in the same form; `takenOver` is what it has in common with this one. */
+  function beginNext(takenOver?: Partial<F>) {
+    photos.clear()
+    voices.clear()
+    begin(takenOver)
+    keep()
+  }
   async function discard() {
     await shown
     const deleted = files.discard()
@@ -330,12 +337,12 @@ export function recordDraft<F extends object>(options: Options<F>) {
     sendFiles: (how?: SendOptions) => sendWaiting(draft.id, how),
     /** Throws away what has been begun, with its files. */
     discard,
-    /** Begins the next record in the same form; `takenOver` is what it has in common with this one. */
-    beginNext(takenOver?: Partial<F>) {
-      photos.clear()
-      voices.clear()
-      begin(takenOver)
-      keep()
+    beginNext,
+    /** The record has arrived, though its answer got lost: its files follow, and the form begins the next one. */
+    goOnAfterArrival() {
+      recordFiled()
+      void sendWaiting(draft.id)
+      beginNext()
     },
   })
 }

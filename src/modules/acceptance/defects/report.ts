@@ -73,12 +73,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     const isSaved = await save.hasArrived('1')
     const isSubmitted = !isSaved && (await save.hasArrived('2'))
     if (!isSaved && !isSubmitted) return
-    draft.recordFiled()
-    void draft.sendFiles()
-    beginNext()
-  }
-  function beginNext() {
-    draft.beginNext()
+    draft.goOnAfterArrival()
     editor.near.at = undefined
   }
   function report() {
@@ -144,7 +139,8 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     const descriptionFirst = true
     const gaps = submits(saveType) ? [...defectGaps(form(), descriptionFirst), noPhoto] : [noTower(form())]
     if (!passes(gaps, 'notice') || !(await save(saveType))) return
-    beginNext()
+    draft.beginNext()
+    editor.near.at = undefined
     void notice(submits(saveType) ? '上报成功！' : '保存成功！')
     await defects()
   })

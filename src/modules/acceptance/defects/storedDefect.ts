@@ -76,16 +76,10 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     draft.open(hasDraft(formerName) ? formerName : `${name}_${item.id}`)
     await draft.ready()
     const isDone = hasArrived ? await hasArrived() : draft.isStored()
-    if (isDone) beginAnew()
+    if (isDone) draft.goOnAfterArrival()
     if (step) checkStep()
     else await showFiles(defect.value)
   })
-  /** The server has what the draft says, though its answer got lost. */
-  function beginAnew() {
-    draft.recordFiled()
-    void draft.sendFiles()
-    draft.beginNext()
-  }
   /** Has the user check a draft that was begun for an earlier step. */
   function checkStep() {
     const { passed } = begin()

@@ -35,7 +35,7 @@ export function ganTaJiaoYan_newCtrl(target: Tower) {
     const drawn = towers.flatMap(({ id, towerName: name, towerNo, longitudeGps, latitudeGps }) => {
       const at = point(longitudeGps, latitudeGps)
       const look = id === target.id ? { picture: pictures.target, front: true } : { picture: pictures.tower }
-      return at ? [{ id, name, at, label: `#${towerNo}`, ...look }] : []
+      return at ? [{ id, name, at, label: towerNo && `#${towerNo}`, ...look }] : []
     })
     for (const layer of [wires, marks]) layer.clear()
     marks.put(drawn)

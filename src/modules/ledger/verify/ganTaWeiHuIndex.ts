@@ -36,7 +36,7 @@ export function ganTaWeiHuIndexCtrl() {
       towers.flatMap(tower => {
         const { id, towerName: name, towerNo } = tower
         const at = point(tower.longitudeGps, tower.latitudeGps)
-        return at ? [{ id, at, picture: pictures.tower, name, label: `#${towerNo}`, data: tower }] : []
+        return at ? [{ id, at, picture: pictures.tower, name, label: towerNo && `#${towerNo}`, data: tower }] : []
       }),
     )
   }

@@ -59,7 +59,8 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   const towers = loadOnce(async () => {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
-    state.channelTower = asList(answer.t)
+    // some towers have a name, but no number
+    state.channelTower = asList(answer.t).map(tower => ({ ...tower, towerNo: tower.towerNo ?? tower.towerName }))
     // without any, the next tap asks again
     return state.channelTower.length > 0
   })

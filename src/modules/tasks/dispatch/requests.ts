@@ -33,7 +33,7 @@ export interface MonthlyPlan {
 }
 export interface NumberedTower {
   id: string
-  towerNo: string
+  towerNo?: string
   /** 1 when its patrol under the task is finished. */
   finshFlag?: string | number
 }

@@ -31,7 +31,7 @@ type Typed = 'taskName' | 'jihualeixing' | 'bkyw' | 'xhcgt' | 'dhcgt' | 'xszd'
 type Plan = Partial<Record<Chosen | `${Chosen}Label` | Typed, string>>
 export interface PlanTower {
   towerId: string
-  towerNo: string
+  towerNo?: string
   checked?: string | boolean
 }
 

@@ -71,7 +71,7 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   let offered: Place[] = []
   async function loadTowers() {
     const { towersList } = await get<{ towersList?: NumberedTower[] }>('/task/changeQuDuanByXl', towerQuery())
-    offered = asList(towersList).map(({ id, towerNo, finshFlag }) => ({
+    offered = asList(towersList).map(({ id, towerNo = '未知', finshFlag }) => ({
       id,
       number: towerNo,
       finished: String(finshFlag) === '1',

@@ -14,6 +14,7 @@ for (const table of tables) addScreens(table)
 // what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })
 
-// most screens are lists: their page is fetched while the user looks at the home
-const listPage = () => Promise.all([import('@/kit/list/ListPage.vue'), import('@/kit/list/listScreen')])
-setTimeout(() => void listPage().catch(() => {}), 1000)
+// most screens are lists: their page is fetched while the user looks at the home, and so is what the home itself opens
+const nextScreens = () =>
+  Promise.all([import('@/kit/list/ListPage.vue'), import('@/kit/list/listScreen'), import('./home/signList')])
+setTimeout(() => void nextScreens().catch(() => {}), 1000)

@@ -96,6 +96,30 @@ export const measures = [
       }),
   },
   {
+    name: 'a track of 50,000 points, from the tap until it is drawn',
+    unit: 'ms',
+    runs: 11,
+    limit: 300,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        // a point every two metres, winding to and fro, so that most of them are in view
+        const pointList = Array.from({ length: 50_000 }, (_, at) => ({
+          lntGps: (117.05 + Math.sin(at / 450) * 0.01).toFixed(7),
+          latGps: (36.66 - at * 4e-7 + Math.sin(at / 7) * 3e-5).toFixed(7),
+        }))
+        // from a server: handed over by the test tool, so large an answer takes longer than the client does
+        const body = JSON.stringify({ pointList })
+        const server = createServer((_, reply) => reply.end(body)).listen(0, '127.0.0.1')
+        await once(server, 'listening')
+        const url = `http://127.0.0.1:${server.address().port}`
+        await page.context().route('**/getGuijiPointByGuijiId*', route => route.continue({ url }))
+        await untilHome(page, client)
+        const figure = await page.evaluate(openTrack)
+        server.close()
+        return { figure }
+      }),
+  },
+  {
     name: 'storing 100,000 downloaded towers, against the fastest bare way',
     unit: 'ms',
     runs: 7,
@@ -119,30 +143,6 @@ export const measures = [
     runs: 7,
     limit: 20,
     run: withTowers(async page => ({ figure: await page.evaluate('nearby()') })),
-  },
-  {
-    name: 'a track of 50,000 points, from the tap until it is drawn',
-    unit: 'ms',
-    runs: 5,
-    limit: 300,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
-        // a point every two metres, winding to and fro, so that most of them are in view
-        const pointList = Array.from({ length: 50_000 }, (_, at) => ({
-          lntGps: (117.05 + Math.sin(at / 450) * 0.01).toFixed(7),
-          latGps: (36.66 - at * 4e-7 + Math.sin(at / 7) * 3e-5).toFixed(7),
-        }))
-        // from a server: handed over by the test tool, so large an answer takes longer than the client does
-        const body = JSON.stringify({ pointList })
-        const server = createServer((_, reply) => reply.end(body)).listen(0, '127.0.0.1')
-        await once(server, 'listening')
-        const url = `http://127.0.0.1:${server.address().port}`
-        await page.context().route('**/getGuijiPointByGuijiId*', route => route.continue({ url }))
-        await untilHome(page, client)
-        const figure = await page.evaluate(openTrack)
-        server.close()
-        return { figure }
-      }),
   },
   ...boardMeasures,
   {

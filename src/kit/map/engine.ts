@@ -8,7 +8,6 @@ import LineString from 'ol/geom/LineString'
 import PointGeometry from 'ol/geom/Point'
 import Polygon from 'ol/geom/Polygon'
 import { defaults } from 'ol/interaction/defaults'
-import Graticule from 'ol/layer/Graticule'
 import VectorLayer from 'ol/layer/Vector'
 import { fromLonLat, getTransform, toLonLat } from 'ol/proj'
 import VectorSource from 'ol/source/Vector'
@@ -18,6 +17,7 @@ import Stroke from 'ol/style/Stroke'
 import Style from 'ol/style/Style'
 import Text from 'ol/style/Text'
 import { layBase } from './baseMap'
+import { degreeGrid } from './grid'
 import type { Extent } from 'ol/extent'
 import type { Pixel } from 'ol/pixel'
 import type Projection from 'ol/proj/Projection'
@@ -60,8 +60,10 @@ export function draw(
     controls: [new ScaleLine({ target: scale })],
     interactions: defaults({ altShiftDragRotate: false, pinchRotate: false }),
   })
-  // the plain ground: a quiet grid of degrees, which also shows through where the map service has nothing
-  chart.addLayer(new Graticule({ strokeStyle: new Stroke({ color: '#c9d3dc', width: 1 }), zIndex: -2 }))
+  // it also shows through where the map service has nothing
+  const plainGround = degreeGrid()
+  plainGround.setZIndex(-2)
+  chart.addLayer(plainGround)
 
   const drawn = new Map<string, VectorLayer>()
   function layerFor(layer: MapLayer) {
@@ -296,13 +298,15 @@ function labelStyle(item: MapItem) {
   if (!labels.has(item)) labels.set(item, newLabelStyle(item))
   return labels.get(item)!
 }
+/** In the letters of the page, which the browser has at hand already. */
+const labelFont = `600 14px ${getComputedStyle(document.documentElement).fontFamily}`
 function newLabelStyle(item: MapItem) {
   return new Style({
     zIndex: item.front ? 1 : 0,
     geometry: 'path' in item ? new PointGeometry(project(item.path[item.path.length >> 1])) : undefined,
     text: new Text({
       text: item.label,
-      font: '600 14px sans-serif',
+      font: labelFont,
       offsetY: 26,
       fill: new Fill({ color: item.labelColor ?? '#fff' }),
       // light letters on imagery and on the plain ground alike

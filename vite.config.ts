@@ -97,7 +97,8 @@ function parts() {
     const asks = (kind: 'importedIds' | 'dynamicallyImportedIds', one: string) =>
       modules.getModuleInfo(one)?.[kind] ?? []
     function needs(one: string) {
-      // the library's index names every component; those that a page shows are told by the style sheets it imports
+      // the library's index names every component; those that a page shows are told by the style sheets it imports.
+      // DatePicker, TimePicker, Area and Form have none of their own: the home must not import them
       if (one.endsWith('/vant/es/index.mjs')) return []
       return componentSheet.test(one) ? [one.replace(componentSheet, '.mjs')] : asks('importedIds', one)
     }

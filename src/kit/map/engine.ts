@@ -60,7 +60,7 @@ export function draw(
     controls: [new ScaleLine({ target: scale })],
     interactions: defaults({ altShiftDragRotate: false, pinchRotate: false }),
   })
-  // it also shows through where the map service has nothing
+  // the plain ground also shows through where the map service has nothing
   const plainGround = degreeGrid()
   plainGround.setZIndex(-2)
   chart.addLayer(plainGround)

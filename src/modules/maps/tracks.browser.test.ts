@@ -102,3 +102,20 @@ test('the map of a track switches to the satellite pictures of the installation,
   await button(page, '卫星').click()
   await expect.poll(covered).toBe(false)
 })
+
+test('a sharp screen shows a track in its size', async () => {
+  const page = await openPhone({ deviceScaleFactor: 3 })
+  await login(page, 'liwei')
+  await page.evaluate(`goto('guijishow', { root_guijiTower: { id: 'l-qd-003' } })`)
+  /** Pixels of the phone that are as green as the pin at the start. */
+  const green = () =>
+    page
+      .locator('[data-screen=guijishow] .map-ground canvas')
+      .first()
+      .evaluate((canvas: HTMLCanvasElement) => {
+        const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+        return data.filter((red, at) => at % 4 === 0 && red === 0x12 && data[at + 1] === 0x71).length
+      })
+  await expect.poll(green).toBeGreaterThan(2000)
+  expect(await green()).toBeLessThan(4000)
+})

@@ -18,7 +18,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 interface ChannelTower {
   towerId: string
   towerName: string
-  towerNo: string
+  towerNo?: string
 }
 export type Place = 'startTower' | 'endTower' | 'tower'
 export const places: Record<Place, string> = { startTower: '起始杆塔', endTower: '截止杆塔', tower: '离最近杆塔' }
@@ -59,15 +59,15 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   const towers = loadOnce(async () => {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
-    // some towers have a name, but no number
-    state.channelTower = asList(answer.t).map(tower => ({ ...tower, towerNo: tower.towerNo ?? tower.towerName }))
+    state.channelTower = asList(answer.t)
     // without any, the next tap asks again
     return state.channelTower.length > 0
   })
 
   function record() {
     const { tower, distance, dangerScale, recordRemarks } = draft.form
-    const text = `${stretch()}距离#${tower!.towerNo}杆塔${distance}米处${recordRemarks}`
+    const { towerNo, towerName } = tower!
+    const text = `${stretch()}距离${towerNo ? `#${towerNo}杆塔` : towerName}${distance}米处${recordRemarks}`
     return {
       ...newRecord(draft.id, text, placeOfPhoto()),
       recordLine: item.lineId,

@@ -24,7 +24,7 @@ import type { Entries, Filled, Group, Place, TaskRules } from './taskForm'
 // ---- what the forms share ----
 
 const places = (towers?: NumberedTower[]) =>
-  asList(towers).map(({ id, towerNo = '未知' }): Place => ({ id, number: towerNo }))
+  asList(towers).map(({ id, towerNo }): Place => ({ id, number: towerNo || '未知' }))
 const today = (): Entries => ({ startDateStr: getNowDate(), endDateStr: getNowDate(), remarks: '' })
 const firstDay: Field<Entries> = { key: 'startDateStr', label: '开始日期', date: { min: '2016-02-01' } }
 const lastDay: Field<Entries> = { ...firstDay, key: 'endDateStr', label: '结束日期' }

@@ -71,9 +71,9 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
   let offered: Place[] = []
   async function loadTowers() {
     const { towersList } = await get<{ towersList?: NumberedTower[] }>('/task/changeQuDuanByXl', towerQuery())
-    offered = asList(towersList).map(({ id, towerNo = '未知', finshFlag }) => ({
+    offered = asList(towersList).map(({ id, towerNo, finshFlag }) => ({
       id,
-      number: towerNo,
+      number: towerNo || '未知',
       finished: String(finshFlag) === '1',
     }))
     return [{ id: task.id, name: '', places: offered }]

@@ -133,7 +133,7 @@ export const measures = [
   {
     name: 'the longest that the page is held while 100,000 towers are stored',
     unit: 'ms',
-    runs: 3,
+    runs: 7,
     limit: 46,
     run: withTowers((_page, { held }) => ({ figure: held })),
   },

@@ -7,15 +7,13 @@ import '@/kit/list/PagedList.vue'
 import '@/kit/list/Row.vue'
 import '@/kit/load/Loaded.vue'
 import '@/core/afterLogin'
-import { addScreens } from '@/core/screenTable'
+import { addScreens, stateOf } from '@/core/screenTable'
 import { tables } from './tables'
 
 for (const table of tables) addScreens(table)
 // what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })
 
-// most screens are lists: their page is fetched while the user looks at the home, and so is the file with the screens
-// that the home itself opens, signList among them
-const nextScreens = () =>
-  Promise.all([import('@/kit/list/ListPage.vue'), import('@/kit/list/listScreen'), import('./home/signList')])
-setTimeout(() => void nextScreens().catch(() => {}), 1000)
+// most screens are lists: their page is fetched while the user looks at the home, with the one that he opens most
+const fetchLists = async () => stateOf('signList').load()
+setTimeout(() => void fetchLists().catch(() => {}), 1000)

@@ -86,8 +86,8 @@ const componentSheet = /(?<=\/vant\/es\/[\w-]+\/index)\.css$/
 const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad|@bufbuild)\//
 /**
  * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a thousand
- * small ones: the login, the home, the blocks, and one for each feature. What works in the background, and what needs a
- * large library, stays apart.
+ * small ones: the login, the home, what works in the background, the blocks, and one for each feature. Only what needs a
+ * large library stays apart.
  */
 function parts() {
   const source = (file: string) => fileURLToPath(new URL(`./src/${file}`, import.meta.url))
@@ -117,11 +117,12 @@ function parts() {
     if (login.has(id) || id.includes('rolldown/runtime')) return 'login'
     if (restoring.has(id)) return 'restoring'
     if (home.has(id)) return 'home'
-    if (/\/vant\/.*\.mjs$/.test(id)) return 'blocks'
-    const [, floor, folder] = /\/src\/(modules|domain|kit)\/([^/]+)\/./.exec(id) ?? []
-    if (!floor || background.has(id)) return null
-    if (floor === 'modules') return `feature-${folder}`
-    return [...allOf([id])].some(one => large.test(one)) ? null : 'blocks'
+    if (background.has(id)) return 'background'
+    const [, feature] = /\/src\/modules\/([^/]+)\/./.exec(id) ?? []
+    if (feature) return `feature-${feature}`
+    if (id.includes('/vant/')) return 'blocks'
+    const isBlock = /\/src\/(domain|kit)\//.test(id) && ![...allOf([id])].some(one => large.test(one))
+    return isBlock ? 'blocks' : null
   }
 }
 

@@ -12,9 +12,21 @@ const { waitFor } = vi
 vi.waitFor = (check, options = { timeout: 20_000, interval: 10 }) => waitFor(check, options)
 
 const globals = new Set(Object.keys(globalThis))
+/** What the client of this file hears on the page, which it shares with the next. */
+const hearing = new AbortController()
+for (const target of [globalThis, document]) {
+  const listen = target.addEventListener
+  target.addEventListener = (type: string, heard: any, options: AddEventListenerOptions | boolean = {}) =>
+    listen.call(target, type, heard, {
+      signal: hearing.signal,
+      ...(typeof options === 'object' ? options : { capture: options }),
+    })
+  afterAll(() => void (target.addEventListener = listen))
+}
 afterAll(async () => {
   // what still runs comes to its end here, not in the next file
   await settled()
+  hearing.abort()
   for (const key of Object.keys(globalThis)) if (!globals.has(key)) Reflect.deleteProperty(globalThis, key)
   vi.waitFor = waitFor
   document.head.replaceChildren()

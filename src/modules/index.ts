@@ -14,6 +14,6 @@ for (const table of tables) addScreens(table)
 // what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })
 
-// most screens are lists: their page is fetched while the user looks at the home, with the one that he opens most
-const fetchLists = async () => stateOf('signList').load()
-setTimeout(() => void fetchLists().catch(() => {}), 1000)
+// most screens are lists: their shared page is fetched, with one of them, while the user looks at the home
+const fetchListPage = async () => stateOf('signList').load()
+setTimeout(() => void fetchListPage().catch(() => {}), 1000)

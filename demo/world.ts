@@ -149,8 +149,9 @@ const routes: [id: string, name: string, grade: string, team: string, count: num
 ]
 const digits = (value: number) => value.toFixed(6)
 
-function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof routes)[number]): Line {
-  const towers = Array.from({ length: count }, (_, index): Tower => {
+/** Where the towers of each line stand, in the three systems of coordinates: the same in every world. */
+const places = routes.map(([, , , , count, from, to]) =>
+  Array.from({ length: count }, (_, index) => {
     const share = index / (count - 1)
     // lines swing around hills and villages
     const swing = Math.sin(share * 19) * 0.006 + Math.sin(share * 53) * 0.002
@@ -158,8 +159,13 @@ function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof r
       from[0] + (to[0] - from[0]) * share + swing,
       from[1] + (to[1] - from[1]) * share + swing / 2,
     ]
-    const gb = gcoord.transform(gps, gcoord.WGS84, gcoord.GCJ02)
-    const baidu = gcoord.transform(gps, gcoord.WGS84, gcoord.BD09)
+    const systems = [gcoord.GCJ02, gcoord.BD09].map(system => gcoord.transform(gps, gcoord.WGS84, system))
+    return [gps, ...systems].map(place => place.map(digits))
+  }),
+)
+
+function makeLine([id, name, voltageGrade, officeId]: (typeof routes)[number], line: number): Line {
+  const towers = places[line].map(([gps, gb, baidu], index): Tower => {
     const towerNo = String(index + 1).padStart(3, '0')
     return {
       id: `${id}-${towerNo}`,
@@ -173,14 +179,14 @@ function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof r
       ttshFlag: '0',
       ttshIds: '',
       companyId: company.id,
-      jdgps: digits(gps[0]),
-      wdgps: digits(gps[1]),
-      longitudeGps: digits(gps[0]),
-      latitudeGps: digits(gps[1]),
-      longitudeGb: digits(gb[0]),
-      latitudeGb: digits(gb[1]),
-      longitudeBaidu: digits(baidu[0]),
-      latitudeBaidu: digits(baidu[1]),
+      jdgps: gps[0],
+      wdgps: gps[1],
+      longitudeGps: gps[0],
+      latitudeGps: gps[1],
+      longitudeGb: gb[0],
+      latitudeGb: gb[1],
+      longitudeBaidu: baidu[0],
+      latitudeBaidu: baidu[1],
     }
   })
   return { id, name, voltageGrade, companyId: company.id, officeId, towers }
@@ -250,12 +256,37 @@ export function makeWorld(): World {
 export function part<T>(make: (world: World) => T) {
   const made = new WeakMap<World, T>()
   const partOf = (world: World): T => {
-    if (!made.has(world)) made.set(world, make(world))
+    if (making) making.follows = true
+    if (!made.has(world)) {
+      const outer = making
+      making = own
+      own.follows ??= false
+      try {
+        made.set(world, make(world))
+      } finally {
+        making = outer
+      }
+    }
     return made.get(world)!
   }
-  parts.push(partOf)
+  const own: Part = { made, partOf }
+  parts.push(own)
   return partOf
 }
-const parts: ((world: World) => unknown)[] = []
-/** What each feature has in its part of a world. */
-export const storedIn = (world: World) => parts.map(partOf => partOf(world))
+interface Part {
+  made: WeakMap<World, unknown>
+  partOf: (world: World) => unknown
+  /** It begins with what another part has; known once it was made for some world. */
+  follows?: boolean
+}
+const parts: Part[] = []
+/** The part that is being made. */
+let making: Part | undefined
+/** The towers, and what each feature has in its part of a world. */
+export const storedIn = (world: World) => [world.towers, ...parts.map(({ partOf }) => partOf(world))]
+/** The same, without what nobody has asked for: it is as it began. */
+export const touchedIn = (world: World) => [world.towers, ...parts.map(({ made }) => made.get(world))]
+/** Makes the parts that begin with what others have, before these get anything else. */
+export function beginIn(world: World) {
+  for (const { follows, partOf } of parts) if (follows !== false) partOf(world)
+}

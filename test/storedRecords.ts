@@ -1,5 +1,5 @@
 import { serialize } from 'node:v8'
-import { makeWorld, storedIn } from '../demo/world'
+import { makeWorld, storedIn, touchedIn } from '../demo/world'
 import { client } from './client'
 
 // What a road has left on the stand-in servers, in a form that two walks can be compared by.
@@ -44,13 +44,14 @@ function changes(part: unknown, at: number) {
 /** Most parts are after a road as they were after the last one: they are not read again. */
 const lastSeen: { bytes: Buffer; found: ReturnType<typeof changes> }[] = []
 function changesOnce(part: unknown, at: number) {
+  if (!part) return { made: [], gone: [] }
   const bytes = serialize(part)
   if (!lastSeen[at]?.bytes.equals(bytes)) lastSeen[at] = { bytes, found: changes(part, at) }
   return lastSeen[at].found
 }
 /** What the servers have got since the beginning, what they have lost, and how often each new id stands there. */
 export function stored() {
-  const found = storedIn(client.world).map(changesOnce)
+  const found = touchedIn(client.world).map(changesOnce)
   const made = found.flatMap(part => part.made)
   const counts = new Map<string, number>()
   for (const [id] of made.flatMap(text => [...text.matchAll(generated)])) counts.set(id, (counts.get(id) ?? 0) + 1)

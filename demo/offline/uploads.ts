@@ -34,7 +34,7 @@ function problemsIn(params: Fields) {
 }
 
 function storeChannelVisit({ opid, opobjid, opuserid, opusername, intimeStr, inJdGps, inWdGps }: Fields, world: World) {
-  const channel = channels(world).find(one => one.id === opobjid || one.towers.some(tower => tower.id === opobjid))
+  const channel = channels(world).find(one => one.id === opobjid || one.towerIds.includes(opobjid))
   if (!channel) return false
   const by = { opid, opuserid, opusername, intime: intimeStr }
   if (!channelVisits(world).some(visit => visit.opid === opid))

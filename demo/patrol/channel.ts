@@ -3,7 +3,7 @@ import { addMenus } from '../menus'
 import { now, rules } from './patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { runningTasks } from '../tasks/work'
-import { dict, extendWorld, metres, part, type Person, type Tower, type World } from '../world'
+import { dict, extendWorld, metres, part, type Person, type World } from '../world'
 
 /** The corridor under ten towers of a line; one checks in at the tower in its middle. */
 interface Channel {
@@ -21,7 +21,7 @@ interface Channel {
   signLat: string
   signDistance: string
   twomasterName: string
-  towers: Tower[]
+  towerIds: string[]
 }
 const kinds = ['树木', '施工', '居民区']
 export const channels = part(world =>
@@ -44,7 +44,7 @@ export const channels = part(world =>
         signLat: middle.wdgps,
         signDistance: String(rules.metres),
         twomasterName: '王芳',
-        towers,
+        towerIds: towers.map(({ id }) => id),
       }
     }),
   ),
@@ -76,7 +76,11 @@ const today = ({ intime }: ChannelVisit) => intime.slice(0, 10) === now().slice(
 
 const away = ({ signLat, signLng }: Channel, latitude: unknown, longitude: unknown) =>
   metres(Number(signLat), Number(signLng), Number(latitude), Number(longitude))
-const shown = ({ towers: _, ...channel }: Channel) => channel
+const shown = ({ towerIds: _, ...channel }: Channel) => channel
+export const towersOf = (world: World, channelId: string) =>
+  channels(world)
+    .find(({ id }) => id === channelId)
+    ?.towerIds.map(id => world.tower(id)!)
 /** The channels of a team by their distance, each with the person's patrol of today. */
 export const channelsNear = (world: World, me: Person, latitude: unknown, longitude: unknown) =>
   channels(world)
@@ -131,9 +135,7 @@ export const answers: Answers = {
   'GET /xunshi/getTongdaoXunShiListForRenwu': list(true),
   'GET /xunshi/getTongdaoXunShiList': list(false),
   'GET /xunshi/getSigninTowerForTongdao': ({ channelId }, world) =>
-    channels(world)
-      .find(channel => channel.id === channelId)
-      ?.towers.map(({ id, towerNo }) => ({ towerId: id, towerNo })),
+    towersOf(world, channelId)?.map(({ id, towerNo }) => ({ towerId: id, towerNo })),
   'GET /bas/getDistance': replacing((params, world, _call, replaced) => {
     if (params.towerType !== '2') return replaced()
     const found = channels(world).find(channel => channel.id === params.id)!
@@ -194,13 +196,11 @@ export const answers: Answers = {
 
   'POST /xunshi/getTowerOpListByTdOpId': ({ id, channelId }, world, { origin }) => {
     const done = visitOf(world, id)?.towers ?? []
-    return channels(world)
-      .find(channel => channel.id === channelId)
-      ?.towers.map(tower => {
-        const visit = done.find(one => one.towerId === tower.id)
-        const videoFiles = visit?.photos.map(path => ({ imageURI: `${origin}/static${path}` })) ?? []
-        return { id: tower.id, towerName: tower.towerName, opid: visit?.opid, videoFiles }
-      })
+    return towersOf(world, channelId)?.map(({ id: towerId, towerName }) => {
+      const visit = done.find(one => one.towerId === towerId)
+      const videoFiles = visit?.photos.map(path => ({ imageURI: `${origin}/static${path}` })) ?? []
+      return { id: towerId, towerName, opid: visit?.opid, videoFiles }
+    })
   },
   'POST /xunshi/getPzlistForDwh': (_params, world) => yes(world.dictionaries.channel_unit),
   'POST /xunshi/saveFileForDwh': ({ dwhTdopId, opobjid, opid }, world, call) => {

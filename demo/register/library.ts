@@ -53,23 +53,19 @@ function libraryOf(what: What) {
 const libraries = { defect: libraryOf('defect'), hazard: libraryOf('hazard') }
 
 export const entryName = (what: What, id?: string) => libraries[what].entries.find(entry => entry.id === id)?.text
-/** The class that a record of the first day has, by its text. */
-export function classified(what: What, text: string): Classified {
-  const words = what === 'defect' ? ['绝缘子', '螺栓', '防振锤', '杆号牌'] : ['树木', '堆放', '施工']
-  const path =
-    libraries[what].paths[
-      Math.max(
-        0,
-        words.findIndex(word => text.includes(word)),
-      )
-    ]
-  return Object.fromEntries(
+/** What a record of the first day is about; the word stands in its text, and its class is that of the same place above. */
+const words = { defect: ['绝缘子', '螺栓', '防振锤', '杆号牌'], hazard: ['树木', '堆放', '施工'] }
+const asClass = (what: What, path: Entry[]): Classified =>
+  Object.fromEntries(
     levelKeys[what].flatMap((key, depth) => [
       [key, path[depth].id],
       [`${key}Name`, path[depth].text],
     ]),
   )
-}
+const classesOf = (what: What) => words[what].map((_, at) => asClass(what, libraries[what].paths[at]))
+const firstClasses = { defect: classesOf('defect'), hazard: classesOf('hazard') }
+export const classified = (what: What, text: string) =>
+  firstClasses[what].find((_, at) => text.includes(words[what][at])) ?? firstClasses[what][0]
 
 /** One level, as a bare list. Hazards begin at type "2". */
 export const findDangerFXSBList =

@@ -3,7 +3,7 @@ import { type Danger, dangers, recordFiles, shown } from './dangers'
 import { entries, type LibraryEntry } from './riskLibrary'
 import { openProblems } from '../home/home'
 import { addMenus } from '../menus'
-import { channels } from '../patrol/channel'
+import { towersOf } from '../patrol/channel'
 import { byDistance, now } from '../patrol/patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { part, type World } from '../world'
@@ -102,10 +102,9 @@ export const answers: Answers = {
         })),
     )
   },
-  'GET /channel/findChannelTower': ({ channelId }, world) => {
-    const towers = channels(world).find(({ id }) => id === channelId)?.towers ?? []
-    return { t: towers.map(({ id, towerName, towerNo }) => ({ towerId: id, towerName, towerNo })) }
-  },
+  'GET /channel/findChannelTower': ({ channelId }, world) => ({
+    t: (towersOf(world, channelId) ?? []).map(({ id, towerName, towerNo }) => ({ towerId: id, towerName, towerNo })),
+  }),
 
   'GET /danger/defectTypeList': ({ type }) => {
     const names = { 1: ['树障', '外破', '异物'], 2: ['本体缺陷', '附属设施缺陷'] }[type] ?? ['环境风险', '设备风险']

@@ -34,8 +34,8 @@ export interface Move {
   by: number
 }
 /**
- * Runs in the page: notes what moves although it could be tapped. A finger needs a while, so what has stood for less than
- * eight frames does not count.
+ * Runs in the page: looks twenty times in a second, and notes what moves although it could be tapped. A finger needs a
+ * while, so what was seen in its place only once or twice does not count.
  */
 export const watchMoves = `(() => {
   const seen = new Map()
@@ -58,7 +58,7 @@ export const watchMoves = `(() => {
     return places
   }
   function look() {
-    requestAnimationFrame(look)
+    setTimeout(() => requestAnimationFrame(look), 40)
     const top = [...document.querySelectorAll('[data-screen]')].at(-1)
     const isCovered = document.querySelector('.shade')
     if (isCovered || !top || top.dataset.screen !== wanted) return seen.clear()
@@ -66,10 +66,10 @@ export const watchMoves = `(() => {
     for (const [text, at] of places) {
       const before = seen.get(text)
       const by = Math.round(at - before?.at)
-      if (Math.abs(by) > 24 && before.frames >= 8 && performance.now() - before.since > 120) moves.push({ text, by })
+      if (Math.abs(by) > 24 && before.looks >= 3 && performance.now() - before.since > 120) moves.push({ text, by })
       if (at === undefined) seen.delete(text)
-      else if (!before || Math.abs(by) > 2) seen.set(text, { at, frames: 0, since: performance.now() })
-      else before.frames++
+      else if (!before || Math.abs(by) > 2) seen.set(text, { at, looks: 1, since: performance.now() })
+      else before.looks++
     }
     for (const text of seen.keys()) if (!places.has(text)) seen.delete(text)
   }

@@ -96,7 +96,6 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
     empty: !names.length,
     height: plotTop + layout.height,
     option: {
-      animation: false,
       title: heading(chart),
       legend: {
         data: listed.map(dataset => dataset.name),

@@ -80,7 +80,6 @@ export function pieChart(chart: PieChart): Drawing {
     empty: !sum(shares) && middle === undefined,
     height: top + 2 * radius + 20 + 26 * shares.length,
     option: {
-      animation: false,
       title: [heading(chart), ...(middle === undefined ? [] : [inMiddle])],
       legend: {
         orient: 'vertical',

@@ -27,7 +27,6 @@ export const dialChart = (value: number | string): EChartsCoreOption => ({
 export function ringChart(slices: readonly Slice[], middle: string, { tip = false } = {}): EChartsCoreOption {
   const data = slices.map(({ name, value, color }) => ({ name, value: figure(value) ?? 0, itemStyle: { color } }))
   return {
-    animation: false,
     title: { text: middle, left: 'center', top: 'center', textStyle: { fontSize: 19 } },
     tooltip: { show: tip, confine: true, renderMode: 'richText', formatter: '{b}\n{c} ({d}%)' },
     series: [

@@ -1,5 +1,7 @@
 /** The charts in this client's colours, told apart also in sunlight. */
 export const theme = {
+  // whoever looks wants to read it, not to see it grow
+  animation: false,
   color: ['#0b4f8a', '#e08a00', '#12713b', '#c22020', '#6a4c9c', '#0a8f9c', '#8a6d3b', '#51606e'],
   // a canvas inherits nothing: a family it does not know would leave every text at ten pixels
   textStyle: {

@@ -174,10 +174,12 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
     rolldownOptions: {
+      // `parts` decides what comes with what, not the kind of an import
+      checks: { ineffectiveDynamicImport: false },
       output: {
         codeSplitting: {
           includeDependenciesRecursively: false,
-          groups: [{ name: parts() }],
+          groups: [{ name: parts(), debugName: 'parts' }],
         },
       },
     },

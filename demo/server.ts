@@ -26,6 +26,9 @@ const types: Record<string, string> = {
   '.png': 'image/png',
 }
 
+/** Tests have this for a menu's picture: a browser opens a whole page for each that is drawn, and a menu has a hundred. */
+const pixel = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
+
 export function services(host: string) {
   const [ip, port = '80'] = host.split(':')
   const server = (more = '', name = 'qav') =>
@@ -105,8 +108,10 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
     const settings = { fileServerUrl: origin, ...vpn, globe, weather }
     return new Reply(200, JSON.stringify(settings), types['.json'])
   }
-  if (path.startsWith('/static/menu/'))
+  if (path.startsWith('/static/menu/')) {
+    if (process.env.VITEST) return new Reply(200, pixel, 'image/gif')
     return new Reply(200, menuPicture(decodeURIComponent(url.search.slice(1))), types['.svg'])
+  }
   // the signatures of drone tickets lie under the main server's own address
   const stored = /^\/static(\/.*)/.exec(path) ?? /^\/qav[^/]*\/app(\/userfiles\/.*)/.exec(path)
   if (stored) {

@@ -61,8 +61,16 @@ export const told = (page: Page, text: string) =>
     `(one => one && told.delete(one))([...told].find(one => one.textContent.includes(${JSON.stringify(text)})))`,
   )
 
+/** Runs in the page: a camera of few pixels, as one of today takes half a second of processor for each photo. */
+const smallCamera = `
+  const { getUserMedia } = MediaDevices.prototype
+  MediaDevices.prototype.getUserMedia = function ({ video, ...others }) {
+    return getUserMedia.call(this, { ...others, video: video && { ...video, width: 480, height: 480 } })
+  }`
+
 async function newPage(context: BrowserContext) {
   await context.addInitScript(listen)
+  await context.addInitScript(smallCamera)
   const page = await context.newPage()
   page.setDefaultTimeout(120_000)
   const traffic = { requests: new Set<Request>(), changed: 0 }

@@ -83,7 +83,7 @@ interface Modules {
   getModuleInfo(id: string): Record<'importedIds' | 'dynamicallyImportedIds', readonly string[]> | null
 }
 const componentSheet = /(?<=\/vant\/es\/[\w-]+\/index)\.css$/
-const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad|@bufbuild)\//
+const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad)\//
 /**
  * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a thousand
  * small ones: the login, the home, what works in the background, the blocks, and one for each feature. Only what needs a

@@ -26,7 +26,7 @@ const types: Record<string, string> = {
   '.png': 'image/png',
 }
 
-/** Tests have this for a menu's picture: a browser opens a whole page for each that is drawn, and a menu has a hundred. */
+/** In tests every menu picture is this pixel: for an SVG the browser sets up a whole document, and a menu has a hundred. */
 const pixel = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
 
 export function services(host: string) {

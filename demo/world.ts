@@ -236,7 +236,8 @@ export function makeWorld(): World {
     sessions: new Map(),
     uploads: new Map(),
     person: id => people.find(person => person.id === id),
-    // towers can be added while the world runs
+    // towers can be added while the world runs. One that stood there from the start is found also when it is deleted:
+    // records still name it
     tower: id => byId.get(id) ?? towers.find(tower => tower.id === id),
     metresTo(towerId, latitude, longitude) {
       const tower = world.tower(towerId)
@@ -255,17 +256,11 @@ export function makeWorld(): World {
  */
 export function part<T>(make: (world: World) => T) {
   const made = new WeakMap<World, T>()
-  const partOf = (world: World): T => {
-    if (making) making.follows = true
+  function partOf(world: World): T {
+    const askedBefore = ++asked
     if (!made.has(world)) {
-      const outer = making
-      making = own
-      own.follows ??= false
-      try {
-        made.set(world, make(world))
-      } finally {
-        making = outer
-      }
+      made.set(world, make(world))
+      own.readsOthers ||= asked > askedBefore
     }
     return made.get(world)!
   }
@@ -276,17 +271,20 @@ export function part<T>(make: (world: World) => T) {
 interface Part {
   made: WeakMap<World, unknown>
   partOf: (world: World) => unknown
-  /** It begins with what another part has; known once it was made for some world. */
-  follows?: boolean
+  /** Its `make` asks for other parts; known once that has run. */
+  readsOthers?: boolean
 }
 const parts: Part[] = []
-/** The part that is being made. */
-let making: Part | undefined
+/** How often any part was asked for. */
+let asked = 0
+
+// What follows serves tests that compare what the servers hold.
+
 /** The towers, and what each feature has in its part of a world. */
 export const storedIn = (world: World) => [world.towers, ...parts.map(({ partOf }) => partOf(world))]
-/** The same, without what nobody has asked for: it is as it began. */
+/** The same, with nothing in place of a part that nobody has asked for: it is as it began. */
 export const touchedIn = (world: World) => [world.towers, ...parts.map(({ made }) => made.get(world))]
-/** Makes the parts that begin with what others have, before these get anything else. */
+/** Makes the parts that read others: made later, they would begin with what has been stored in those by then. */
 export function beginIn(world: World) {
-  for (const { follows, partOf } of parts) if (follows !== false) partOf(world)
+  for (const { readsOthers = true, partOf } of parts) if (readsOthers) partOf(world)
 }

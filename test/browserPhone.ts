@@ -46,7 +46,7 @@ export const newPhone = async (browser: Browser, options: BrowserContextOptions 
 /** A browser of its own that keeps all it has in a folder: closed and started on the same folder, it has it still. */
 export const startPhone = async (folder: string, options: BrowserContextOptions = {}) =>
   newPage(await chromium.launchPersistentContext(folder, { ...launchOptions(), ...usualPhone, ...options }))
-/** Waits until the client could start without a network: over a thousand files have to come. */
+/** Waits until the client could start without a network: all files of the build have to come. */
 export const filesKept = (page: Page) =>
   page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 400_000 })
 
@@ -61,7 +61,7 @@ export const told = (page: Page, text: string) =>
     `(one => one && told.delete(one))([...told].find(one => one.textContent.includes(${JSON.stringify(text)})))`,
   )
 
-/** Runs in the page: a camera of few pixels, as one of today takes half a second of processor for each photo. */
+/** Runs in the page: makes the camera's picture small. Each photo of its full size would cost half a second of processor time. */
 const smallCamera = `
   const { getUserMedia } = MediaDevices.prototype
   MediaDevices.prototype.getUserMedia = function ({ video, ...others }) {

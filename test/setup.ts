@@ -5,14 +5,8 @@ import { afterAll, afterEach, beforeEach, expect, vi } from 'vitest'
 vi.unstubAllGlobals()
 vi.resetModules()
 localStorage.clear()
-const { resetClient, settled, strays } = await import('./client')
 
-/** Waits end with what they wait for: only a fault meets this limit, not a busy machine. */
-const { waitFor } = vi
-vi.waitFor = (check, options = { timeout: 20_000, interval: 10 }) => waitFor(check, options)
-
-const globals = new Set(Object.keys(globalThis))
-/** What the client of this file hears on the page, which it shares with the next. */
+/** Ends what this file's client listens to: the next file has the same page. */
 const hearing = new AbortController()
 for (const target of [globalThis, document]) {
   const listen = target.addEventListener
@@ -23,6 +17,13 @@ for (const target of [globalThis, document]) {
     })
   afterAll(() => void (target.addEventListener = listen))
 }
+const { resetClient, settled, strays } = await import('./client')
+const globals = new Set(Object.keys(globalThis))
+
+/** Waits end with what they wait for: only a fault meets this limit, not a busy machine. */
+const { waitFor } = vi
+vi.waitFor = (check, options = { timeout: 20_000, interval: 10 }) => waitFor(check, options)
+
 afterAll(async () => {
   // what still runs comes to its end here, not in the next file
   await settled()

@@ -23,7 +23,8 @@ async function begin() {
 }
 beforeEach(begin)
 
-const days = {
+/** Work that waits on the phone, by kind. */
+const waitingWork = {
   async visits() {
     await waiting.visit('001', [photo('in', { fileremarkname: '签到' }), photo('unit')])
     await waiting.problem('p1', '001', ['p1.jpg', 'p1.m4a'])
@@ -55,9 +56,11 @@ function onServer() {
       .match(/(?<=-\d+-)[\w.-]+\.(jpg|m4a|mp4)/g)
       ?.sort()
   const problems = dangers(world).map(({ id }) => ({ id, files: recordFiles(world).filter(file => file.opid === id) }))
+  // the demo names the problem of a photo after that photo, whose id is another one each time
+  const idOf = ({ id }: { id: string }) => id.replace(/-of-.*/, '')
   return [
     ...[...visits(world), ...channelVisits(world)].map(one => [one.opid, names(one)]),
-    ...[...problems, ...spotRecords(world)].map(one => [one.id.replace(/-of-.*/, ''), names(one)]),
+    ...[...problems, ...spotRecords(world)].map(one => [idOf(one), names(one)]),
     ...faultOrders(world).map(one => [one.id + one.status, names(one)]),
   ].sort((a, b) => String(a).localeCompare(String(b)))
 }
@@ -70,8 +73,8 @@ async function rowsLeft() {
 }
 
 /** The problems that a visit has carried go on waiting for their own upload. */
-async function sendCarried(day: keyof typeof days) {
-  if (day === 'visits') await through(send.dangers())
+async function sendCarried(kind: keyof typeof waitingWork) {
+  if (kind === 'visits') await through(send.dangers())
 }
 
 /** A file by its name, any other request by its address and its record; nothing for one that only asks. */
@@ -81,7 +84,10 @@ function delivery({ key, files: [file], params }: Seen) {
 }
 const deliveries = (requests = client.requests) => requests.flatMap(seen => delivery(seen) ?? [])
 
-/** The connection breaks at that request, for good; with `arrives`, the server still gets it. Answers what was heard. */
+/**
+ * Breaks the connection at that request, for good; with `arrives`, the server still gets it. Returns a function that
+ * mends the connection, and lists what was sent and answered before.
+ */
 function cutAt(place: number, arrives: boolean) {
   const whole = transports.web
   const heard: Seen[] = []
@@ -97,7 +103,7 @@ function cutAt(place: number, arrives: boolean) {
   return () => ((transports.web = whole), deliveries(heard))
 }
 
-test.each<[keyof typeof days, (keyof typeof send)[]]>([
+test.each<[keyof typeof waitingWork, (keyof typeof send)[]]>([
   ['visits', ['visits', 'visits', 'dangers']],
   ['spotVisits', ['spots', 'spots']],
   ['spots', ['spots', 'spots']],
@@ -109,8 +115,8 @@ test.each<[keyof typeof days, (keyof typeof send)[]]>([
   ['spotVisits', ['spots', 'visits', 'spots']],
 ])(
   '%s, sent by %j and cut at any request: nothing is lost, nothing that was heard goes again',
-  async (day, [first, ...rest]) => {
-    await days[day]()
+  async (kind, [first, ...rest]) => {
+    await waitingWork[kind]()
     const onPhone = [...client.files.keys()].map(address => address.split('/').pop()!)
     await through(send[first]())
     const requests = client.requests.length
@@ -123,7 +129,7 @@ test.each<[keyof typeof days, (keyof typeof send)[]]>([
       for (const arrives of [false, true]) {
         const where = `cut at ${place}, ${arrives ? 'after' : 'before'} the server`
         await begin()
-        await days[day]()
+        await waitingWork[kind]()
         const mend = cutAt(place, arrives)
         expect((await through(send[first]())).join(), where).not.toContain('成功')
         const heard = mend()
@@ -135,16 +141,18 @@ test.each<[keyof typeof days, (keyof typeof send)[]]>([
           again.filter(one => heard.includes(one)),
           where,
         ).toEqual([])
-        // nobody can be asked about a hand-over, nor about a visit's photo or a voice note whose record has not come
+        // these may go twice, as no request tells whether they have arrived: `autoUpload`, the photos of a visit, and a
+        // voice note whose record is not there yet
         expect(
           again.filter(one => !/autoUpload|^(in|unit|td).jpg|p1.m4a/.test(one)),
           where,
         ).toEqual([])
         expect(await rowsLeft(), where).toBe(0)
-        // a spot photo's visit that goes up from the list of records is sent as any other
-        if (day === 'spotVisits' && rest[0] === 'visits') continue
+        // sent from the list of records, such a visit goes up as an ordinary one, and the server's records differ
+        if (kind === 'spotVisits' && rest[0] === 'visits') continue
         expect(onServer(), where).toEqual(whole)
-        expect(client.files.size, where).toBe(day === 'faults' ? 2 : 0)
+        // the photos of a fault order stay on the phone: see `removePatrol`
+        expect(client.files.size, where).toBe(kind === 'faults' ? 2 : 0)
         const posts = [...arrived, ...deliveries()].filter(one => one.endsWith('addDangerRecord p1')).length
         const carried = askedAll('POST /manualPatrol/addOlvuJobOP').filter(({ body }) =>
           `${body as string}`.includes('=p1'),
@@ -179,9 +187,9 @@ const strangers = {
   'the same on another deployment': () => (context.serverUrl = context.serverUrl.replace('demo', 'other')),
 }
 test.each(Object.entries(strangers))('%s neither sees nor sends nor deletes what waits', async (_, change) => {
-  await days.visits()
-  await days.spots()
-  await days.faults()
+  await waitingWork.visits()
+  await waitingWork.spots()
+  await waitingWork.faults()
   await waiting.visit('007', [photo('spot')], { sspflag: '1' })
   const [rows, onPhone] = [await rowsLeft(), client.files.size]
   change()
@@ -196,7 +204,7 @@ test.each(Object.entries(strangers))('%s neither sees nor sends nor deletes what
 })
 
 test.each(Object.entries(strangers))('a run ends in silence when %s is there', async (_, change) => {
-  await days.visits()
+  await waitingWork.visits()
   const { serverUrl } = context
   const whole = transports.web
   transports.web = sent => ((transports.web = whole), whole(sent).finally(change))
@@ -212,13 +220,13 @@ test.each(Object.entries(strangers))('a run ends in silence when %s is there', a
 })
 
 test('two controls at once make one run', async () => {
-  await days.visits()
+  await waitingWork.visits()
   expect(await through(Promise.all([send.visits(), send.visits(), send.dangers()]))).toContain('正在上传，请稍候...')
   expect(new Set(deliveries()).size).toBe(deliveries().length)
 })
 
 test('nothing is sent while another page uploads', async () => {
-  await days.dangers()
+  await waitingWork.dangers()
   const request = (_name: string, _options: object, work: (lock: null) => unknown) => work(null)
   vi.stubGlobal('navigator', { locks: { request } })
   const told = await through(send.dangers()).finally(vi.unstubAllGlobals)
@@ -226,7 +234,7 @@ test('nothing is sent while another page uploads', async () => {
 })
 
 test('the overlay tells how far it is, and its cancel breaks off the transfer', async () => {
-  await days.visits()
+  await waitingWork.visits()
   const whole = transports.web
   let shown = ''
   transports.web = sent => {
@@ -242,7 +250,7 @@ test('the overlay tells how far it is, and its cancel breaks off the transfer', 
   expect({ deliveries: deliveries(), overlays: feedback.overlays }).toEqual({ deliveries: ['in.jpg'], overlays: [] })
 })
 
-test.each<[keyof typeof days, keyof typeof send, string, string]>([
+test.each<[keyof typeof waitingWork, keyof typeof send, string, string]>([
   ['visits', 'visits', 'in.jpg', '图片上传: 本地图片已不存在，请联系管理员'],
   ['visits', 'visits', 'p1.m4a', '图片上传: 风险上报本地图片已不存在，请联系管理员'],
   ['spotVisits', 'spots', 'bad.jpg', '离线数据上传: 手机中的文件已无法读取'],
@@ -252,20 +260,20 @@ test.each<[keyof typeof days, keyof typeof send, string, string]>([
   ['faults', 'faults', 'f2.jpg', '上传失败，请检查网络是否连接！'],
 ])(
   '%s by %s: %s is missing, which is told, and the record waits until the user gives it up',
-  async (day, by, name, text) => {
-    await days[day]()
+  async (kind, by, name, text) => {
+    await waitingWork[kind]()
     client.files.delete(`file:///data/${name}`)
     expect(await through(send[by]())).toContain(text)
     expect((await through(send[by](), '保留')).join()).toMatch(/是否放弃.*部分数据未上传/s)
     expect(await rowsLeft()).toBeGreaterThan(0)
     expect(await through(send[by]())).toContain('放弃文件: 确定放弃文件吗？')
-    await sendCarried(day)
+    await sendCarried(kind)
     expect(await rowsLeft()).toBe(0)
     expect(new Set(deliveries()).size).toBe(deliveries().length)
   },
 )
 
-test.each<[keyof typeof days, keyof typeof send, string, string]>([
+test.each<[keyof typeof waitingWork, keyof typeof send, string, string]>([
   ['visits', 'visits', '/manualPatrol/uploadImageForNewURL', '图片上传: 上传出错了，请联系管理员？'],
   ['visits', 'visits', '/manualPatrol/uploadXunshiDangerImages', '图片上传: 上传出错了，请联系管理员？'],
   ['spotVisits', 'spots', '/image/uploadImageForNewURL', '离线数据上传: 服务器未接收该文件'],
@@ -274,8 +282,8 @@ test.each<[keyof typeof days, keyof typeof send, string, string]>([
   ['spots', 'spots', '/offline/audioRecorderUpload', '服务器未接收该文件'],
   ['dangers', 'dangers', '/user/audioRecorderUpload', '服务器未接收该文件'],
   ['faults', 'faults', '/faultPatrol/uploadYsDangerImages', '图片上传: 上传出错了，请联系管理员？'],
-])('%s by %s: what %s refuses is told, and keeps its record waiting', async (day, by, url, text) => {
-  await days[day]()
+])('%s by %s: what %s refuses is told, and keeps its record waiting', async (kind, by, url, text) => {
+  await waitingWork[kind]()
   const usual = client.answers[`POST ${url}`]
   answer(`POST ${url}`, () => ({ resultInfo: 'error' }))
   const told = await through(send[by]())
@@ -287,6 +295,6 @@ test.each<[keyof typeof days, keyof typeof send, string, string]>([
   answer(`POST ${url}`, usual)
   await through(send[by]())
   expect(deliveries()).toEqual(expect.arrayContaining(refused))
-  await sendCarried(day)
+  await sendCarried(kind)
   expect(await rowsLeft()).toBe(0)
 })

@@ -22,7 +22,7 @@ addMenus('装备申请', 1311, ['维保申请', 'repairApply'])
 addMenus('装备仓储', 1315, ['维修记录', 'wxRecords'])
 
 /** One device of an application: "03" under repair, "04" repaired, "05" scrapped. */
-interface Repaired {
+interface RepairItem {
   deviceId: string
   repairStatus: string
   received?: boolean
@@ -33,7 +33,10 @@ export interface Repair {
   repairNo: string
   /** "1" repair, "2" maintenance. */
   repairType: string
-  /** "0" kept, "1" and "2" with its approvers, "3" returned, "4" passed, "5" repaired, "7" back with its applicant. */
+  /**
+   * "0" kept, "1" and "2" with its approvers, "3" sent back by an approver, "4" approved, "5" repaired, "7" ended: every
+   * device handed back or scrapped.
+   */
   status: string
   operatorId: string
   hwFault: string
@@ -41,7 +44,7 @@ export interface Repair {
   reason: string
   faultDate: string
   positionName: string
-  items: Repaired[]
+  items: RepairItem[]
   filePath: string
   fiPath: string
   accident?: Accident
@@ -60,14 +63,12 @@ const crash: Accident = {
   accidentPath: '/img/photo.jpg,',
 }
 export const repairs = part((world): Repair[] => {
-  const of = (
-    serial: number,
-    repairType: string,
-    status: string,
-    device: number,
-    reason: string,
-    repairStatus = '03',
-  ): Repair => ({
+  type Begun = Pick<Repair, 'repairType' | 'status' | 'reason'> & {
+    serial: number
+    device: number
+    repairStatus?: string
+  }
+  const begun = ({ serial, repairType, status, device, reason, repairStatus = '03' }: Begun): Repair => ({
     id: `ep-${serial}`,
     repairNo: `WX2026${String(serial).padStart(4, '0')}`,
     repairType,
@@ -85,13 +86,13 @@ export const repairs = part((world): Repair[] => {
     steps: status === '0' ? [] : [stepBy(world, 'u-chenfei', '提交申请')],
   })
   return [
-    of(1, '1', '1', 31, '降落侧翻，机臂断裂'),
-    of(2, '2', '0', 39, '使用满200小时保养'),
-    of(3, '1', '3', 40, '桨叶磨损'),
-    of(4, '1', '4', 32, '撞树后云台失灵'),
-    of(5, '2', '5', 33, '云台保养', '04'),
-    of(6, '1', '7', 18, '更换电机', '04'),
-    of(7, '1', '7', 34, '坠落后无维修价值', '05'),
+    begun({ serial: 1, repairType: '1', status: '1', device: 31, reason: '降落侧翻，机臂断裂' }),
+    begun({ serial: 2, repairType: '2', status: '0', device: 39, reason: '使用满200小时保养' }),
+    begun({ serial: 3, repairType: '1', status: '3', device: 40, reason: '桨叶磨损' }),
+    begun({ serial: 4, repairType: '1', status: '4', device: 32, reason: '撞树后云台失灵' }),
+    begun({ serial: 5, repairType: '2', status: '5', device: 33, reason: '云台保养', repairStatus: '04' }),
+    begun({ serial: 6, repairType: '1', status: '7', device: 18, reason: '更换电机', repairStatus: '04' }),
+    begun({ serial: 7, repairType: '1', status: '7', device: 34, reason: '坠落后无维修价值', repairStatus: '05' }),
   ]
 })
 export const repairOf = (world: World, id?: string) => repairs(world).find(repair => repair.id === id)
@@ -113,7 +114,7 @@ export function repairRecord(world: World, one: Repair) {
     caseAnalysis: caseRecord(caseAnalysis),
   }
 }
-/** The last approver has passed it: its devices go to the workshop. */
+/** The last approver has approved it: its devices go to the workshop. */
 export function sendToRepair(world: World, one: Repair) {
   one.status = '4'
   for (const device of devicesOf(world, one)) Object.assign(device, { state: 'repair', areaId: '' })
@@ -129,7 +130,7 @@ const list: Handler = (asked, world) =>
       .filter(matching(asked))
       .toReversed(),
   )
-/** While its applicant has it, he can delete it; until it has been decided, he can take it back. */
+/** Deletes an application that stands at one of these statuses. */
 const remove =
   (statuses: string[]): Handler =>
   ({ id }, world) => {
@@ -140,6 +141,7 @@ const remove =
     return yes()
   }
 
+/** Stores a new application, to keep it or to submit it. A stored one can only be submitted: it stays as it is. */
 const save: Handler = (_asked, world, { json, user }) => {
   const old = repairOf(world, json?.id)
   const needed = ['applyNo', 'repairtype', 'officeId', 'companyId', 'modelList', 'accident']
@@ -189,7 +191,7 @@ function receive(world: World, one: Repair | undefined, deviceIds: string[]) {
   return yes(repairRecord(world, one))
 }
 
-/** One line for each device whose repair has been passed. */
+/** One line for each device whose repair has been approved. */
 const records = (world: World) =>
   repairs(world)
     .filter(repair => ['4', '5', '7'].includes(repair.status))
@@ -200,6 +202,7 @@ const records = (world: World) =>
         return {
           repairId: repair.id,
           materialId: deviceId,
+          // "4" to be registered, "5" repaired, "9" scrapped
           status: { '04': '5', '05': '9' }[repairStatus] ?? '4',
           repairStatus,
           repairNo: repair.repairNo,
@@ -242,7 +245,7 @@ export const answers: Answers = {
     ),
   'GET /uavMaterialApp/geTowerByLine': ({ id }, world) =>
     yes(world.lines.find(line => line.id === id)?.towers.map(({ id, towerName }) => ({ id, towerName })) ?? []),
-  /** Who applies for a repair, for scrapping or for a write-off scans devices that are outside. */
+  /** Who applies for a repair, for scrapping or for a write-off scans devices that are not in store. */
   'POST /uavMaterialApp/getYjUavMaterialCk': replacing((_asked, world, { json }, replaced) => {
     const device = deviceByCode(world, json?.tdCode)
     if (!device || device.state === 'stored') return replaced()
@@ -262,6 +265,7 @@ export const answers: Answers = {
   },
   'POST /uavMaterialApp/saveRepair': save,
   'POST /uavMaterialApp/deleteRepair': remove(['0', '3']),
+  // 消单: also one that no approver has decided yet
   'POST /uavMaterialApp/cancleRepair': remove(['0', '1', '3']),
   'POST /uavMaterialApp/jsMaterial': ({ id, materialId }, world) => receive(world, repairOf(world, id), [materialId]),
   'POST /uavMaterialApp/qbjsMaterial': (_asked, world, { json }) =>

@@ -36,7 +36,7 @@ extendWorld(({ dictionaries, towers }) => {
   })
 })
 
-/** Ledger texts arrive encoded once more than the form does. */
+/** The client encodes ledger texts once more, on top of the encoding of the request. */
 const decoded = (text = '') => decodeURI(text)
 const teamList = Object.values(teams).map(({ id, name }) => ({ id, name }))
 
@@ -133,6 +133,10 @@ export const towerDetails = (orders: number) => ({
 type LedgerTower = Tower & ReturnType<typeof towerDetails>
 const towersOf = (world: World, lineId: string) =>
   (world.towers as LedgerTower[]).filter(tower => tower.lineId === lineId).sort((a, b) => a.orders - b.orders)
+/** Gives each line its towers anew, after one has been deleted or has come to another line. */
+function arrangeTowers(world: World) {
+  for (const line of world.lines) line.towers = towersOf(world, line.id)
+}
 
 addLedger({
   label: '杆塔',
@@ -142,9 +146,13 @@ addLedger({
   state: row => row.dsjTower,
   applications: true,
 })
-/** The catalogue of tower types: projects, their bid sections, and the types of each. */
-const towerTypes = ['ZBC1', 'ZBC3', 'J2', 'DJ']
+
+/** One level of the catalogue of tower types, which has three: projects, their bid sections, and the types of each. */
 const catalogue = (parent: string, names: string[]) => names.map((name, index) => ({ id: `${parent}${index}`, name }))
+/** The tower types of every bid section. */
+const towerTypes = ['ZBC1', 'ZBC3', 'J2', 'DJ']
+/** The id of a type ends in its place among those of the section: "p1-0-2" is J2. */
+const typeWithId = (id?: string): string | undefined => towerTypes[Number(id?.at(-1))]
 
 const towerLedger: Answers = {
   'POST /towerTaiZhang/towerListForTaiZhang': (asked, world, { user }) => {
@@ -174,7 +182,7 @@ const towerLedger: Answers = {
     const tower = before ? { ...before, id: '' } : own
     if (!tower) return no('杆塔不存在')
     const { pylonModel, dsjTower } = tower as { pylonModel?: string; dsjTower?: { pylonModelId?: string } }
-    const basCTower = { ...tower, pylonModel: towerTypes[Number(dsjTower?.pylonModelId?.at(-1))] ?? pylonModel }
+    const basCTower = { ...tower, pylonModel: typeWithId(dsjTower?.pylonModelId) ?? pylonModel }
     return yes({ basCTower, beforeSb: before || undefined, voltageGrades: world.dictionaries.VOLTAGE_GRADE })
   },
   'GET /towerTaiZhang/getBasTowerProject': () => yes(catalogue('p', ['国网通用设计2011版', '国网通用设计2017版'])),
@@ -232,7 +240,7 @@ const pickers: Answers = {
   },
 }
 
-// ---- towers corrected at once, on the main server and on the province's cloud ------------------------------------
+// ---- towers corrected without an application, on the main server and on the province's cloud --------------------
 
 const lockTowers = (towers: LedgerTower[], lock: string) => {
   for (const tower of towers) tower.lockStatus = lock === '1' ? '1' : '0'
@@ -260,15 +268,18 @@ const edits: Record<string, Handler> = {
   saveTowerModify: ({ id, ...sent }, world) => {
     const tower = world.tower(id) as LedgerTower | undefined
     if (!tower) return no('杆塔不存在')
-    const again = 'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
-    for (const key of again.split(' ')) sent[key] = decoded(sent[key])
+    const encodedTwice =
+      'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
+    for (const key of encodedTwice.split(' ')) sent[key] = decoded(sent[key])
     const lineName = world.lines.find(line => line.id === sent.lineId)?.name
     Object.assign(tower, sent, { lineName, orders: Number(sent.orders) || tower.orders })
+    arrangeTowers(world)
     return yes(undefined, '1')
   },
   deleteTowerById: ({ id }, world) => {
     const at = world.towers.findIndex(tower => tower.id === id)
     if (at >= 0) world.towers.splice(at, 1)
+    arrangeTowers(world)
     return yes(undefined, '1')
   },
 }

@@ -2,7 +2,7 @@ import { type Answers, type Handler, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { newFlow } from './flow'
-import { scrapToStore, takenIn } from './inbound'
+import { inboundKey, scrapToStore, takenIn } from './inbound'
 import { storeSignature } from './signatures'
 import { code, recordOf, spaceByCode, stock, takeOut, type Unit, unitByCode, unitOf } from './stock'
 import { flowApplications } from './workflow'
@@ -13,7 +13,10 @@ addMenus('旧版物资', 1280, ['旧版维修审核', 'wxshlb'], ['旧版报废�
 addMenus('物资仓储', 1190, ['检测出库', 'jcck'], ['检测审核', 'jcshlb'], ['维修入库', 'wxrk'])
 
 type Kind = 'wx' | 'jc' | 'bf'
-/** An application for repair, inspection or scrap, as the older approval sees it. */
+/**
+ * An application for repair, inspection or scrap. Those for repair and scrap are decided here for the 旧版 screens;
+ * `workflow.ts` has them as the newer screens see them.
+ */
 interface Paper {
   kind: Kind
   id: string
@@ -27,6 +30,8 @@ interface Paper {
   /** Who may decide it now; nobody when it has ended. */
   waitsFor: string[]
   decisions: { approver: string; shResult: string; approveRemark: string; approveTimeStr: string }[]
+  /** Who has sent which item out for this inspection, by `mcrId`. */
+  sentOut: Record<string, string>
 }
 const now = () => new Date().toLocaleString('sv')
 const head = 'u-sunhao'
@@ -43,6 +48,7 @@ const begun = (kind: Kind, id: string, number: string, applicant: string, remark
     status: '01',
     waitsFor: [head],
     decisions: [],
+    sentOut: {},
   }
 }
 export const papers = part(world => {
@@ -61,11 +67,16 @@ export const papers = part(world => {
     one('bf', 18, '锤头脱落', { signed: false }),
   ]
 })
-/** Who has sent an item out for its inspection, and what was done to one that is out for repair; by `mcrId`. */
-const sentOut = part(() => new Map<string, string>())
+/** What was done to an item in its latest repair, and by whom; by `mcrId`. */
 const repairs = part(() => new Map<string, { mUser: string; mcontent: string }>())
 
-function lineOf(world: World, unit: Unit) {
+const isInStore = (unit?: Unit) => unit?.useFlag === '06'
+const isUnderRepair = (unit?: Unit) => unit?.useFlag === '03'
+/** The `checkFlag` of an item from the application for it until that is refused, or the item leaves the store. */
+const appliedFor = '02'
+const notAppliedFor = '01'
+
+function itemRow(world: World, unit: Unit) {
   const record = recordOf(world, unit)
   const deptIds = record.materialType === 'type-3' ? 'safety' : 'lines'
   const subs = unit.sType === '02' && { subZwzamount: unit.subKcNum }
@@ -79,14 +90,14 @@ function lineOf(world: World, unit: Unit) {
     mcdFlag: unit.mcrDFlag,
   }
 }
-const linesOf = (world: World, paper: Paper) => paper.mcrIds.map(id => lineOf(world, unitOf(world, id)!))
+const itemRows = (world: World, paper: Paper) => paper.mcrIds.map(id => itemRow(world, unitOf(world, id)!))
 const passed = (paper: Paper) => !paper.waitsFor.length && paper.decisions.at(-1)?.shResult === '同意'
 function rowOf(world: World, paper: Paper) {
   const { id, kind, number, status, applicant, remark } = paper
   const spelled = {
-    wx: { mcode: number, sstatus: status, materialWxInfoList: linesOf(world, paper) },
+    wx: { mcode: number, sstatus: status, materialWxInfoList: itemRows(world, paper) },
     jc: { mcode: number, sstatus: status },
-    bf: { mCode: number, sStatus: status, materialBfInfoList: linesOf(world, paper) },
+    bf: { mCode: number, sStatus: status, materialBfInfoList: itemRows(world, paper) },
   }
   const outcome = passed(paper) ? '已通过' : '未通过'
   const rootName = paper.waitsFor.length ? '审核中' : outcome
@@ -107,30 +118,32 @@ export const paperRow = (world: World, id: string) =>
     world,
     papers(world).find(paper => paper.id === id)!,
   )
-const some = (rows: object[]) => (rows.length ? yes(rows) : { status: '1' })
+const rowsOrNone = (rows: object[]) => (rows.length ? yes(rows) : { status: '1' })
 const list =
   (kind: Kind, concerns: (paper: Paper, user: string, world: World) => boolean): Handler =>
   ({ applicant, currentPage, pageNum }, world) => {
     const all = papers(world).filter(paper => paper.kind === kind && concerns(paper, applicant, world))
-    return some(page(all, currentPage, pageNum ?? all.length).t.list.map(paper => rowOf(world, paper)))
+    return rowsOrNone(page(all, currentPage, pageNum ?? all.length).t.list.map(paper => rowOf(world, paper)))
   }
 const own = (signed: boolean) => (paper: Paper, user: string) => paper.applicant === user && paper.signed === signed
 const toDecide = (paper: Paper, user: string) => paper.signed && paper.waitsFor.includes(user)
 const concerning = (paper: Paper, user: string) =>
   toDecide(paper, user) || paper.decisions.some(decision => decision.approver === user)
 const toTakeIn = (paper: Paper, user: string, world: World) =>
-  user === 'u-tianjing' && paper.mcrIds.some(id => sentOut(world).has(id)) && !takenIn(world).has(`03 ${paper.id}`)
+  user === 'u-tianjing' && Object.keys(paper.sentOut).length > 0 && !takenIn(world).has(inboundKey('03', paper.id))
 
 const apply =
   (kind: Kind, member: string): Handler =>
   (_asked, world, { json }) => {
-    const units = (json[member] ?? []).map((line: { mcrId: string }) => unitOf(world, line.mcrId)) as (
+    const units = (json[member] ?? []).map((item: { mcrId: string }) => unitOf(world, item.mcrId)) as (
       Unit | undefined
     )[]
     const [number, remark] = [json.mcode ?? json.mCode, json.remark ?? json.jcRemarks]
-    const free = units.every(unit => unit?.useFlag === '06' && unit.checkFlag === '01')
-    if (!units.length || !free || !number || !json.applicantSignPath) return { status: '-1' }
-    const mcrIds = units.map(unit => Object.assign(unit!, { checkFlag: '02' }).mcrId)
+    const areFree = units.every(unit => isInStore(unit) && unit?.checkFlag === notAppliedFor)
+    if (!units.length || !areFree || !number || !json.applicantSignPath) return { status: '-1' }
+    const mcrIds = units.map(unit => Object.assign(unit!, { checkFlag: appliedFor }).mcrId)
+    // the next repair begins without what was done in the last one
+    if (kind === 'wx') for (const mcrId of mcrIds) repairs(world).delete(mcrId)
     const paper = begun(kind, world.newId(), number, json.applicant, remark, mcrIds)
     papers(world).unshift({ ...paper, status: json.sstatus ?? json.sStatus ?? '01' })
     const { id, applicant } = paper
@@ -152,11 +165,14 @@ const signLater: Handler = (_asked, world, { json }) => {
   paper.signed = true
   return yes(storeSignature(world, json.base64Str))
 }
-/** The names under which a kind sends its id, the next approvers, the decision, the next status and the flag. */
+/**
+ * The names under which a kind sends its id, the next approvers, the decision, the next status, and whether the
+ * application ends with it: "02".
+ */
 const decide =
   (...names: string[]): Handler =>
   (_asked, world, { json }) => {
-    const [id, approvers, result, status, flag] = names.map(name => json[name] as string)
+    const [id, approvers, result, status, ends] = names.map(name => json[name] as string)
     const paper = papers(world).find(one => one.id === id)
     if (
       !paper ||
@@ -172,10 +188,10 @@ const decide =
       shResult: result === '01' ? '同意' : '不同意',
       approveTimeStr: now(),
     })
-    Object.assign(paper, { status, waitsFor: flag === '02' ? [] : (approvers || head).split(',').filter(Boolean) })
+    Object.assign(paper, { status, waitsFor: ends === '02' ? [] : (approvers || head).split(',').filter(Boolean) })
     const units = paper.waitsFor.length ? [] : paper.mcrIds.map(mcrId => unitOf(world, mcrId)!)
     for (const unit of units) {
-      if (!passed(paper)) unit.checkFlag = '01'
+      if (!passed(paper)) unit.checkFlag = notAppliedFor
       else if (paper.kind !== 'jc') takeOut(unit, paper.kind === 'wx' ? '070' : '080')
     }
     const { number: mCode, remark, mcrIds } = paper
@@ -184,16 +200,22 @@ const decide =
     return yes()
   }
 
-const inspected = (world: World, out: boolean) =>
-  papers(world)
-    .filter(paper => paper.kind === 'jc' && passed(paper))
-    .flatMap(paper =>
-      linesOf(world, paper).map(line => ({ ...line, id: line.mcrId, mCode: paper.number, dName: line.mdName })),
-    )
-    .filter(line => sentOut(world).has(line.id) === out)
-    .map(line => ({ ...line, operName: world.person(sentOut(world).get(line.id) ?? '')?.empName }))
+const approvedInspections = (world: World) => papers(world).filter(paper => paper.kind === 'jc' && passed(paper))
+/** The items of approved inspections: those that have been sent out for it, or those that still wait for that. */
+const toInspect = (world: World, areOut: boolean) =>
+  approvedInspections(world).flatMap(paper =>
+    itemRows(world, paper)
+      .filter(({ mcrId }) => !!paper.sentOut[mcrId] === areOut)
+      .map(row => ({
+        ...row,
+        id: row.mcrId,
+        mCode: paper.number,
+        dName: row.mdName,
+        operName: world.person(paper.sentOut[row.mcrId])?.empName,
+      })),
+  )
 const inRepair = (world: World, which: (unit: Unit) => unknown) =>
-  some(
+  rowsOrNone(
     stock(world)
       .units.filter(which)
       .map(unit => {
@@ -213,21 +235,21 @@ const numbers = part(() => ({ last: 100 }))
 export const answers: Answers = {
   'GET /Material/getWzJcListByHw'({ cId }, world) {
     const space = spaceByCode(world, cId)
-    const units = stock(world).units.filter(unit => unit.spaceId === space?.id && unit.checkFlag === '01')
-    return space ? yes(units.map(unit => ({ ...lineOf(world, unit), cId }))) : { status: '1' }
+    const units = stock(world).units.filter(unit => unit.spaceId === space?.id && unit.checkFlag === notAppliedFor)
+    return space ? yes(units.map(unit => ({ ...itemRow(world, unit), cId }))) : { status: '1' }
   },
   'GET /Material/getWzMessage'({ cId }, world) {
     const unit = unitByCode(world, cId)
-    const refused = (status: string) => yes(undefined, status)
-    if (!unit) return refused('1')
-    if (unit.useFlag !== '06') return refused('2')
-    if (unit.checkFlag === '02') return refused('3')
-    return unit.mcrDFlag === 6 ? refused('-5') : yes(lineOf(world, unit), '0')
+    if (!unit) return { status: '1' }
+    if (!isInStore(unit)) return { status: '2' }
+    if (unit.checkFlag === appliedFor) return { status: '3' }
+    // some of its sub-materials are issued
+    return unit.mcrDFlag === 6 ? { status: '-5' } : yes(itemRow(world, unit))
   },
   'GET /Material/findRkSqList': ({ cId }, world) =>
     unitByCode(world, cId) ? yes(recordOf(world, unitByCode(world, cId)!)) : { status: '1' },
   'GET /Material/bfsqList': ({ mdId }, world) =>
-    unitByCode(world, mdId) ? yes([lineOf(world, unitByCode(world, mdId)!)]) : no('没有找到该物资', '1'),
+    unitByCode(world, mdId) ? yes([itemRow(world, unitByCode(world, mdId)!)]) : no('没有找到该物资', '1'),
   'GET /Material/getMaxNum': (_asked, world) => ({ t: { scrapNum: ++numbers(world).last } }),
   'POST /MaterialTwo/bfChildAmount': ({ mcrId, subZwzamount }, world) =>
     Number(subZwzamount) <= (unitOf(world, mcrId)?.subKcNum ?? 0)
@@ -254,31 +276,38 @@ export const answers: Answers = {
     const approverList = paper?.decisions.map(decision => ({
       mdApproval: { ...decision, approverName: world.person(decision.approver)?.empName },
     }))
-    return paper ? yes({ mdList: linesOf(world, paper), approverList }) : { status: '-1' }
+    return paper ? yes({ mdList: itemRows(world, paper), approverList }) : { status: '-1' }
   },
   'GET /Material/getWzJcBysIdList': ({ sId }, world) =>
-    some(papers(world).flatMap(paper => (paper.id === sId ? linesOf(world, paper) : []))),
+    rowsOrNone(papers(world).flatMap(paper => (paper.id === sId ? itemRows(world, paper) : []))),
   'POST /Material/saveWxsh': decide('sid', 'approverIds', 'sresult', 'sStatus', 'sflag'),
   'POST /Material/saveJcSh': decide('sqId', 'approveIds', 'shResult', 'sstatus', 'sflag'),
   'POST /Material/saveBfsh': decide('sId', 'approverIds', 'sResult', 'sStatus', 'sFlag'),
 
-  'GET /Material/getJcdckList': (_asked, world) => some(inspected(world, false)),
-  'GET /Material/getJcYckList': (_asked, world) => some(inspected(world, true)),
+  'GET /Material/getJcdckList': (_asked, world) => rowsOrNone(toInspect(world, false)),
+  'GET /Material/getJcYckList': (_asked, world) => rowsOrNone(toInspect(world, true)),
   'POST /Material/saveJcck'(_asked, world, { json }) {
-    const lines: { id: string; opUser?: string }[] = json.materialCodeRelationList ?? []
-    if (!lines.every(({ id, opUser }) => opUser && inspected(world, false).some(one => one.id === id)))
-      return { status: '-1' }
-    for (const { id, opUser } of lines) sentOut(world).set(takeOut(unitOf(world, id)!, '060').mcrId, opUser!)
+    const asked: { id: string; opUser?: string }[] = json.materialCodeRelationList ?? []
+    const items = asked.map(({ id, opUser }) => ({
+      id,
+      opUser,
+      paper: approvedInspections(world).find(({ mcrIds, sentOut }) => mcrIds.includes(id) && !sentOut[id]),
+    }))
+    if (!items.every(({ opUser, paper }) => opUser && paper)) return { status: '-1' }
+    for (const { id, opUser, paper } of items) {
+      takeOut(unitOf(world, id)!, '060')
+      paper!.sentOut[id] = opUser!
+    }
     return yes()
   },
   'GET /Material/findWxWdjList': (_asked, world) =>
-    inRepair(world, unit => unit.useFlag === '03' && !repairs(world).has(unit.mcrId)),
+    inRepair(world, unit => isUnderRepair(unit) && !repairs(world).has(unit.mcrId)),
   'GET /Material/getWzWxJl': ({ mUser }, world) =>
     inRepair(world, unit => repairs(world).get(unit.mcrId)?.mUser === mUser),
   'GET /Material/getWxrkJl': (_asked, world) =>
-    inRepair(world, unit => unit.useFlag === '03' && repairs(world).has(unit.mcrId)),
+    inRepair(world, unit => isUnderRepair(unit) && repairs(world).has(unit.mcrId)),
   'POST /Material/saveWxJl'(_asked, world, { json: { id, mUser, mcontent } }) {
-    if (unitOf(world, id)?.useFlag !== '03' || !mcontent) return { status: '1' }
+    if (!isUnderRepair(unitOf(world, id)) || !mcontent) return { status: '1' }
     repairs(world).set(id, { mUser, mcontent })
     return yes()
   },

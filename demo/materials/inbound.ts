@@ -42,8 +42,10 @@ export const suppliers = [
 export const scrapToStore = part(
   () => [] as { id: string; mCode: string; applicantName: string; remark?: string; mcrIds: string[] }[],
 )
-/** The applications that an inbound has ended, by kind ("01" repair, "02" scrap, "03" inspection) and id: "01 wx-1". */
+/** The applications that an inbound has ended, each by its `inboundKey`. */
 export const takenIn = part(() => new Set<string>())
+/** "01 wx-1": the kind of an application ("01" repair, "02" scrap, "03" inspection) and its id. */
+export const inboundKey = (kind: string, id: string) => `${kind} ${id}`
 /** What was attached to inbounds. */
 export const attached = part(() => [] as Record<string, string>[])
 
@@ -145,12 +147,12 @@ export const answers: Answers = {
   },
   'GET /Material/updateRkStatus'({ sqdId = '', sqdType }, world) {
     if (!sqdId || !sqdType) return no('更新失败', '1')
-    for (const id of sqdId.split(',').filter(Boolean)) takenIn(world).add(`${sqdType} ${id}`)
+    for (const id of sqdId.split(',').filter(Boolean)) takenIn(world).add(inboundKey(sqdType, id))
     return yes()
   },
   'GET /Material/getBfrkJl'(_asked, world) {
     const rows = scrapToStore(world)
-      .filter(one => !takenIn(world).has(`02 ${one.id}`))
+      .filter(one => !takenIn(world).has(inboundKey('02', one.id)))
       .map(({ mcrIds, ...one }) => ({
         ...one,
         materialBfInfoList: mcrIds.map(id => recordOf(world, unitOf(world, id)!)),

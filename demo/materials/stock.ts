@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { extendWorld, part, type World } from '../world'
 
-/** The one stock that all answers about materials read and change: what is issued is no longer there. */
+/** Gives the store its department head. */
 extendWorld(world => {
   const head = world.person('u-sunhao')!
   head.roleEname = 'wzbmzg'
@@ -72,7 +72,10 @@ interface Space {
   height?: string
   remark?: string
 }
-/** One item. It lies in a cargo space for as long as it has a `spaceId`. */
+/**
+ * One item. It lies in a cargo space for as long as it has a `spaceId`. What its codes mean stands at `MaterialRecord`
+ * in src/domain/material/labels.ts.
+ */
 export interface Unit {
   mcrId: string
   materialId: string
@@ -139,6 +142,7 @@ export interface Requisition {
   signStatus?: '01' | '02'
 }
 
+/** The one stock that all answers about materials read and change: what is issued is no longer there. */
 export const stock = part(() => ({
   spaces: [] as Space[],
   units: [] as Unit[],
@@ -216,12 +220,16 @@ export function takeIn(unit: Unit, spaceId: string, mcrMFlag = '010') {
     useFlag: mcrMFlag === '040' ? '02' : '06',
   })
 }
-const uses = { '050': '01', '060': '04', '070': '03', '080': '02' }
+/** The `useFlag` of an item that has gone out for use, inspection, repair or scrap. */
+const useFlagAfter = { '050': '01', '060': '04', '070': '03', '080': '02' }
 /** A whole item leaves its cargo space: for use, inspection, repair or scrap. */
-export function takeOut(unit: Unit, mcrMFlag: keyof typeof uses) {
-  return Object.assign(unit, { spaceId: undefined, mcrMFlag, checkFlag: '01', useFlag: uses[mcrMFlag] })
+export function takeOut(unit: Unit, mcrMFlag: keyof typeof useFlagAfter) {
+  return Object.assign(unit, { spaceId: undefined, mcrMFlag, checkFlag: '01', useFlag: useFlagAfter[mcrMFlag] })
 }
-/** Issues an item for use, or with `sub` a `count` of its sub-materials. A requisition whose plans are met is issued. */
+/**
+ * Issues an item for use, or with `sub` a `count` of its sub-materials. When this meets all plans of its requisition,
+ * the requisition is marked as issued.
+ */
 export function issue(world: World, unit: Unit, how: Partial<Issue> & Pick<Issue, 'operater'>) {
   const { issues, requisitions } = stock(world)
   const made: Issue = {

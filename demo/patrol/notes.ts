@@ -48,6 +48,7 @@ export const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile,
   files?.sort((a, b) => a.orderNum - b.orderNum)
   return id
 }
+// "ssp" is a spot photo, "spfm" the cover of a clip
 pictureTypes.ssp = (path, { recordId, orderNum }, world) =>
   addSpotFile(world, recordId, { fileType: '1', filePath: path.slice(1), orderNum: Number(orderNum) })
 pictureTypes.spfm = (path, { recordId }, world) => {
@@ -57,7 +58,7 @@ pictureTypes.spfm = (path, { recordId }, world) => {
   if (clip) clip.picPath = path.slice(1)
   return world.newId()
 }
-/** Whoever leads a team also sees what his people have recorded. */
+/** Everybody sees his own records, with a `dataScope` below 6 also those of his office, below 5 all. */
 const sees = ({ roles: [{ dataScope }], id, office }: Person, { patUser, patOrg }: SpotRecord) =>
   patUser === id || (Number(dataScope) < 6 && patOrg === office.id) || Number(dataScope) < 5
 
@@ -85,6 +86,7 @@ const spots: Answers = {
     return yes({ id: addSpotFile(world, recordId, { fileType: type, filePath, orderNum: Number(orderNum), playTime }) })
   },
   'POST /pat/findListForOlvuPatRecode': ({ patTimeStr }, world, { user }) => {
+    // the client sends 2026-1-5
     const day = patTimeStr.replace(/\b\d\b/g, '0$&')
     return { t: spotRecords(world).filter(record => record.patTime.startsWith(day) && sees(user!, record)) }
   },
@@ -140,10 +142,11 @@ const noteShown = (world: World, note: QuickNote) => ({
   imageList: filesOf(world, note.ssjId, 'fxsb'),
   whAudioRecorderList: filesOf(world, note.ssjId, 'voice1').map(file => ({ ...file, filesize: '1' })),
 })
-/** What the client sends encoded twice, and what it escapes in the older way. */
+/** `lineName` comes URI-encoded twice, `towerNo` through `escape()`. */
 const search = ({ lineName, towerNo }: Record<string, string>) => [plain(lineName), unescape(towerNo ?? '')]
+/** Settles a note; false when none with this id is pending. */
 export const setHandled = (world: World, id?: string) => {
-  const note = quickNotes(world).find(one => one.id === id)
+  const note = quickNotes(world).find(one => one.id === id && !one.handled)
   if (note) note.handled = true
   return !!note
 }
@@ -185,6 +188,7 @@ const scribblings: Answers = {
   'POST /olvuScribblings/listForXunShi': ({ xsopId, towerId }, world) =>
     yes(quickNotes(world).filter(note => !note.handled && note.xsopId === xsopId && note.towerId === towerId)),
   'POST /olvuScribblings/getTowerMsgByTowerId': ({ towerId }, world) => yes(towerOf(world, towerId)),
+  /** Copies a note's files to the report `opId` if `isInsert` is "Y", and answers the note with the report's files. */
   'POST /olvuScribblings/insertFileMsgByssjId': ({ id, isInsert, opId }, world) => {
     const note = quickNotes(world).find(one => one.id === id)
     if (!note) return no('该随手记已删除')
@@ -196,7 +200,10 @@ const scribblings: Answers = {
     return yes({ ...noteShown(world, { ...note, ssjId: opId }), basCTower: world.tower(note.towerId) })
   },
 }
-/** Reports of the edition for operation and maintenance; one that names a note settles it. */
+/**
+ * Reports of the edition for operation and maintenance. One that is made of a note settles it; here `ssjId` is the
+ * note's own id.
+ */
 const report: Handler = ({ ssjId, dangerRange, ...params }, world) => {
   if (!addDanger({ ...params, dangerScale: dangerRange }, world)) return no('保存失败')
   setHandled(world, ssjId)

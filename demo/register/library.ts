@@ -53,7 +53,7 @@ function libraryOf(what: What) {
 const libraries = { defect: libraryOf('defect'), hazard: libraryOf('hazard') }
 
 export const entryName = (what: What, id?: string) => libraries[what].entries.find(entry => entry.id === id)?.text
-/** What a record of the first day is about; the word stands in its text, and its class is that of the same place above. */
+/** A record of the first day whose text has the first of these words is of the first class above, and so on. */
 const words = { defect: ['绝缘子', '螺栓', '防振锤', '杆号牌'], hazard: ['树木', '堆放', '施工'] }
 const asClass = (what: What, path: Entry[]): Classified =>
   Object.fromEntries(

@@ -3,7 +3,16 @@ import { client, settled, toasts } from '../../test/client'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
-import { attachmentPlace, downloadFileAndImg, fetchFile, gotoDetailFile, help, playAudio, shareFile } from './downloads'
+import {
+  attachmentPlace,
+  downloadFileAndImg,
+  fetchFile,
+  gotoDetailFile,
+  help,
+  lastPart,
+  playAudio,
+  shareFile,
+} from './downloads'
 import { feedback } from './feedback'
 import { openPic } from './offered'
 
@@ -105,15 +114,14 @@ test('a file the phone cannot open says so', async () => {
 })
 
 test.each([
-  ['%PDF-1.4', 'pdf'],
-  ['a Word document', 'doc'],
-])('the help that begins with %s is kept as help.%s, by which the phone opens it', async (content, ending) => {
+  ['%PDF-1.4', 'help.pdf', 'application/pdf'],
+  ['a Word document', 'help.doc', 'application/msword'],
+])('the help that begins with %s is kept and opened as %s', async (content, name, mime) => {
   context.helpDownloadUrl = 'http://img/qav_help.doc'
   served[context.helpDownloadUrl] = new Response(content)
   for (let time = 0; time < 2; time++) await help()
-  expect(vi.mocked(files.open).mock.calls.map(([address]) => address.split('/').pop())).toEqual(
-    Array(2).fill(`help.${ending}`),
-  )
+  for (const opened of [1, 2])
+    expect(files.open).toHaveBeenNthCalledWith(opened, expect.stringMatching(`/${name}$`), mime)
   expect(fetched).toHaveLength(1)
 })
 test('a help that an earlier release has kept under the wrong ending opens too', async () => {
@@ -160,4 +168,7 @@ test('an attachment named after its tower keeps its ending, and stays in its fol
   vi.stubGlobal('fetch', async () => new Response('%PDF'))
   await gotoDetailFile({ type: '02', fileName: '../12#塔.pdf', filePath: 'http://demo.test/static/1.pdf' })
   expect([...client.files.keys()]).toEqual([expect.stringMatching(/DULK\/doc\/\w+\/12_塔\.pdf$/)])
+})
+test('an address names its file up to the query, also with "#" in the name', () => {
+  expect(lastPart('http://img/route/泉东线1#-5#.kml?v=2')).toBe('泉东线1_-5_.kml')
 })

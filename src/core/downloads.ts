@@ -18,7 +18,8 @@ export const plainName = (name: string) =>
     .split(/[/\\]/)
     .pop()!
     .replace(/[?#]|^\.+$/g, '_') || 'file'
-export const lastPart = (address: string) => plainName(address.split(/[?#]/)[0])
+/** No address here has a fragment: "#" belongs to the name. */
+export const lastPart = (address: string) => plainName(address.split('?')[0])
 
 /** A short text for each address, so that two files of one name lie in places of their own. */
 function addressKey(address: string) {
@@ -42,7 +43,10 @@ async function keepAt(path: string, content: Blob) {
   await deleteFileByPath(mark)
   return saved
 }
-/** The local copy of a file on a server, fetched when there is none yet; `fetched` is then told where it lies. */
+/**
+ * The local copy of a file on a server, fetched when there is none yet. `fetched` runs after a download, with the path
+ * below the phone's storage.
+ */
 export async function localCopy(
   address: string,
   folder: string,
@@ -58,7 +62,7 @@ export async function localCopy(
 }
 
 const longestSilence = 30_000
-/** Fetches a whole file; gives up on a server that has fallen silent, however long the file takes. */
+/** Fetches a whole file. Gives up after 30 seconds without data; there is no limit for the whole. */
 export async function fetchFile(address: string, onProgress?: (share: number) => void) {
   if (!isWebAddress(address)) throw new Error(`${address}: not on a server`)
   const giveUp = new AbortController()
@@ -102,9 +106,10 @@ export function attachmentPlace({
 }
 
 const downloading = '正在下载,请稍候...'
+/** `mime` may depend on the path under which the file has come to lie. */
 export async function fetchThenOpen(
   fetching: () => Promise<string>,
-  mime: string,
+  mime: string | ((path: string) => string),
   cannotOpen: () => unknown,
   failedMs = 3000,
 ) {
@@ -114,7 +119,7 @@ export async function fetchThenOpen(
   } catch {
     return notice('下载失败', failedMs)
   }
-  await files.open(path, mime).catch(cannotOpen)
+  await files.open(path, typeof mime === 'string' ? mime : mime(path)).catch(cannotOpen)
 }
 
 /** Opens an attachment in the phone's viewer. */
@@ -147,7 +152,8 @@ async function helpCopy() {
   if ((await content.slice(0, 4).text()) === '%PDF') return keepAt(pdf, content)
   return keptDoc ?? keepAt(doc, content)
 }
-export const help = () => fetchThenOpen(helpCopy, 'application/pdf', () => notice('打开失败', 3000))
+const helpType = (path: string) => (path.endsWith('.pdf') ? 'application/pdf' : 'application/msword')
+export const help = () => fetchThenOpen(helpCopy, helpType, () => notice('打开失败', 3000))
 
 const playing = new Set<string>()
 /** Plays a voice file of the static file server, once at a time; `say` shows where it stands. */

@@ -1,5 +1,5 @@
 import { browserStore } from './browserStore'
-import { lateWrites, type LateWrite, putUncopied, writtenAtStart } from './locals'
+import { lateWrites, type LateWrite, putWithoutCopy, writtenAtStart } from './locals'
 
 /**
  * The browser writes localStorage down some seconds late, and up to a minute when there is much to write. Where the phone
@@ -15,11 +15,11 @@ export async function restoreWrites() {
   const stored = await transact('readonly', writes => writes.getAll() as IDBRequest<LateWrite[]>)
   const copies = stored.result.sort((copy, next) => copy.at - next.at)
   // a key that this start has written already holds something newer than its copy
-  const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.uncopied.has(key))
+  const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.toCopy.has(key))
   // set first: on a full phone the loop below throws, and new writes have to be copied all the same
   lateWrites.copy = copyWrites
   for (const { key, text, at } of lost) {
-    putUncopied(key, text)
+    putWithoutCopy(key, text)
     lateWrites.stamp(at)
   }
   const old = copies.filter(({ at }) => at <= writtenAtStart && at < Date.now() - longAgo)
@@ -33,9 +33,9 @@ async function copyWrites() {
   if (copying) return
   copying = true
   try {
-    while (lateWrites.uncopied.size) {
-      const changed = [...lateWrites.uncopied.values()]
-      lateWrites.uncopied.clear()
+    while (lateWrites.toCopy.size) {
+      const changed = [...lateWrites.toCopy.values()]
+      lateWrites.toCopy.clear()
       await transact('readwrite', writes => changed.forEach(write => writes.put(write)))
     }
   } catch (failure) {

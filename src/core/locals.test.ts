@@ -23,5 +23,5 @@ test('what was cleared is not put back by the next start', () => {
   locals.set('LOCAL_TOKEN_KEY', 'secret')
   locals.clear()
   expect(localStorage.getItem('LOCAL_TOKEN_KEY')).toBeNull()
-  expect(lateWrites.uncopied.get('LOCAL_TOKEN_KEY')).toMatchObject({ text: undefined })
+  expect(lateWrites.toCopy.get('LOCAL_TOKEN_KEY')).toMatchObject({ text: undefined })
 })

@@ -41,7 +41,7 @@ export interface LateWrite {
 const stampKey = 'written'
 export const writtenAtStart = Number(localStorage.getItem(stampKey))
 export const lateWrites = {
-  uncopied: new Map<string, LateWrite>(),
+  toCopy: new Map<string, LateWrite>(),
   /** Copies them; `lateWrites.ts` puts it here once it is loaded. */
   copy: () => {},
   /** Each stamp is later than the one before, also within one millisecond. */
@@ -52,13 +52,13 @@ export const lateWrites = {
   },
 }
 /** Writes without noting a copy, as `lateWrites.ts` puts its copies back. A full store throws, and stays as it was. */
-export function putUncopied(key: string, text?: string) {
+export function putWithoutCopy(key: string, text?: string) {
   if (text === undefined) localStorage.removeItem(key)
   else localStorage.setItem(key, text)
 }
 function put(key: string, text?: string) {
-  putUncopied(key, text)
-  lateWrites.uncopied.set(key, { key, text, at: lateWrites.stamp() })
+  putWithoutCopy(key, text)
+  lateWrites.toCopy.set(key, { key, text, at: lateWrites.stamp() })
   lateWrites.copy()
 }
 const putJson = (key: string, value: unknown) => put(key, JSON.stringify(value))

@@ -10,9 +10,6 @@ import { locals } from './locals'
 import { goto, later } from './screens'
 import { acceptLogin } from './session'
 
-/** Stands in place of a city where none is chosen. */
-const none = '选择地市'
-
 export function loginCtrl() {
   const form = reactive({ empName: '', password: '' })
   const visible = ref(false)
@@ -32,9 +29,9 @@ export function loginCtrl() {
     void loadProgram('production')
     context.city = program._title
   }
-  /** Makes the addresses of the chosen deployment the session's; false when none is chosen. */
+  /** From here on requests go to the chosen deployment. False when none is chosen. */
   function useDeployment() {
-    if (!context.city || context.city === none) {
+    if (!context.city) {
       void alert('切换地市', '请先选择地市!')
       return false
     }
@@ -57,7 +54,7 @@ export function loginCtrl() {
       if (accepted) await acceptLogin(accepted)
     })
   })
-  /** Tries the VPN's addresses one after the other until one connects. */
+  /** Tries the VPN's addresses one after the other until one connects, or the phone gives another answer than "next". */
   async function throughVpn() {
     const { vpnUrlArray, vpnPassword } = await installation()
     for (const [index, address] of vpnUrlArray.entries()) {

@@ -30,9 +30,10 @@ export function setOfflineSwitch(tell: typeof tellSwitched) {
   tellSwitched = tell
 }
 const endings: (() => unknown)[] = []
-/** What features run when the user leaves offline mode: what needs the network and was left out at his login. */
+/** Runs `work` each time offline mode ends: for what a start in offline mode skips, such as connecting the chat. */
 export const onOfflineEnd = (work: () => unknown) => void endings.push(work)
 
+/** Switches offline mode on and opens its home. */
 export function centerOffLine() {
   save(true)
   tellSwitched(true)
@@ -44,10 +45,11 @@ function goOnline() {
   tellSwitched(false)
   for (const work of endings) void work()
 }
-/** After a login, which needs a network. With the mode left on, no file would go up and no address be known. */
-export function endOffLine() {
+/** If the mode stayed on after a login, positions would have no street address, and the chat would not start. */
+export function goOnlineAtLogin() {
   if (isOffLine()) goOnline()
 }
+/** Switches offline mode off and opens the online home, unless the user wants to finish a form that lies below. */
 export async function quitOffLine() {
   goOnline()
   // the signal may have gone in the middle of a form, which still lies below

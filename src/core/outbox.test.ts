@@ -24,7 +24,7 @@ import {
   takeBack,
   waitingFor,
   whyWaiting,
-  written,
+  writeOutbox,
 } from './outbox'
 import { outboxStore } from './outboxStore'
 
@@ -113,7 +113,7 @@ test('a full phone says so once, and still sends every shot of the round', async
   signIn()
   vi.spyOn(outboxStore, 'write').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
   for (const name of ['a.jpg', 'b.jpg', 'c.jpg']) keepFile(photo(name))
-  expect(await written()).toBe(false)
+  expect(await writeOutbox()).toBe(false)
   await tapQuestion('确定')
   expect(question()).toBeUndefined()
   expect({ waiting: await sendWaiting(), uploads: askedAll(upload).length }).toEqual({ waiting: 0, uploads: 3 })
@@ -123,7 +123,7 @@ test('a store that was closed while the client lay in the background is no full 
   signIn()
   vi.spyOn(outboxStore, 'write').mockRejectedValueOnce(new DOMException('', 'InvalidStateError'))
   keepFile(photo('a.jpg'))
-  expect(await written()).toBe(true)
+  expect(await writeOutbox()).toBe(true)
   expect(question()).toBeUndefined()
   await reloadOutbox()
   expect(outbox.entries).toHaveLength(1)

@@ -3,7 +3,6 @@ import { deleteFileByPath } from './helpers'
 import { RequestFailed } from './http'
 import {
   allEntries,
-  changed,
   entryOf,
   forget,
   isMine,
@@ -13,16 +12,23 @@ import {
   refresh,
   reloadEntries,
   waitingFor,
+  writeEntry,
 } from './outboxEntries'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import { aborted, forgetTurn, inTurn } from './outboxTurn'
 import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAnswer, whyNotSent } from './upload'
 
-// Sends what the outbox holds. `outboxEntries.ts` writes it down, `outboxTurn.ts` lets one page send at a time.
-export { entryOf, idOfSent, keepFile, letGo, outbox, waitingFor, wasDeleted, written } from './outboxEntries'
+// Everything recorded on the phone that has to reach a server: photos, recordings, clips. `outboxEntries.ts` writes a
+// file down before it is sent, and it leaves the phone only when the server has accepted it. What failed is shown as
+// such, can be sent again, and goes up by itself when the connection is back, or the user comes back to the client.
+// `outboxTurn.ts` lets one page of the client send at a time.
+export { entryOf, idOfSent, keepFile, letGo, outbox, waitingFor, wasDeleted, writeOutbox } from './outboxEntries'
 export type { NewOutgoing, Outgoing } from './outboxStore'
 
-/** Reads what the last run left, as a new start does, and from then on follows the client's other pages. */
+/**
+ * Drops what this page holds, reads the store afresh, and from then on follows the client's other pages: called at the
+ * start, and by tests that play a restart.
+ */
 export async function reloadOutbox() {
   underway.clear()
   takenBack.clear()
@@ -111,7 +117,7 @@ async function transfer(entry: Outgoing, signal?: AbortSignal) {
 }
 function setUnsure(entry: Outgoing, unsure: boolean) {
   entry.unsure = unsure
-  return changed(entry)
+  return writeEntry(entry)
 }
 
 /**
@@ -169,7 +175,7 @@ function shareRecord({ recordIn, owner, account: sender }: Outgoing, answer: Upl
   for (const other of allEntries.values()) {
     if (other.owner !== owner || other.account !== sender) continue
     other.fields[recordIn] ||= record
-    void changed(other)
+    void writeEntry(other)
   }
 }
 /** Writes down the file that follows this one and needs its id: the cover of a clip. */

@@ -5,6 +5,9 @@ import { locals, storedList } from './locals'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import type { Accepted } from './upload'
 
+// Writes down the files that wait to be sent; `outbox.ts` sends them. An entry is one such file here, and a page one open
+// tab of the client.
+
 declare module './locals' {
   interface Stored {
     /** Where earlier releases kept the entries. */
@@ -17,11 +20,6 @@ declare module './locals' {
 /** The entries of all users, oldest first. */
 export const allEntries = reactive(new Map<string, Outgoing>())
 export const isMine = (entry: Outgoing) => entry.account === account()
-/**
- * Everything recorded on the phone that has to reach a server: photos, recordings, clips. A file is written down here
- * before it is sent and leaves the phone only when the server has accepted it. What failed is shown as such, can be
- * sent again, and goes up by itself when the connection is back, or the user comes back to the client.
- */
 export const outbox = {
   /** The entries of the user who is logged in. */
   get entries(): Outgoing[] {
@@ -47,7 +45,7 @@ export const plain = <T>(value: T): T => value && JSON.parse(JSON.stringify(valu
  * Writes what this page has changed into the store. False on a full phone: the entries then stay in the page, and are
  * sent from there.
  */
-export const written = () =>
+export const writeOutbox = () =>
   inOrder(async () => {
     // a removed entry is undefined here, and the store deletes it
     const changes = new Map([...unwritten].map(id => [id, plain(allEntries.get(id))]))
@@ -64,15 +62,15 @@ export const written = () =>
     outboxStore.tell({})
     return true
   })
-/** Has the entry written. Entries that change in one go are written in one transaction. */
-export function changed({ id }: Outgoing) {
+/** Writes an entry that has changed or gone. Those that change in one go are written in one transaction. */
+export function writeEntry({ id }: Outgoing) {
   unwritten.add(id)
-  return written()
+  return writeOutbox()
 }
 /** Removes the entry; its file stays on the phone. */
 export function forget(entry: Outgoing) {
   allEntries.delete(entry.id)
-  return changed(entry)
+  return writeEntry(entry)
 }
 
 /**
@@ -96,7 +94,7 @@ export const refresh = () =>
     }
   }).catch(failure => console.warn('outbox not read', failure))
 
-/** Reads what the last run left, as a new start does. */
+/** Drops what this page holds and reads the store afresh. */
 export async function reloadEntries() {
   allEntries.clear()
   unwritten.clear()
@@ -111,7 +109,7 @@ async function takeOverFormer() {
     allEntries.set(entry.id, { ...entry, ...renamed, state: 'waiting', share: 0 })
     unwritten.add(entry.id)
   }
-  if (await written()) locals.remove('outbox')
+  if (await writeOutbox()) locals.remove('outbox')
 }
 
 /** Ids sort by the time at which the files were written down, and no two pages make the same. */
@@ -126,17 +124,17 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
     const { recordIn = '', fields } = known
     const mayHaveArrived = known.state === 'sending' || known.unsure
     // the user may have corrected the record since: a photo of tower 003 now belongs to 012. Of the old fields only the
-    // one that `recordIn` names stays: it holds the record that the server has opened for the owner's first file
+    // id of the record that the server has opened is kept, in the field that `recordIn` names
     if (!mayHaveArrived) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
-    // once the record has arrived, its files are handed over again without `ahead`; it never begins anew
+    // `ahead` ends when the record has arrived and its files are handed over again without it; it is never set again
     if (known.ahead) known.ahead = what.ahead
-    void changed(known)
+    void writeEntry(known)
     return known
   }
   const id = newId()
   allEntries.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: sender, state: 'waiting', share: 0 })
   const entry = allEntries.get(id)!
-  void changed(entry).then(isWritten => {
+  void writeEntry(entry).then(isWritten => {
     if (isWritten) return
     void alert('存储空间不足', '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。')
   })

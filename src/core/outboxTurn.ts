@@ -1,4 +1,4 @@
-import { refresh, written } from './outboxEntries'
+import { refresh, writeOutbox } from './outboxEntries'
 import { outboxStore } from './outboxStore'
 
 /**
@@ -31,7 +31,7 @@ async function takeTurn() {
 }
 async function endTurn(held: Promise<() => void>) {
   const release = await held
-  await written()
+  await writeOutbox()
   release()
 }
 export const aborted = (signal?: AbortSignal) =>

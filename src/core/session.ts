@@ -19,7 +19,7 @@ import {
   useCredentials,
 } from './http'
 import { locals, saveSetting, setting, type StoredKey, storedList } from './locals'
-import { endOffLine } from './offlineMode'
+import { goOnlineAtLogin } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
 import { goto, stack } from './screens'
 import { getAppSetting } from './settings'
@@ -174,7 +174,7 @@ export async function loadPatrolModel() {
  */
 export async function loginTail(by: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
-  if (by === 'password') endOffLine()
+  if (by === 'password') goOnlineAtLogin()
   void initTakePhotoSetting().catch(() => {})
   await Promise.all([loadPatrolModel(), loadRoles()])
   if (by === 'password') void loadCloud()

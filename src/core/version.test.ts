@@ -79,6 +79,17 @@ test('an optional installer is offered once for each version', async () => {
   expect(phone.browse).toHaveBeenCalledWith('http://APP_VERSION_TYPE', true)
 })
 
+test('a version that was declined while it was optional is offered again once it is a must', async () => {
+  announce('2.11.0', '0')
+  await check()
+  await tapQuestion('免下载更新')
+  await vi.advanceTimersByTimeAsync(1000)
+  announce('2.11.0', '1')
+  client.script.getSdkVersion = 'V5'
+  await check()
+  expect(question()?.title).toBe('V5版本升级')
+})
+
 test('a provincial deployment has no optional installer', async () => {
   announce('2.11.0', '0')
   context.provincial = '1'
@@ -166,6 +177,10 @@ test('after the towers have changed, the record and the photo units are renewed'
   expect(asked('GET /sys/updateUser')).toEqual({ id: 'u-liwei', appVersion: '2.10.0', hotRelease: '2026.12.26-1' })
   expect(context.user).toMatchObject({ mobileNumber: '139', loginTime })
   expect([getOffLinePzlist(), getOffLinePzlist('a'), getOffLinePzlist('b')]).toEqual([units, [{ id: 'a1' }], []])
+  // a record that leaves out his name does not log him out
+  answer('GET /sys/updateUser', () => ({ status: '0', t: { id: context.user.id, mobileNumber: '139' } }))
+  await updateUserAppVersion()
+  expect(locals.getObject('user')).toMatchObject({ empName: '李伟', mobileNumber: '139' })
   // an answer without a record leaves the user as he is
   answer('GET /sys/updateUser', () => ({ status: '0' }))
   await updateUserAppVersion()

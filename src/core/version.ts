@@ -18,7 +18,7 @@ declare module './locals' {
     offLinePzlist: UnitGroup[]
   }
   interface Settings {
-    /** The version whose installer the user has declined. */
+    /** The version whose installer the user has declined. `flag` is always true, and nothing reads it. */
     local_app_version: { flag: boolean; version: string }
   }
 }
@@ -66,22 +66,24 @@ export async function getHotAppversion(): Promise<{ release: string; isUpdateDat
 }
 
 /**
- * Offers the installer of a newer version. Without one, or once the user has declined it, looks for a hot update. A newer
- * version whose installer cannot be offered here ends the check.
+ * Offers the installer of a newer version. If there is no newer version, or the user has declined it, looks for a hot
+ * update. A newer version that has no installer for this phone or deployment ends the check.
  */
 export const checkUpdate = once(async () => {
   const installed = await phone.appVersion()
   context.appVersion = installed
   const server = await getServerAppversion()
   if (!server) return
-  const hasDeclined = setting('local_app_version')?.version === server.value
-  if (!hasDeclined && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
+  if (isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
   else await reGengxinAction()
 })
 
 /** The server's setting says whether the new installer is optional ("0") or a must. */
 async function showUpdateConfirm(notes: string, version: string) {
-  const obligation = (await getAppSetting('APP_QiangZhiGenXin'))?.value
+  const obligation = (await getAppSetting('APP_QiangZhiGenXin'))?.value ?? ''
+  const hasDeclined = setting('local_app_version')?.version === version
+  // one that has become a must is offered again, also to those who declined it
+  if (hasDeclined && ['', '0'].includes(obligation)) return reGengxinAction()
   if (!obligation) return
   if (obligation === '0') {
     // provinces offer no optional installer
@@ -91,6 +93,7 @@ async function showUpdateConfirm(notes: string, version: string) {
       cancel: '免下载更新',
       ok: '重新下载安装更新',
     })
+    // here the default installer serves every shell
     if (install) return banbenGengxinAction()
     saveSetting('local_app_version', { flag: true, version })
     return reGengxinAction()
@@ -102,7 +105,7 @@ async function showUpdateConfirm(notes: string, version: string) {
   if (!install) return phone.exitApp()
   return banbenGengxinAction(shell === 'V5' ? 5 : 4)
 }
-/** Opens the installer's address in the phone's browser. */
+/** Opens the address of an installer in the phone's browser: with 5 that for the V5 shells, else the default one. */
 export async function banbenGengxinAction(type?: string | number) {
   const address = await getAppSetting(String(type) === '5' ? 'APP_VERSION_V5' : 'APP_VERSION_TYPE')
   if (address?.value) await openPage(address.value, true)
@@ -161,15 +164,17 @@ export async function askUserRecord(hotRelease?: string, quiet = false) {
   const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params, quiet })
   return ok(answer, '0') && answer.t?.id ? answer.t : undefined
 }
+/** What the server's answer leaves out stays as it was: without his name the user would be logged out. */
+const takeOver = (record: User) => login({ ...context.user, ...record })
 /** Takes over the user's record as the server has it now. Asks for it only when the hot update's release is known. */
 export async function updateUserAppVersion() {
   const hot = await getHotAppversion()
   const user = hot && (await askUserRecord(hot.release))
-  if (user) login(user)
+  if (user) takeOver(user)
 }
 /**
  * Asks once a day for the user's record and roles: he may have come to another team since his login, and what he records
- * goes out under it. What the answer leaves out stays as it was: without his name he would be logged out.
+ * goes out under it.
  */
 export const renewUser = once(async () => {
   const today = getNowDate()
@@ -180,7 +185,7 @@ export const renewUser = once(async () => {
   const quiet = true
   const user = await askUserRecord(hot?.release, quiet)
   if (user) {
-    const isLoggedOut = !login({ ...context.user, ...user })
+    const isLoggedOut = !takeOver(user)
     if (isLoggedOut) return
     const roles = await getRoleList(context.user.id, quiet)
     if (roles) saveSetting('user_roleList', roles)

@@ -56,6 +56,7 @@ export interface PhotoUnit {
   flagTopRightText?: string
   flagBottomText?: string
 }
+const checklistCommand = '10'
 /** Photographs several units in one go; returns the new photos. */
 export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: string; filePath: string }[]> {
   const list = units.map(({ name, code, ...more }) => ({
@@ -69,7 +70,7 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
     targetWidth: Number(more.targetWidth) || undefined,
     targetHeight: Number(more.targetHeight) || undefined,
   }))
-  const answer = await command<string>('10', writeRelaxed(list)).catch(rethrowFault)
+  const answer = await command<string>(checklistCommand, writeRelaxed(list)).catch(rethrowFault)
   // the camera answers a list without its brackets
   const shots = readRelaxed(`[${answer ?? ''}]`) as { code: unknown; filePath?: string }[]
   return shots.flatMap(shot => {
@@ -78,13 +79,19 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
   })
 }
 
-/** The phone's plain camera: the picture's local address, or nothing when the user gave up. */
+/**
+ * The phone's plain camera: the picture's local address, or nothing when the user gave up. Its size and quality can be
+ * set, and it burns the watermark in only where `shuiying` says so; `takePhoto`, the maker's own camera, always does.
+ */
 export const takePicture = (options: CameraOptions, mark?: Watermark) => picture(options, mark).catch(rethrowFault)
 async function picture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
   const answer = await phone.exec('Camera', 'takePicture', [{ ...options, ...mark }])
   return typeof answer === 'string' && answer && !/^error$/i.test(answer) ? answer : undefined
 }
-/** Pictures from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise; its failure is the caller's. */
+/**
+ * A picture from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise; nothing when the user closed
+ * it. Any failure rejects, for the caller to tell.
+ */
 export async function pickPicture(options: Partial<CameraOptions> = {}): Promise<string | undefined> {
   return picture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })
 }

@@ -115,6 +115,7 @@ describe('the checklist camera', () => {
     expect(readRelaxed(writeRelaxed(units))).toEqual(units)
     expect(readRelaxed(String.raw`{a:'\u5854\/\t'}`)).toEqual({ a: '塔/\t' })
     expect(() => readRelaxed(`[{code:'x'`)).toThrow('unreadable')
+    expect(() => readRelaxed(`[{code:'x'}}]`)).toThrow('unreadable')
     expect(() => readRelaxed('[1] alert(1)')).toThrow('unreadable')
   })
 })

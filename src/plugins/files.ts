@@ -31,7 +31,7 @@ const filesystem = () => import('@capacitor/filesystem').catch(notLoaded)
 async function base64(content: Blob) {
   const bytes = new Uint8Array(await content.arrayBuffer())
   let text = ''
-  // applied, as spreading the bytes of a film takes several times as long
+  // `apply` is several times faster here than `fromCharCode(...bytes)`
   for (let at = 0; at < bytes.length; at += 0x8000)
     text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + 0x8000))
   return btoa(text)

@@ -1,6 +1,6 @@
 /**
- * The checklist camera speaks a relaxed notation: member names without quotes, texts in single quotes or, for codes,
- * without any. This reads and writes it; nothing that comes in is ever run.
+ * The checklist camera uses a loose form of JSON: member names without quotes, texts in single quotes or, for codes,
+ * without any. This reads and writes it without `eval`.
  */
 type Value = string | number | boolean | null | Value[] | { [name: string]: Value }
 
@@ -56,7 +56,8 @@ export function readRelaxed(text: string): Value {
     if (take('[')) {
       const list: Value[] = []
       while (!take(']')) {
-        if (at >= text.length) return fail()
+        // no value begins with a "}": read as an empty one, it would come again and again
+        if (at >= text.length || text[at] === '}') return fail()
         if (!take(',')) list.push(value())
       }
       return list

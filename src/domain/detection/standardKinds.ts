@@ -8,9 +8,9 @@ export interface StandardRow {
   name: string
   /** In the names of its requests and screens: `/olvuDetectionCjgc/form`, `olvuDetectionCjgcForm`, `detectCjgcList`. */
   family: string
-  /** The photos that the problem library hands on. */
+  /** The photos of a record that go from the problem library into a defect report. */
   photos?: readonly PhotoKey[]
-  /** The classes that its results are counted in; a kind without any is only counted. */
+  /** The classes that its results are counted in; a kind without classes shows only how many records it has. */
   slices: readonly ResultSlice[]
   /** The results in its statistics; the last is the verdict. */
   results: readonly ResultField[]
@@ -18,8 +18,8 @@ export interface StandardRow {
 
 const ifhg = ['ifhg', '是否合格', 'IFHG'] as const
 /**
- * The kinds whose requests and screens differ in nothing but a name. This file loads with the home, as their screens
- * follow from it; their forms and lists are in `modules/detection/standard/kinds.ts`.
+ * The kinds whose requests and states have the same names but for `family`. This file loads with the home, as their
+ * states follow from it; their forms and lists are in `modules/detection/standard/kinds.ts`.
  */
 export const standardKinds = {
   CJGC: {
@@ -34,7 +34,7 @@ export const standardKinds = {
     results: [['result', '观测结果', 'GC_RESULT']],
   },
   DTJC: { name: '登塔检测', family: 'Dtjc', photos: climbingPhotos, slices: passedOrNot, results: [ifhg] },
-  // the problem library hands on no photo of an excavation, though its form does
+  // from the problem library no photo of an excavation goes into the defect report; from the detection's form it does
   JCJLMJKWJC: { name: '开挖检测', family: 'Kwjc', slices: passedOrNot, results: [ifhg] },
   LZJC: { name: '零值检测', family: 'Lzjc', photos: ['imgUrl'], slices: passedOrNot, results: [ifhg] },
   YHMDJC: { name: '盐密检测', family: 'Ymjc', slices: [], results: [['result', '检测结果']] },

@@ -20,7 +20,7 @@ import {
 } from './measurement'
 import { alwaysEmptying, refuse, type Source } from './places'
 
-/** What is read off a theodolite, and off a rangefinder. */
+/** What is read off a theodolite. D, F, M: degrees, minutes, seconds. */
 export const theodoliteReadings = [
   'horDistancesm',
   'angle1D',
@@ -30,6 +30,7 @@ export const theodoliteReadings = [
   'angle2F',
   'angle2M',
 ] as const
+/** What is read off a rangefinder. */
 export const rangefinderReadings = ['distancesm', 'angle', 'ddjl', 'bkywgd', 'surveywd'] as const
 type Readings = Partial<Record<(typeof theodoliteReadings | typeof rangefinderReadings)[number], string>>
 type Coded = 'kywType' | 'kywLevel' | 'kywMethod' | 'jckyStatus'
@@ -65,6 +66,7 @@ function tangent(...parts: unknown[]) {
   // the last digits are those of floating point: they make tan 45° a little less than 1
   return Math.abs(value) < 1e12 ? Big(value.toPrecision(15)) : undefined
 }
+/** The clearance by theodolite: the stored one, else computed from the distance and the two angles. */
 export function calculateDcDistance(crossing: Crossing) {
   const distance = exact(crossing.horDistancesm)
   const lower = tangent(crossing.angle1D, crossing.angle1F, crossing.angle1M)
@@ -103,7 +105,10 @@ export function judgeClearance(clearance: string, protocol: unknown) {
 type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>
 export interface CrossingSource extends Pick<Source, 'dict'> {
   levels(kywType: string): Promise<DictItem[] | undefined>
-  /** `undefined` when it could not be had: the crossing then stays without a verdict. */
+  /**
+   * Without a `protocol` there is no rule for such a crossing. `undefined` when the answer does not say; a failed
+   * request throws.
+   */
   rule(key: RuleKey): Promise<{ protocol?: unknown } | undefined>
 }
 
@@ -146,8 +151,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
       if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
     /**
-     * To be asked after `prepare`. Where the server gave no rule, the record is saved without a verdict. The second check
-     * fails only where voltage, type or level were changed while `prepare` was asking: the user then saves again.
+     * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking. When
+     * there is no rule, both pass, and the record is saved as `noRule`.
      */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
@@ -263,7 +268,7 @@ export function rangefinderFields(noNumber?: (key: Height) => void): Field<Cross
       dropStoredClearance(crossing)
       dropRefusal(crossing, key)
     },
-    // runs before a save too: a height that was refused stays so until the user types
+    // also runs before a save: a refused height is empty by then, and stays in `refused`
     left(crossing) {
       const text = textOf(crossing[key])
       if (text.trim() && !exact(text)) {

@@ -12,7 +12,7 @@ export interface Tower {
   id: string
   towerNo?: string
 }
-/** A span with spacer rods, on which the fittings are measured too. */
+/** A span with spacer rods. The forms for sub-spans and for clamps choose from these. */
 export interface Span {
   id: string
   /** The id of the tower at which it begins. */
@@ -44,16 +44,16 @@ export interface Source<T extends Tower = Tower, S extends Span = Span> {
 /** Tells the user over the form why a tap does nothing: for 1.1 seconds, as in all forms of measurements. */
 export const refuse = (text: string) => void notice(text, 1100)
 
-/** Another line empties the tower or span, and what `hanging` names. */
+/** Another line empties the tower or span, and what `alsoEmpties` names. */
 export const lineField = <R extends Measurement>(
   lines: (record: R) => Promise<Line[] | undefined>,
-  hanging: readonly Member<R>[] = [],
+  alsoEmpties: readonly Member<R>[] = [],
 ): Field<R> => ({
   key: 'lineId',
   labelKey: 'lineName',
   label: '线路名称',
   required: true,
-  empties: ['towerId', 'towerNo', ...hanging],
+  empties: ['towerId', 'towerNo', ...alsoEmpties],
   offers: async record =>
     (await lines(record))?.map(({ lineId, lineName = '', voltageGrade }) => ({
       value: lineId,

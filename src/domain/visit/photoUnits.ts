@@ -9,7 +9,7 @@ import {
   sendWaiting,
   waitingFor,
   whyWaiting,
-  written,
+  writeOutbox,
 } from '@/core/outbox'
 import { idIn } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
@@ -163,7 +163,7 @@ export function photoUnits(
         write(unit, imageURI, { isdanger, contentId, bxid, filedesc })
       }
     }
-    void written().then(isSafe => {
+    void writeOutbox().then(isSafe => {
       if (isSafe) early.forget()
     })
   }

@@ -9,7 +9,7 @@ import {
   tooltip,
 } from './drawing'
 
-/** Bars or lines over names. It grows with their number, and every figure can be read without a tap. */
+/** Bars or lines over names: along `time` from left to right, else one below the other. */
 export const axisChart = (chart: AxisChart, page = 0): Drawing =>
   chart.time ? alongTime(chart) : belowEachOther(chart, page)
 
@@ -51,18 +51,22 @@ const valueAxis = ({ unit = '', axes = {} }: AxisChart) => ({
 
 /**
  * The figures that are written at a bar or a point. Where those of several series stand together they are one text,
- * "3 / 5", at the last series of them.
+ * "3 / 5", at the last of them that has a figure for the name: the library writes nothing at a gap.
  */
 function figureLabel(dataset: Dataset, { unit = '' }: AxisChart, together: Dataset[] = []) {
   const group = together.includes(dataset) ? together : [dataset]
-  const textOf = (value?: number) => (value === undefined ? '' : `${value}${unit}`)
+  const textOf = (value?: number) => (value === undefined ? '-' : `${value}${unit}`)
   return {
     fontSize: 14,
     color: '#14202b',
     textBorderColor: '#fff',
     textBorderWidth: 3,
-    show: dataset === group.at(-1),
-    formatter: ({ dataIndex }: { dataIndex: number }) => group.map(({ data }) => textOf(data[dataIndex])).join(' / '),
+    show: true,
+    formatter({ dataIndex }: { dataIndex: number }) {
+      const figures = group.map(({ data }) => data[dataIndex])
+      const last = figures.findLastIndex(value => value !== undefined)
+      return dataset === group[last] ? figures.map(textOf).join(' / ') : ''
+    },
   }
 }
 
@@ -106,7 +110,7 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
       },
       tooltip: { ...tooltip, trigger: 'axis', axisPointer: { type: layout.pointer }, formatter: tapText },
       grid: {
-        // the name of the rates' axis stands above the names, and would be cut off where they are short
+        // the title of the rates' axis stands above the column of names, and needs more room than short names do
         left: axes.rates ? 20 : 4,
         right: layout.right,
         top: plotTop,
@@ -146,8 +150,9 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
 function alongTime(chart: AxisChart): Drawing {
   const figures = figuresOf(chart)
   const { names } = figures
-  // the months of a year are all named; of more points the library names as many as fit
-  const allNamed = names.length > 4 && names.length <= 13 && { interval: 0, rotate: 45 }
+  // up to four names fit side by side. The months of a year (13 where it begins within one) are all named, at a slant;
+  // of more points the library names as many as fit
+  const slanted = names.length > 4 && names.length <= 13 && { interval: 0, rotate: 45 }
   return drawn(chart, figures, {
     xAxis: {
       type: 'category',
@@ -155,7 +160,7 @@ function alongTime(chart: AxisChart): Drawing {
       // a tap on a name counts as one on its bar or point
       triggerEvent: true,
       axisTick: { show: false },
-      axisLabel: { fontSize: 13, ...allNamed },
+      axisLabel: { fontSize: 13, ...slanted },
     },
     yAxis: valueAxis(chart),
     height: 220,
@@ -175,6 +180,7 @@ const namesOnPage = 50
 /** A name in lines of seven characters. */
 const wrapped = (name: string) => name.match(/.{1,7}/gu) ?? ['']
 
+/** It grows with the names, and every figure can be read without a tap. */
 function belowEachOther(chart: AxisChart, page: number): Drawing {
   const { stacked, unit = '', axes = {} } = chart
   const figures = figuresOf(chart)
@@ -202,10 +208,8 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
   function own(dataset: Dataset) {
     // the library would make a bar for each name of the other pages too: their figures are only needed for an average
     const isNeeded = (at: number) => dataset.average || (at >= first && at < first + shown.length)
-    // a missing figure is a gap. In a stack it is 0: the text at its last part has the figures of all, and a gap gets none
-    const missing = stacked && bars.includes(dataset) ? 0 : null
     return {
-      data: dataset.data.map((value, at) => (isNeeded(at) ? (value ?? missing) : null)),
+      data: dataset.data.map((value, at) => (isNeeded(at) ? (value ?? null) : null)),
       xAxisIndex: dataset.rate ? 1 : 0,
       label: dataset.rate ? { show: false } : { ...figureLabel(dataset, chart, together), position: 'right' },
       // where a line would run through the figures, they stand in a column at the right edge

@@ -35,6 +35,24 @@ test('rates that stand as they came get neither a sign nor the scale of percenta
   expect(axis).not.toHaveProperty('max')
 })
 
+test.each([
+  ['lines', { shape: 'line' }, {}],
+  ['a stack', {}, { stacked: true }],
+] as const)('in %s the figures of a name are written, also where the last series has none', (_case, look, chart) => {
+  const names = ['一班', '二班', '三班']
+  const series = [
+    { name: '今年', data: [3, null, 4], ...look },
+    { name: '去年', data: [null, null, 5], ...look },
+  ]
+  type Drawn = { data: unknown[]; label: { show: boolean; formatter: (point: { dataIndex: number }) => string } }
+  const drawn = axisChart({ names, series, ...chart }).option.series as Drawn[]
+  const textsAt = (dataIndex: number) =>
+    drawn
+      .filter(({ data, label }) => label.show && data[dataIndex] !== null)
+      .map(({ label }) => label.formatter({ dataIndex }))
+  expect(names.map((_, at) => textsAt(at).filter(Boolean))).toEqual([['3 / -'], [], ['4 / 5']])
+})
+
 test('forty long names each have a row that holds them', () => {
   const names = Array.from({ length: 40 }, (_, at) => `岱东省电力公司输电运维第${at}班组`)
   expect(axisChart({ names, series: [{ name: '到达率', data: [] }] }).height).toBeGreaterThan(40 * 3 * 17)

@@ -4,18 +4,18 @@ import { showToastTop } from '@/core/feedback'
 import { choices } from './choices'
 import { pickDate } from './pickDate'
 
-type End = 'from' | 'to'
+type Side = 'from' | 'to'
 export interface RangeOptions {
   /** What it opens with: today, this month or this year until today, or Monday to Friday. */
   since?: 'today' | 'month' | 'year' | 'workweek'
   /** The first day may lie after the last, and each picker opens on today until it was used. */
   independent?: boolean
-  /** A first day makes a range of that one day. */
+  /** Picking the first day also sets the last day to it. */
   startSetsBoth?: boolean
   /** The first and the last day that can be picked. */
   within?: readonly [string, string?]
-  /** Days that an end cannot be. */
-  refuses?: Partial<Record<End, readonly string[]>>
+  /** Days that cannot be picked as the first, or as the last. */
+  refuses?: Partial<Record<Side, readonly string[]>>
   /** Runs after each choice. */
   changed?: () => unknown
 }
@@ -39,38 +39,39 @@ export function dayRange({
   changed,
 }: RangeOptions = {}) {
   let opening = openingDays(since)
-  const picked: Partial<Record<End, string>> = {}
+  const picked: Partial<Record<Side, string>> = {}
   /** The user has chosen the last day, be it as the only day of the range. */
-  let hasChosenEnd = false
-  const { onChoice, tell } = choices(changed, lastToday => {
+  let hasChosenLastDay = false
+  // runs after midnight; returns whether the range has changed
+  const { onChoice, tell } = choices(changed, previousToday => {
     const { from, to } = opening
     opening = openingDays(since)
-    if (hasChosenEnd) return false
-    const lastEnd = range.to
+    if (hasChosenLastDay) return false
+    const previousTo = range.to
     if (!picked.from && range.from === from && range.to === to) Object.assign(range, opening)
     // a range from a day of the user's own until today
-    else if (range.to === lastToday) range.to = getNowDate()
-    return range.to !== lastEnd
+    else if (range.to === previousToday) range.to = getNowDate()
+    return range.to !== previousTo
   })
   const range = reactive({
     kind: 'range' as const,
     onChoice,
     ...opening,
-    async pick(end: End) {
+    async pick(side: Side) {
       const day = await pickDate({
-        title: end === 'from' ? '开始日期' : '结束日期',
-        value: independent ? (picked[end] ?? getNowDate()) : range[end],
+        title: side === 'from' ? '开始日期' : '结束日期',
+        value: independent ? (picked[side] ?? getNowDate()) : range[side],
         min: within[0],
         max: within[1],
       })
       if (!day) return
-      if (refuses?.[end]?.includes(day)) return showToastTop('该日期不可选择')
-      picked[end] = day
-      range[end] = day
-      if (startSetsBoth && end === 'from') range.to = day
-      // an end that passes the other takes it along: no request asks for days that run backwards
+      if (refuses?.[side]?.includes(day)) return showToastTop('该日期不可选择')
+      picked[side] = day
+      range[side] = day
+      if (startSetsBoth && side === 'from') range.to = day
+      // a day that passes the other takes it along: no request asks for days that run backwards
       if (!independent && range.from > range.to) Object.assign(range, { from: day, to: day })
-      hasChosenEnd ||= end === 'to' || range.to === day
+      hasChosenLastDay ||= side === 'to' || range.to === day
       await tell()
     },
   })

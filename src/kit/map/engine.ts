@@ -89,7 +89,7 @@ export function draw(
   }
   const source = (layer: MapLayer) => layerFor(layer).getSource()!
 
-  /** Whether the client itself moves the map, and not the user's hand: at first it is being drawn. */
+  /** True while the client itself moves the map. True at first, because the first drawing ends in a `moveend` too. */
   let isOwnMove = true
   let lastOrder = 0
   /** Spares the library an event for each item: the layer is drawn anew when all are in it. */
@@ -113,16 +113,18 @@ export function draw(
     clear: layer => source(layer).clear(silently),
     show: layer => layerFor(layer).setVisible(layer.visible),
     move(center, zoom) {
-      isOwnMove = true
       view.cancelAnimations()
+      // a move to where the map already is sends no `moveend`: the user's next drag would count as the client's
+      if (positionKey(project(center), zoom) === position()) return
+      isOwnMove = true
       view.animate({ center: project(center), zoom, duration: 250 })
     },
   })
 
-  const position = () => [view.getCenter(), view.getZoom()].join()
+  const position = () => positionKey(view.getCenter()!, view.getZoom()!)
   let lastPosition = position()
   chart.on('moveend', () => {
-    // also sent when only the size of the map has changed, as by a panel that opens beside it: the user has not moved it
+    // also sent when only the map's size has changed, as by a panel that opens beside it: the user has not moved it
     const hasMoved = position() !== lastPosition
     const isByHand = hasMoved && !isOwnMove
     lastPosition = position()
@@ -145,7 +147,7 @@ export function draw(
     const marks = itemsUnder(pixel, 0).filter(({ item }) => 'at' in item)
     // a gloved finger is wide: what lies near it counts too, and a tower is meant rather than its line
     const found = marks.length ? marks : itemsUnder(pixel, 14).sort((a, b) => rank(a.item) - rank(b.item))
-    const reach = cell * view.getResolution()!
+    const reach = minSpacing * view.getResolution()!
     const onOneSpot = found.filter(({ item }) => distance(item, found[0].item) < reach)
     void map.touched(onOneSpot, degrees(coordinate))
   }
@@ -188,6 +190,7 @@ export function draw(
         // the ground does not move, but the middle of what the panels leave free is another point
         view.padding = padding()
         map.center = degrees(view.getCenter()!)
+        lastPosition = position()
       },
       // at once, so that a `moveTo` in the next line already aims at the new middle
       { flush: 'sync' },
@@ -201,9 +204,12 @@ export function draw(
   }
 }
 
+/** Rounded: a zoom of 14 is also read as 13.999999. */
+const positionKey = ([x, y]: number[], zoom: number) => [x, y, zoom].map(part => part.toFixed(3)).join()
+
 /**
- * By how many pixels the view has to move, so that a window from `from` to `to` lies between `start` and `end`, 10 clear
- * of both: less than 0 to the left or upwards. A window that is too long for that begins at `start`.
+ * How many pixels the view must move so that a window from `from` to `to` lies between `start` and `end`, with 10
+ * pixels free at both ends. Negative means left or up. A window that is too long is aligned to `start`.
  */
 function shiftInto(from: number, to: number, start: number, end: number) {
   const spaceBefore = from - start - 10
@@ -225,10 +231,10 @@ function distance(one: MapItem, other: MapItem) {
   return Math.hypot(x - x2, y - y2)
 }
 
-/** Marks in view beyond this number are thinned where they cover each other. */
+/** From this many items in view on, marks are thinned out where they cover each other. */
 const crowd = 300
-/** Marks that are so many pixels apart can be told from each other. */
-const cell = 20
+/** Marks that lie fewer pixels apart cannot be told from each other. */
+const minSpacing = 20
 class ThinnedSource extends VectorSource {
   constructor(private view: View) {
     super()
@@ -237,7 +243,7 @@ class ThinnedSource extends VectorSource {
   override getFeaturesInExtent(extent: Extent, projection?: Projection) {
     const found = super.getFeaturesInExtent(extent, projection)
     if (found.length < crowd) return found
-    const side = cell * this.view.getResolution()!
+    const side = minSpacing * this.view.getResolution()!
     /** Lines, areas and marks in front are all drawn. */
     const unthinned: Feature[] = []
     /** Of all other marks the first one in each cell of a grid, by the cell's number. */

@@ -14,7 +14,7 @@ import {
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
 import { feedback } from '@/core/feedback'
-import { outbox, reloadOutbox, sendWaiting, written } from '@/core/outbox'
+import { outbox, reloadOutbox, sendWaiting, writeOutbox } from '@/core/outbox'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { files } from '@/plugins/files'
 import { onPhone, toMember, toRecord } from './destinations'
@@ -172,7 +172,7 @@ test('one that went ahead of its record and got no answer waits until the record
 
   filed = true
   list.keepAll()
-  await written()
+  await writeOutbox()
   await reloadOutbox()
   await sendWaiting()
   expect([there.length, outbox.entries.length]).toEqual([1, 0])

@@ -1,10 +1,23 @@
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone } from '../../../test/e2e/browser'
+import { fromMenu, login, openPhone, standsStill } from '../../../test/e2e/browser'
 
-test('a leader finds a colleague on the board and plays his day', async () => {
+test('a leader drags the board to other towers, finds a colleague and plays his day', async () => {
   const page = await openPhone({ geolocation: { latitude: 36.66, longitude: 117.05 } })
   await login(page, 'wangfang')
   await fromMenu(page, '位置看板')
+  const ground = page.locator('.map-ground')
+  await ground.locator('canvas').first().waitFor()
+  const askedForTowers = () => page.waitForRequest(/findTowersForNearby/)
+  // the second time the map is there already
+  for (let time = 1; time <= 2; time++) {
+    await Promise.all([askedForTowers(), page.getByRole('button', { name: '定位', exact: true }).click()])
+    await standsStill(ground)
+  }
+  await page.mouse.move(100, 450)
+  await page.mouse.down()
+  await page.mouse.move(100, 300, { steps: 5 })
+  await Promise.all([askedForTowers(), page.mouse.up()])
+
   await page.getByRole('button', { name: /在线 \d/ }).click()
   await page.getByRole('dialog').getByText('马国庆').waitFor()
   await page.getByPlaceholder('输入姓名查找').fill('李')

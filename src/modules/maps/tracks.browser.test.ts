@@ -59,10 +59,12 @@ test('a track with two marks is recorded across a reload, uploaded, and followed
   const answered = other.waitForResponse(/getGuijiPointByGuijiId/)
   await other.getByText('北坡小路').click()
   const { pointList, markList } = await (await answered).json()
+  // the phone keeps the points of an uploaded track
   expect(pointList).toHaveLength(await points(page))
   expect(markList).toMatchObject([{ remarks: '从村口出发' }, { remarks: '过桥后左转' }])
 
-  // the map stands on the start, where the photo was taken
+  // the photo's mark lies in the middle of the map, with others on the same spot: tap there, and choose the mark if
+  // asked, until the photo has loaded
   const viewer = other.locator('[data-screen=guijishow]')
   const photo = viewer.getByAltText('照片')
   await expect
@@ -89,21 +91,22 @@ test('the map of a track switches to the satellite pictures of the installation,
   await button(page, '鹰眼').click()
   await page.getByRole('img', { name: '鹰眼图' }).locator('canvas').waitFor()
 
-  // the demo has no map service of its own: what is left is the plain ground
   const drawn = page.locator('.map-ground canvas').first()
-  const covered = () =>
+  /** Whether every pixel in the corner is painted: satellite pictures fill it, the plain grid leaves gaps. */
+  const isOpaque = () =>
     drawn.evaluate((canvas: HTMLCanvasElement) =>
       canvas
         .getContext('2d')!
         .getImageData(0, 0, 50, 50)
         .data.every((value, at) => at % 4 < 3 || value > 0),
     )
-  await expect.poll(covered).toBe(true)
+  await expect.poll(isOpaque).toBe(true)
+  // the demo has no map service of its own: without the satellite pictures only the grid is left
   await button(page, '卫星').click()
-  await expect.poll(covered).toBe(false)
+  await expect.poll(isOpaque).toBe(false)
 })
 
-test('a sharp screen shows a track in its size', async () => {
+test('on a screen with three pixels to a point, the start pin of a track has its right size', async () => {
   const page = await openPhone({ deviceScaleFactor: 3 })
   await login(page, 'liwei')
   await page.evaluate(`goto('guijishow', { root_guijiTower: { id: 'l-qd-003' } })`)
@@ -116,6 +119,7 @@ test('a sharp screen shows a track in its size', async () => {
         const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
         return data.filter((red, at) => at % 4 === 0 && red === 0x12 && data[at + 1] === 0x71).length
       })
+  // the pin has about 3000; drawn three times too large, it would have nine times as many
   await expect.poll(green).toBeGreaterThan(2000)
   expect(await green()).toBeLessThan(4000)
 })

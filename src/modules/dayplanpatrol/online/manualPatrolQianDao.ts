@@ -47,7 +47,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     missing: () => [needsAllUnits && missingPhoto(visit, { title: '温馨提示', text: '您还有部件未进行拍照！' })],
     fields: () => ({ major: tower.major, intime: tower.intime, remark: state.remark }),
     photo: true,
-    // `plan` is the very object that the lists below show
+    // `plan` is the same object as in the lists from which this page was opened: they show the new count
     done: () => (plan.cTowerNums = towersDone(plan) + 1),
   })
 
@@ -61,7 +61,7 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
   )
 
   // After a report the tower's problems are asked for again. Only the list of the plan's towers has them: it begins
-  // with the nearest, so that this one is on its first page.
+  // with the nearest, so that this one is on its first page, of ten.
   let isReporting = false
   onShown(async () => {
     if (!isReporting) return

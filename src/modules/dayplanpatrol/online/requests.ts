@@ -55,6 +55,7 @@ interface TowersAsked {
   /** "1" those to patrol, "2" the patrolled ones. */
   opstatus: string
   near: Position
+  /** How many towers a page has: the server calls it so. */
   pageNum: number
   /** A failure is not told. */
   quiet?: boolean

@@ -11,7 +11,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type AssumedMembers, laterStates } from './assumed'
 
-/** A failed detection that waits for a decision. */
+/** A failed detection, whether it is decided or still waits for that. */
 export interface Problem extends AssumedMembers {
   id: string
   xmCode: string
@@ -76,7 +76,7 @@ export const olvuDetectionRroblemListCtrl = () =>
     }),
     open: openRecord,
     actions: (problem, tab) => [
-      // the row does not say what is wrong: that stands in the record
+      // a tap on the row does the same: the button shows the user that he can look before he decides
       tab === waiting && !!kindOf(problem.xmCode) && { label: '查看记录', run: () => openRecord(problem) },
       tab === waiting && {
         label: '忽略',

@@ -12,7 +12,10 @@ export interface Form {
   detectionTime: string
   /** Of a stored record: "1" saved, "2" submitted. */
   status?: string
-  /** The value of each parameter, `value_` with its id; of a chosen value also its name, `name_` with the id. */
+  /**
+   * `value_<parameter id>` is the parameter's value. If it was chosen from a list, `name_<parameter id>` is the text of
+   * that choice.
+   */
   [key: `${'value' | 'name'}_${string}`]: string
 }
 
@@ -28,7 +31,7 @@ function fieldOf(parameter: Parameter): Field<Form> {
   } as const
   if (String(parameterType) === '5') return { ...field, unit, type: 'number', clean: cleanNumber() }
   const items = asList(parameter.paramlValueList).map(({ name, pvalue }) => ({ label: name, value: textOf(pvalue) }))
-  // where the server names no options the value is typed, or a required parameter could never be filled
+  // if the server sends no options, the user types the value: otherwise a required parameter could not be filled in
   return items.length ? { ...field, items, labelKey: `name_${id}` } : { ...field, unit }
 }
 export const fieldsOf = (parameters: Parameter[]): Field<Form>[] => [
@@ -38,14 +41,15 @@ export const fieldsOf = (parameters: Parameter[]): Field<Form>[] => [
 ]
 
 /**
- * The form, filled from the saved record if there is one. Its values carry no parameter's id, but its type and name.
+ * The form, filled from the saved record if there is one. The values in a record do not have the parameter's id, so
+ * they are matched by the parameter's type and name.
  */
 export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   const form: Form = {
     detectionResult: textOf(saved?.detectionResult),
     instructions: saved?.instructions ?? '',
     detectionTime: getNowFormatDate(),
-    // a record that could not be read was saved only, when the tower was listed
+    // "1" too where a saved record could not be loaded: a submitted one does not open in this form
     status: textOf(saved?.status ?? '1'),
   }
   for (const { id, parameterType, parameterName } of parameters) {
@@ -57,7 +61,7 @@ export function formOf(parameters: Parameter[], saved?: StoredRecord) {
   }
   return form
 }
-/** The parameters as they are sent, with their values. */
+/** The parameters as they are sent: a value goes out as `parametersValue`, and comes back as `parameterValue`. */
 export const filled = (parameters: Parameter[], form: Form): Parameter[] =>
   parameters.map(parameter => ({
     ...parameter,

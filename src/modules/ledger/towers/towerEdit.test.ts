@@ -17,6 +17,7 @@ import {
   tapSheet,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { deptListCtrl } from '../lines/tzLists'
 import { towerDetailsModifyCtrl } from './towerDetailsModify'
 import { towerModifyCtrl } from './towerModify'
 
@@ -99,6 +100,18 @@ test('after a deletion the towers of the line that was chosen last are shown', a
   expect(shownScreen()).toEqual({ name: 'towerModify', params: { item: 'l-ds' } })
   back()
   expect(shownScreen()?.params.item).toBe('l-qd')
+})
+
+test('a station no longer counts a deleted tower, nor one that now stands on a line of another', async () => {
+  const moved = await openTower('l-qd-003')
+  enterInto(moved.tower, { lineId: 'l-ds' })
+  await moved.saveModify()
+  const deleted = await openTower('l-qd-005')
+  void deleted.deleteTower()
+  await tapQuestion('确定')
+  const { ctrl } = openScreen(deptListCtrl)
+  await settled()
+  expect(ctrl.rows.slice(0, 2).map(row => row.towercou)).toEqual([618, 61])
 })
 
 test('a province keeps its towers in the cloud and their locks on the main server; a refused lock goes back', async () => {

@@ -188,7 +188,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     {
       name: kind.title,
       // after a restart a new card gets another number: only the user knows whether it is the card that got no answer
-      mayBeOther: stored => !item?.id && numberOf(stored) !== numberOf(card()),
+      mayHoldNext: stored => !item?.id && numberOf(stored) !== numberOf(card()),
       wait: '正在提交,请稍后...',
       prepare: () => renewed(),
       // `remembered` is not sent: the look-up compares it with the cloud's cards

@@ -28,37 +28,40 @@ function points(card: () => Card) {
   })
 }
 
-/** The status of a card that both have signed. */
+/** The status of a card that the person in charge has signed. */
 const complete = '3'
 const trainer: Slot = { label: '培训人', key: 'trainingLeader64Sign' }
 const inCharge: Slot = { label: '负责人', key: 'auditUser64Sign' }
-const signedSoFar = (card: Card) => (card.trainingLeader64Sign ? [trainer] : [])
+/** The trainer's signature is shown where he has given it; no step asks for it. */
+const trainerIfSigned = (card: Card) => (card.trainingLeader64Sign ? [trainer] : [])
 
-const shown = (card: () => Card): CardKind => ({
+/** What training cards have of their own, as their detail needs it: there nothing is filled in, signed or saved. */
+const trainingKind = (current: () => Card): CardKind => ({
   title: '检修现场培训卡',
   list: 'trainingList',
   detail: 'trainingCardDetail',
   save: 'saveTrainingCard',
   steps: trainingSteps,
-  facts: now => [
-    ['线路', now.lineName],
-    ['检修单位', now.deptName],
-    ['培训班组', now.trainingTeam],
-    ['培训人', now.trainingLeaderName],
-    ['参加人员', now.trainingUserNames],
-    ['填写时间', now.writeDate],
-    ['编号', now.trainingCardNumber],
-    ['工作票号', now.groupTaskCode],
+  facts: card => [
+    ['线路', card.lineName],
+    ['检修单位', card.deptName],
+    ['培训班组', card.trainingTeam],
+    ['培训人', card.trainingLeaderName],
+    ['参加人员', card.trainingUserNames],
+    ['填写时间', card.writeDate],
+    ['编号', card.trainingCardNumber],
+    ['工作票号', card.groupTaskCode],
   ],
-  rows: [points(card)],
+  rows: [points(current)],
+  // trainer and trainees sign under the same title
   signers: { key: 'trainingUserList', label: '参加人员签名', title: '培训人签名' },
-  slots: now => [...signedSoFar(now), inCharge],
+  slots: card => [...trainerIfSigned(card), inCharge],
   saves: () => [],
-  body: ({ dictWayList: _, ...now }) => now,
-  gaps: (now, target) => [
-    unsigned(target === complete && !now.auditUser64Sign),
-    noTask(now),
-    [!now.trainingContentList?.length, '请选择培训内容!'],
+  body: ({ dictWayList: _, ...card }) => card,
+  gaps: (card, target) => [
+    unsigned(target === complete && !card.auditUser64Sign),
+    noTask(card),
+    [!card.trainingContentList?.length, '请选择培训内容!'],
   ],
 })
 
@@ -86,14 +89,14 @@ async function takeTask(card: Card, task: GroupTaskChoice) {
 }
 
 export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>
-  cardScreen(item, card => ({
-    ...shown(card),
-    slots: now =>
-      stageOf(now) === '1'
+  cardScreen(item, current => ({
+    ...trainingKind(current),
+    slots: card =>
+      stageOf(card) === '1'
         ? [{ ...trainer, title: '培训人签名' }]
-        : [...signedSoFar(now), { ...inCharge, title: '负责人签名' }],
-    saves: now =>
-      stageOf(now) === '1'
+        : [...trainerIfSigned(card), { ...inCharge, title: '负责人签名' }],
+    saves: card =>
+      stageOf(card) === '1'
         ? [
             { label: '暂存', status: '1' },
             { label: '提交负责人', status: '2' },
@@ -102,4 +105,4 @@ export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>
     form: { begin, takeTask, pickTask: () => pickGroupTask(() => ({ kvdUserId: context.user.id })) },
   }))
 
-export const trainingDetailCtrl = ({ item }: { item: Card }) => cardScreen(item, shown)
+export const trainingDetailCtrl = ({ item }: { item: Card }) => cardScreen(item, trainingKind)

@@ -2,7 +2,7 @@ import { enterInto } from '@/kit/form/entries'
 import { describe, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { papers } from '../../../../demo/materials/applications'
-import { code, labelText, takeOut, unitByCode } from '../../../../demo/materials/stock'
+import { code, labelText, takeIn, takeOut, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -19,6 +19,7 @@ import {
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
+import { http } from '@/core/http'
 import { goto, resumes } from '@/core/screens'
 import { fill } from '@/kit/form/fields'
 import { BfshCtrl, JcshCtrl, WxshCtrl } from '../approvals/approval'
@@ -29,6 +30,7 @@ import type { Application } from './application'
 import ApplicationPage from './ApplicationPage.vue'
 import { applyAgain } from './paperContent'
 import { JcsqCtrl, WxsqCtrl } from './kinds'
+import { saveRequest } from './requests'
 import { BfsqCtrl } from './scrap'
 
 const posted = (name: string) => askedAll(`POST /Material/${name}`).map(seen => seen.json)
@@ -427,6 +429,48 @@ test('an outbound for inspection takes ticked items that a search hides; without
     Array(2).fill({ isCheck: true, opUser: 'u-tianjing' }),
   )
   expect(list.tickActions()).toEqual([])
+})
+
+test('an item that is back from its inspection can be sent to the next one', async () => {
+  const [first] = papers(client.world)
+  const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]
+  Object.assign(first, { waitsFor: [], decisions })
+  const next = structuredClone(first)
+  const list = await opened('tianjing', () => JcckCtrl({}))
+  const sendAll = async () => {
+    list.ticks!.tapAll()
+    await tapButton(list.tickActions(), '批量出库')
+    await tapQuestion('确定')
+    await settled()
+  }
+  await sendAll()
+  expect(list.list.rows).toEqual([])
+  takeIn(unitByCode(client.world, code(28).id)!, 'cs-1', '020')
+  papers(client.world).unshift({ ...next, id: 'next' })
+  await list.list.restart()
+  expect(list.list.rows).toHaveLength(1)
+  await sendAll()
+  expect(list.list.rows).toEqual([])
+})
+
+test('an item that is repaired once more waits for its registration once more', async () => {
+  signIn('zhouqiang')
+  client.script['BarcodeScanner scan'] = { text: labelText(11) }
+  const unit = unitByCode(client.world, code(11).id)!
+  const { mcrId } = unit
+  const application = {
+    mcode: 'WX1',
+    materialWxInfoList: [{ mcrId }],
+    applicant: 'u-zhouqiang',
+    applicantSignPath: '/s.png',
+  }
+  for (const mcontent of ['除锈', '更换螺栓']) {
+    await http(saveRequest('saveWxSq', application))
+    takeOut(unit, '070')
+    expect(await scanRepair()).toMatchObject({ id: mcrId })
+    await http(saveRequest('saveWxJl', { id: mcrId, mUser: 'u-zhouqiang', mcontent }))
+    takeIn(unit, 'cs-1', '030')
+  }
 })
 
 test('a repair can be registered from the label of its item', async () => {

@@ -21,7 +21,11 @@ export function wxjlCtrl(opened?: Repair) {
       const json = { ...item.value, mUser: context.user.id, mcontent: mcontent.value }
       return materialSave({ method: 'post', url: saveWxJl, json })
     },
-    lookUp: byId(async () => carrying(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id })),
+    lookUp: byId(
+      async () => carrying(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id }),
+      // remembered with each try: what the user has changed since a lost answer does not pass for saved
+      () => mcontent.value,
+    ),
   })
   return {
     item,

@@ -24,7 +24,7 @@ export interface Scanned {
   materialId: string | null
 }
 
-/** Shows what a label is bound to. */
+/** Tells the user that the label is already bound, and shows to what. */
 function boundLabel({ qrCode, qrCodeName }: Scanned, id: string) {
   const shown = reactive<{ Onedata?: MaterialRecord }>({})
   refuseLabel('当前二维码已绑定')
@@ -40,7 +40,7 @@ function freeLabel({ qrCode, qrCodeName }: Scanned) {
   const form = bindingForm(false)
   const { pageData } = form
   guardUnsaved(() => pageData)
-  /** True while nothing can be saved. */
+  /** Whether the button 保存 is disabled. The chosen material's record may still be missing: `bind` asks for it again. */
   const saveCheck = () => !pageData.materialId
   const save = once(async () => {
     if (saveCheck()) return
@@ -65,10 +65,11 @@ interface Entry {
 export function scanBatchCtrl() {
   const form = bindingForm(true)
   const { pageData } = form
-  const list = reactive({ data: [] as Entry[], selectAll: true })
+  const list = reactive({ data: [] as Entry[] })
   guardUnsaved(() => [pageData, list.data])
   const selected = () => list.data.filter(entry => entry.state)
-  /** True while nothing can be saved. */
+  const selectAll = () => list.data.every(entry => entry.state)
+  /** Whether the button 保存 is disabled. Here the record must be there: it says whether each item has sub-materials. */
   const saveCheck = () => !form.state.Onedata || !list.data.length
 
   async function add({ id: qrCode, number: mdName, remark }: Label) {
@@ -81,8 +82,8 @@ export function scanBatchCtrl() {
     if (label) await loading(() => add(label))
   })
   function all() {
-    list.selectAll = !list.selectAll
-    for (const entry of list.data) entry.state = list.selectAll
+    const state = !selectAll()
+    for (const entry of list.data) entry.state = state
   }
   const save = once(async () => {
     if (saveCheck()) return
@@ -99,5 +100,5 @@ export function scanBatchCtrl() {
     )
   })
 
-  return { form, list, selected, saveCheck, scan, all, save }
+  return { form, list, selected, selectAll, saveCheck, scan, all, save }
 }

@@ -282,6 +282,16 @@ test('who takes the same type and material once more keeps the number that he ha
   expect(form.pageData).toMatchObject({ materialId: 'wz-bolts', subNum: '40' })
 })
 
+test('one label of a batch is unticked: "全选" is off, and a tap on it ticks all', async () => {
+  const ctrl = await opened(scanBatchCtrl)
+  for (const serial of [41, 42, 43]) await scan(serial, ctrl.scan)
+  expect(ctrl.selectAll()).toBe(true)
+  ctrl.list.data[1].state = false
+  expect(ctrl.selectAll()).toBe(false)
+  ctrl.all()
+  expect(ctrl.selected()).toHaveLength(3)
+})
+
 test('a batch takes each free label once, and binds as many as were counted', async () => {
   context.scanHistory = []
   const ctrl = await opened(scanBatchCtrl)

@@ -222,6 +222,20 @@ test('a re-report without an answer is sent again only when the user says so, wh
   expect(shownScreen()?.name).toBe('dangerManage')
 })
 
+test('what is changed after a re-report has lost its answer does not pass for reported', async () => {
+  const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  enterInto(form, { simpleRemarks: '彩钢房' })
+  loseAnswer(post('secondReport'))
+  await expect(submit()).rejects.toThrow()
+  enterInto(form, { simpleRemarks: '彩钢房已加固' })
+  void submit()
+  await settled()
+  expect({ sent: askedAll(post('secondReport')).length, asks: sheet() }).toEqual({
+    sent: 1,
+    asks: ['放弃修改，结束填写'],
+  })
+})
+
 test('the dossier form sends its seventeen members, and stays when it is refused', async () => {
   const { form, submit } = await open(() => dangerDangAnCtrl({ id: 'case-4' }))
   expect(form).toMatchObject({ treeNum: '12', treeLineName: '树后线前', dangerRangeName: '一般隐患' })

@@ -76,10 +76,14 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
       if (ok(answer, '1')) return text || '上报成功'
       void notice(text || '上报失败，请重试!')
     },
-    lookUp: caseStep(
-      () => page.opened.value,
-      () => returnTo('dangerManage'),
-    ),
+    lookUp: {
+      ...caseStep(
+        () => page.opened.value,
+        () => returnTo('dangerManage'),
+      ),
+      // remembered with each try: what the user has changed since a lost answer does not pass for reported
+      sent: page.params,
+    },
   })
   async function addDanger() {
     const result = await report()

@@ -107,7 +107,7 @@ test('an ignored note leaves the pending ones; a refusal says why', async () => 
   const { id } = ctrl.list.rows[0]
   expect(await ignore(id)).toBe('忽略成功')
   expect(ctrl.list.rows.map(row => row.id)).not.toContain(id)
-  expect(await ignore('gone')).toBe('该问题已处理')
+  for (const handled of [id, 'gone']) expect(await ignore(handled)).toBe('该问题已处理')
   expect(asked('POST /olvuScribblings/ignoreQt')).toEqual({ id: 'gone', userId: 'u-liwei' })
 })
 

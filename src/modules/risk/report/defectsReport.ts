@@ -23,6 +23,9 @@ import { getDangerCount, ownReports } from './ownReports'
 const hazardLabels = 'DEFECTS_LABEL'
 const defectLabels = 'RECORD_LABEL'
 
+/** The types of a report. A risk has no detailed classification. */
+export const [risk, hazard, defect] = [0, 1, 2]
+
 /**
  * The report form of the first generation: photos and voice notes go to the server as they are made, the record last.
  * `simple` is the short page for one tower.
@@ -34,7 +37,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   const userChooses = simple || !preset
   const fresh = () => ({
     tower: givenTower(item),
-    /** 0 a risk, 1 a hazard, 2 a defect. None as long as the user has not chosen; it then counts as a risk. */
+    /** None as long as the user has not chosen; it then counts as a risk. */
     dangerRecordType: (userChooses ? undefined : preset - 1) as number | undefined,
     label: undefined as DictItem | undefined,
     keys: '',
@@ -147,15 +150,17 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     changeDangerType: (type: number) => enterInto(draft.form, { dangerRecordType: type, label: undefined }),
     /** The labels that fit the type, to be tapped in place of typing; as long as none is chosen, all. */
     labels: () => [
-      ...([undefined, 1].includes(draft.form.dangerRecordType) ? state.yhmsList : []),
-      ...([undefined, 2].includes(draft.form.dangerRecordType) ? state.qxmsList : []),
+      ...([undefined, hazard].includes(draft.form.dangerRecordType) ? state.yhmsList : []),
+      ...([undefined, defect].includes(draft.form.dangerRecordType) ? state.qxmsList : []),
     ],
     async chooseDefectType() {
-      const items = draft.form.dangerRecordType === 1 ? state.yhmsList : state.qxmsList
+      const items = draft.form.dangerRecordType === hazard ? state.yhmsList : state.qxmsList
       const label = await pick('详细分类', items, item => item.label)
       if (label) draft.entered.label = label
     },
+    /** Opens the search by keywords. The entry that the user taps there classifies the report. */
     setKeys,
+    /** Opens and closes the rows of the classification. */
     openText: () => (state.open = !state.open),
     // the list of the first generation, also in the O&M edition, which has one of its own
     historyDanger: () => page.historyDanger(recordTower => openTowerRisks(recordTower, { om: false })),

@@ -36,4 +36,5 @@ export async function getDangerCount() {
   return Number(t) || 0
 }
 
+/** Shows a report: `xq` stands for 详情 (detail) here. */
 export const gotoxqDetail = (item: DangerRecord) => goto('defectsShenHeDetail', { item })

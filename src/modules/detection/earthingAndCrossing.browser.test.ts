@@ -3,12 +3,10 @@ import { expect, test } from 'vitest'
 import { backHome } from '../../../test/browserPhone'
 import { choose, fromMenu, phoneOf, tap } from '../../../test/e2e/browser'
 
-/** The acceptance measurements have an entry that ends in the same words. */
-const earthing = /(?<!验收|离线)接地电阻$/
 const on = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 
 test('a failed earthing is signed and filed as a problem, retrofitted by a crew, and accepted', async () => {
-  const liwei = await phoneOf('liwei', earthing)
+  const liwei = await phoneOf('liwei', '接地电阻')
   await liwei.getByRole('button', { name: '新增' }).click()
   await choose(liwei, '线路名称', '220kV泉东线')
   await choose(liwei, '杆塔编号', '003')
@@ -48,10 +46,11 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
   await measureAgain(await phoneOf('sunhao', '接地验收'), '验收')
 
   await backHome(liwei)
-  await fromMenu(liwei, earthing)
+  await fromMenu(liwei, '接地电阻')
   await liwei.getByRole('button', { name: /泉东线 003.*已验收/ }).click()
   const detail = on(liwei, 'addDetectionClresistanceReadonly')
   await detail.getByAltText('签名').waitFor()
+  // 4.1 Ω × 1.7, the season coefficient
   expect(await detail.getByLabel('换算值B').inputValue()).toBe('6.97 Ω')
 })
 

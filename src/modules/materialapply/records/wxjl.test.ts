@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { code, takeOut, unitByCode } from '../../../../demo/materials/stock'
+import { answer, client, openScreen, settled, sheet, signIn, silence } from '../../../../test/client'
+import { wxjlCtrl } from './wxjl'
+
+test('what is changed after a repair has lost its answer does not pass for saved', async () => {
+  signIn('tianjing')
+  const { mcrId } = takeOut(unitByCode(client.world, code(33).id)!, '070')
+  const { mcontent, save } = openScreen(() => wxjlCtrl({ id: mcrId, materialName: '验电器' })).ctrl
+  const url = 'POST /Material/saveWxJl'
+  const register = client.answers[url]
+  answer(url, (...call) => (register(...call), silence()))
+  mcontent.value = '更换伸缩杆'
+  await expect(save()).rejects.toThrow()
+  mcontent.value = '更换伸缩杆和电池'
+  void save()
+  await settled()
+  expect(sheet()).toEqual(['放弃修改，结束填写'])
+})

@@ -88,6 +88,7 @@ test('a version that was declined while it was optional is offered again once it
   client.script.getSdkVersion = 'V5'
   await check()
   expect(question()?.title).toBe('V5版本升级')
+  await tapQuestion('升级')
 })
 
 test('a provincial deployment has no optional installer', async () => {

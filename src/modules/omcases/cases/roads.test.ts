@@ -54,6 +54,7 @@ const flowRecord: Road<ReturnType<typeof dangerRecordDetailsCtrl>> = {
   },
   save: ({ flow }) => flow.saveFlow(),
   record: 'POST /olvuHiddenDangerYJ/saveFlow',
+  single: true,
 }
 const reportTower = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', towerNo: '003' }
 const report: Road<ReturnType<typeof dangerRecordReportCtrl>> = {

@@ -48,6 +48,7 @@ const correction: Road<ReturnType<typeof correctionCtrl>> = {
   },
   save: ({ next }) => next(),
   record: 'POST /bemrDefectRecord/upDefect',
+  single: true,
   meanwhile: world => keep(world, 'defect', { ...recordOf(world, 'defect', item.id)!, defectLevels: '3' }),
 }
 const hazard = { id: 'hazard-l-qd-007', towerId: 'l-qd-007', hazardJaneTopic: '吊车施工' }

@@ -22,6 +22,7 @@ const roads: Road<ReturnType<typeof ExampaperCtrl>>[] = [
     },
     save: ({ jiaojuan }) => jiaojuan(),
     record: 'POST /exam/submitPaper',
+    single: true,
   },
 ]
 

@@ -193,8 +193,8 @@ export default defineConfig({
     // a request that failed has told the user and stops its screen; the client swallows it, and so do its tests
     onUnhandledError: error => error.name !== 'RequestFailed',
     sequence: { sequencer: LongestFirst },
-    // a browser test often waits for its browser: meanwhile its core is free
-    maxWorkers: '100%',
+    // a browser works on several cores: with as many browsers as cores, all together take longer
+    maxWorkers: '60%',
     projects: [
       {
         extends: true,

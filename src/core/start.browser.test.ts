@@ -104,8 +104,8 @@ test('the styles of the login come once, below those of the screens that build o
   await atRest(page)
   const sheets = await page.evaluate(() => [...document.styleSheets].map(sheet => sheet.href ?? 'of the page'))
   expect(sheets[0]).toBe('of the page')
-  expect(sheets.length).toBeGreaterThan(3)
-  expect(sheets.filter(sheet => sheet.includes('login'))).toEqual([])
+  expect(sheets.join()).toContain('/home-')
+  expect(sheets.join()).not.toContain('/login-')
 })
 
 /** Puts another release on the server: it has another title, and every script of the old one is gone. */

@@ -21,7 +21,7 @@ interface DetectionKind {
   start(tower: TowerPrefill): unknown
   /** Asks for the record whose photos go with a problem into its defect report, and names their members. */
   photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
-  /** The classes that its results are counted in; a kind without any is only counted. */
+  /** The classes that its results are counted in; a kind without classes shows only how many records it has. */
   slices: readonly ResultSlice[]
   /** What the classes count, where that is not every record. */
   counted?: string

@@ -96,7 +96,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
           return { file: '', ...row, preview, stored: true } as T
         }
         const stored = await Promise.all(rows.map(asStored))
-        // what an earlier visit has sent is the record's by now
+        // what was sent with an earlier draft is the record's by now
         const isStored = (file: T) =>
           (['file', 'id', 'path'] as const).some(key => file[key] && stored.some(other => other[key] === file[key]))
         all.value = [...stored, ...all.value.filter(file => !file.stored && !isStored(file))]

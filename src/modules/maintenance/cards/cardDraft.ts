@@ -35,7 +35,7 @@ export function cardDraft<F extends { id: string; rwdId: string }>({ kind, blank
   }
 
   return Object.assign(draft, {
-    /** Begins with the card as the server has it, and with what an earlier visit has left. */
+    /** Begins with the card as the server has it, and with an earlier draft. */
     startFrom(record: Partial<F>) {
       stored = { ...stored, ...record }
       draft.open(name())

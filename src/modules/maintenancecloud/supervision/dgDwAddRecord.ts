@@ -89,7 +89,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
       if (!isBegun()) return undefined
       return { card, judged: judged.value, usedNumber: usedNumber.value, attempts: memory.attempts }
     },
-    // the card comes back with the number, the time and the place of the earlier visit
+    // the card comes back with the number, the time and the place of the earlier draft
     takeUp(before) {
       // the user has chosen a task or signed while the checklist was on its way: he is writing another card
       if (isBegun()) return

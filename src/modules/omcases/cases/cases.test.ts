@@ -121,7 +121,7 @@ test('a case has the place where its tower was chosen, not that of the photo bef
   expect(asked(post('insertDangerous'))?.recordJdGps).toBe('117.06')
 })
 
-test('who submits at once when he comes back sends the photos of his earlier visit', async () => {
+test('who submits at once when he comes back sends the photos of his earlier draft', async () => {
   const first = await report()
   enterInto(first.draft.form, { recordRemarks: '树高' })
   enterInto(first.draft.form.hazard, { distance: '5', simpleRemarks: '树障', dangerSources: '2' })

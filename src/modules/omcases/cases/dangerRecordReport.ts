@@ -105,7 +105,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     },
   })
   async function next() {
-    // the files of an earlier visit are still being looked up
+    // the files of an earlier draft are still being looked up
     await Promise.all([draft.ready(), safety.ready()])
     if (!passes(checks(), 'notice')) return
     // the case is sent even where a file cannot go up now: the outbox sends it later

@@ -16,7 +16,7 @@ const repair: Road<ReturnType<typeof wkRepairCtrl>> = {
     await draft.ready()
     enterInto(draft.form, { workTeams: 'o-4', workUser: 'u-zhouqiang', acceptUserId: 'u-sunhao' })
     enterInto(draft.form, { workEndTimeStr: '2026-12-21 08:30:00' })
-    // those of an earlier visit lie under their defect already
+    // those of an earlier draft lie under their defect already
     const [{ photos }] = defects
     if (!photos.photos.length && !draft.resumed) await photos.put(shot())
   },

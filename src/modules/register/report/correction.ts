@@ -76,7 +76,7 @@ export function correctionCtrl(params: CorrectionParams) {
     return shared
   }
 
-  /** On an earlier visit a new photo has gone up, but the correction was not saved. */
+  /** A new photo of an earlier draft has gone up, but the correction was not saved. */
   let hasNewPhotoSent = false
   const loading = loadOnce(async () => {
     const detail = await recordDetail(params, item.id)

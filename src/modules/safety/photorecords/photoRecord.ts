@@ -51,7 +51,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
-  /** Begins a new record where the one of an earlier visit has been finished or deleted since, in the list. */
+  /** Begins a new record where that of an earlier draft has been finished or deleted since, in the list. */
   async function beginAnewIfGone() {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)
@@ -72,7 +72,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     await photos.showStored(
       stored.map(({ type: fileType, filePath }) => ({ group: String(fileType), preview: onServer(filePath) })),
     )
-    // photos of an earlier visit that have still not gone up
+    // photos of an earlier draft that have still not gone up
     for (const { file, fields } of waitingFor(draft.form.id)) {
       photos.photos.push({ file, group: String(fields.fileType), preview: await previewOf(file) })
     }

@@ -132,7 +132,7 @@ export function damageForm(kind: DamageKind) {
     pictured,
     needsWeather,
     application,
-    /** For the note that what was entered on an earlier visit is back: in the form, or in a list of files. */
+    /** For the note that an earlier draft is back: in the form, or in a list of files. */
     begun: reactive({
       resumed: computed(() => drafts.some(({ resumed }) => resumed)),
       day: computed(() => {
@@ -161,7 +161,7 @@ export function damageForm(kind: DamageKind) {
       removeDevice(row, device)
       putDevices(filledRows(draft.form.modelList))
     },
-    /** Settles when all that an earlier visit has left is shown. */
+    /** Settles when all of an earlier draft is shown. */
     whenShown: () => Promise.all(drafts.map(part => part.ready())),
     /** True when all files are on the server, and the application has a number. Else the user has been told why not. */
     async prepare() {

@@ -51,10 +51,10 @@ export const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile,
 // "ssp" is a spot photo, "spfm" the cover of a clip
 pictureTypes.ssp = (path, { recordId, orderNum }, world) =>
   addSpotFile(world, recordId, { fileType: '1', filePath: path.slice(1), orderNum: Number(orderNum) })
-pictureTypes.spfm = (path, { recordId }, world) => {
+pictureTypes.spfm = (path, { recordId: clipId }, world) => {
   const clip = spotRecords(world)
     .flatMap(record => record.photolists)
-    .find(file => file.id === recordId)
+    .find(file => file.id === clipId)
   if (clip) clip.picPath = path.slice(1)
   return world.newId()
 }
@@ -188,7 +188,7 @@ const scribblings: Answers = {
   'POST /olvuScribblings/listForXunShi': ({ xsopId, towerId }, world) =>
     yes(quickNotes(world).filter(note => !note.handled && note.xsopId === xsopId && note.towerId === towerId)),
   'POST /olvuScribblings/getTowerMsgByTowerId': ({ towerId }, world) => yes(towerOf(world, towerId)),
-  /** Copies a note's files to the report `opId` if `isInsert` is "Y", and answers the note with the report's files. */
+  /** Copies a note's files to the report `opId` if `isInsert` is "Y", and returns the note with the report's files. */
   'POST /olvuScribblings/insertFileMsgByssjId': ({ id, isInsert, opId }, world) => {
     const note = quickNotes(world).find(one => one.id === id)
     if (!note) return no('该随手记已删除')

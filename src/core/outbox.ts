@@ -45,6 +45,7 @@ export async function reloadOutbox() {
  * then waits in the outbox.
  */
 export function sendFile(what: NewOutgoing) {
+  // the entry that the file has already, or a new one
   const entry = keepFile(what)
   entry.state = 'sending'
   const alreadySending = underway.get(entry.id)
@@ -86,8 +87,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undo(answer)
     return
   }
-  // a draft that comes back needs the id: to delete the file on the server, or not to send what is still on the phone
-  // again
+  // a draft that comes back needs the id: to delete the file on the server, or to know that one that stays on the
+  // phone has been sent
   if (entry.deletable || entry.keep) noteFile({ file: entry.file, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepNext(entry, answer)
@@ -109,8 +110,9 @@ async function transfer(entry: Outgoing, signal?: AbortSignal) {
     const onProgress = (share: number) => (entry.share = share)
     return await upload({ url, server, file, mime, fields, accepted, onProgress, signal })
   } catch (failure) {
-    // refused, or broken off on its way: this try has left nothing on the server, but an earlier one may have
-    const hasLeftNothing = !!whyNotSent(failure) || entry.share < 1
+    // not taken, or broken off on its way: this try has left nothing on the server, but an earlier one may have
+    const wasNotTaken = !!whyNotSent(failure)
+    const hasLeftNothing = wasNotTaken || entry.share < 1
     if (hasLeftNothing) void setUnsure(entry, !!wasUnsure)
     throw failure
   }
@@ -133,8 +135,8 @@ export async function takeBack(file: string, undo?: (answer: UploadAnswer) => un
 }
 
 /**
- * Deletes a refused file for good. The form or visit that shows it takes it out, also when it is opened again: without
- * its entry it would count there as sent.
+ * Deletes a refused file for good. The form or visit that shows it takes it out. A draft that is opened later finds a
+ * note of it: without its entry the file would count there as sent.
  */
 export async function deleteRefused(entry: Outgoing) {
   // while the user was asked, it may have set out once more, or arrived
@@ -225,7 +227,8 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const sender = account()
   const waiting = () =>
     [...allEntries.values()].filter(entry => entry.account === sender && (!owner || entry.owner === owner))
-  // whether a file that went ahead of its record has arrived, only that record can tell: a run for all leaves it out
+  // a file that went ahead of its record and got no answer: only that record can tell whether it has arrived, so a run
+  // for all leaves it out
   const waitsForRecord = (entry: Outgoing) => !owner && !!entry.ahead && !!entry.unsure
   const isDue = (entry: Outgoing) => !waitsForRecord(entry) && (how.only?.(entry) ?? true)
   await inTurn(async () => {
@@ -262,6 +265,6 @@ async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
   }
 }
 
-/** Tells the user why a record's files have not all gone up: with `network`, where no file has a reason of its own. */
+/** Why a record's files have not all gone up, in words; `network` where no file has a reason of its own. */
 export const whyWaiting = (owner: string, network = '网络不稳定，请重新上传!') =>
   waitingFor(owner).find(entry => entry.reason)?.reason ?? network

@@ -170,7 +170,8 @@ export async function loadPatrolModel() {
 
 /**
  * Prepares the session after a login by password, or after the daily check of the face; only the roles and the patrol
- * model are waited for. The check comes in the middle of the work: of the open screens it renews only a home.
+ * model are waited for. The face may be checked in the middle of the work: then only a home is opened anew, and any
+ * other screen stays as it is.
  */
 export async function loginTail(by: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
@@ -245,8 +246,8 @@ export function exitVpnLogin() {
 export async function exitLogin() {
   const params = { loginName: context.user.loginName }
   const answer = await http({ method: 'post', url: '/logout', params, quiet: true }).catch((failure: RequestFailed) => {
-    // a server that no longer knows the session has nothing to end, nor has one that knows no logout: the deployment has
-    // moved, and its new address can only be chosen at the login
+    // 401 and 403: the server has ended the session already. 404: the deployment has moved, and its new address can
+    // only be chosen at the login
     if ([401, 403, 404].includes(failure.status)) return { status: '1' }
     tellFailure(failure.status)
     throw failure

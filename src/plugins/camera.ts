@@ -81,7 +81,7 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
 
 /**
  * The phone's plain camera: the picture's local address, or nothing when the user gave up. Its size and quality can be
- * set, and it burns the watermark in only where `shuiying` says so; `takePhoto`, the maker's own camera, always does.
+ * set, and it burns the watermark in only where `shuiying` says so; `takePhoto`, the app's own camera, always does.
  */
 export const takePicture = (options: CameraOptions, mark?: Watermark) => picture(options, mark).catch(rethrowFault)
 async function picture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
@@ -89,8 +89,8 @@ async function picture(options: CameraOptions, mark?: Watermark): Promise<string
   return typeof answer === 'string' && answer && !/^error$/i.test(answer) ? answer : undefined
 }
 /**
- * A picture from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise; nothing when the user closed
- * it. Any failure rejects, for the caller to tell.
+ * A picture from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise. This gallery answers nothing
+ * when the user closes it, and does not fail as a camera does: each failure is a real one, and the caller tells it.
  */
 export async function pickPicture(options: Partial<CameraOptions> = {}): Promise<string | undefined> {
   return picture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })

@@ -131,8 +131,8 @@ const userAgent = () => navigator.userAgent
 /** A service could not do its work; the message is for the user. */
 export class PhoneFault extends Error {}
 /**
- * For a camera, a gallery or a scanner: when the user closes it, it answers as if it had failed, and that is let pass. A
- * `PhoneFault` is thrown again, as the user has to be told.
+ * For a camera, the gallery of `choosePhoto` or a scanner: when the user closes it, it answers as if it had failed, and
+ * that is let pass. A `PhoneFault` is thrown again, as the user has to be told.
  */
 export function rethrowFault(failure: unknown): undefined {
   if (failure instanceof PhoneFault) throw failure

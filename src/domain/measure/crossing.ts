@@ -52,7 +52,10 @@ export interface Crossing
    * is empty there is no clearance; any other empty height counts as 0.
    */
   refused?: string
-  /** The rows for the clearance, by theodolite and by rangefinder. They are computed, and hold nothing. */
+  /**
+   * The clearance of stored readings, by theodolite and (`jkjj`) by rangefinder. A form leaves both empty: they only
+   * give its computed fields their keys.
+   */
   jcDistance?: string
   jkjj?: string
 }
@@ -151,8 +154,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
       if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
     /**
-     * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking. When
-     * there is no rule, both pass, and the record is saved as `noRule`.
+     * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking.
+     * Where there is no rule, or the answer does not say, it passes, and the record is saved as `noRule`.
      */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
@@ -204,8 +207,11 @@ function dropStoredClearance(crossing: Crossing) {
 }
 
 /** Leaves up to nine digits before the point and two after it; of "07" it leaves "7". */
-export const checknum = (text: string) =>
-  trimmed(9, 2)(text.replace(/^0(?=[^.])/, '').match(/^\d+\.?\d{0,2}/)?.[0] ?? '')
+export function checknum(text: string) {
+  const withoutZero = text.replace(/^0(?=[^.])/, '')
+  const number = withoutZero.match(/^\d+\.?\d*/)?.[0] ?? ''
+  return trimmed(9, 2)(number)
+}
 
 const angleLabel = (n: 1 | 2) => `仪器至被跨物夹角β${n}`
 export const angleField = (n: 1 | 2): Field<Crossing> => ({
@@ -249,7 +255,7 @@ export const angleChecks = (crossing: Crossing): Check[] =>
     ]),
   )
 
-/** The user has typed into this height: it is no longer empty because its text was refused. */
+/** The user has typed into this height, so it no longer counts as refused: if it is empty now, it counts as 0. */
 function dropRefusal(crossing: Crossing, key: Height) {
   const others = refusedHeights(crossing).filter(other => other !== key)
   if (others.length) enterInto(crossing, { refused: others.join() })
@@ -268,7 +274,7 @@ export function rangefinderFields(noNumber?: (key: Height) => void): Field<Cross
       dropStoredClearance(crossing)
       dropRefusal(crossing, key)
     },
-    // also runs before a save: a refused height is empty by then, and stays in `refused`
+    // also runs before a save: a height that was refused is empty by then, so it is not noted or told once more
     left(crossing) {
       const text = textOf(crossing[key])
       if (text.trim() && !exact(text)) {

@@ -31,7 +31,10 @@ export type { PhotoUnit, UnitPhoto } from './unitList'
 export interface PhotoParts extends ActionRules {
   /** Some units can be photographed before the check-in. Their photos stay on the phone until the record exists. */
   beforeCheckIn?: boolean
-  /** The user chooses between full size and thumbnails. Without it the phone's own camera opens, as it is set up. */
+  /**
+   * The user chooses between full size and thumbnails for the checklist camera, and the app's own camera takes single
+   * photos. Without it the phone's plain camera takes them.
+   */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
   named?: boolean
@@ -77,7 +80,7 @@ export function photoUnits(
   function restore(stored: RecordFile[]) {
     // photos taken on the way go only into the user's own patrol, and only while it is under way
     if (!isFinished(item) && !isColleagues(item)) handOver()
-    // the visit may have lost its notes of photos that still wait: the check-out forgets them, a full phone keeps none
+    // waiting photos are noted anew: the check-out deletes the visit's notes, and a full phone could not write them
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -112,7 +115,7 @@ export function photoUnits(
     }
   }
 
-  /** The checklist camera over all units, several in one go. */
+  /** The checklist camera, several units in one go. Those that can be seen on the way are photographed one by one. */
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
     // on a weak signal the button is there before the units are
@@ -184,7 +187,7 @@ export function photoUnits(
       () => stop.abort(),
     )
     if (!left) {
-      // a full phone has kept the photos of the way there too: the next visit of this tower would send them again
+      // on a full phone `handOver` has left the early photos in their store: the next visit would send them again
       if (early.units().length) early.forget()
       const isSilent = rules.simple && single
       if (!isSilent) showToastTop('巡视图片上传成功')
@@ -193,12 +196,13 @@ export function photoUnits(
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
     if (rules.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
-    const keptWords = '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'
-    await alert('巡视', single ? whyWaiting(item.opId!) : whyWaiting(item.opId!, keptWords))
+    const waitsOnPhone = '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'
+    await alert('巡视', single ? whyWaiting(item.opId!) : whyWaiting(item.opId!, waitsOnPhone))
   }
   /** Sends the photos that were taken before the check-in. */
   async function uploadPicForBeforeQianDao() {
-    // puts them into the record (`handOver`), and shows those that it has already, if it was begun earlier
+    // now that there is a record, `load` hands them over to it; one that was begun earlier may have photos already, and
+    // shows them too
     await load(units.value)
     await send()
   }
@@ -208,7 +212,7 @@ export function photoUnits(
       if (photo) photo.id = idIn(answer)
     }),
   )
-  // its unit needs another photo before the check-out
+  // a refused photo that the user has deleted no longer counts for its unit
   onScopeDispose(
     onRefusedDeleted(({ file }) => {
       for (const unit of units.value) unit.photoList = unit.photoList.filter(({ imageURI }) => imageURI !== file)

@@ -34,8 +34,8 @@ interface Options<F> {
    */
   today?: readonly (keyof F & string)[]
   /**
-   * Entries that the next record does not take over when the user goes on in the same form, unless he has changed them
-   * for it.
+   * Entries that the next record does not take over, where the user has written it over one whose answer got lost.
+   * Those that he has changed since stay.
    */
   notForNext?: readonly (keyof F & string)[]
   /**
@@ -129,7 +129,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     Object.assign(draft, { id: utils.getUUID(), ...unused })
     filler.fillAnew([], takenOver)
   }
-  /** Goes on with the draft of that name, or begins it; `takenOver` is what it then has in common with this one. */
+  /** Goes on with the draft of that name. Where there is none it begins one, with `takenOver` from the one before. */
   function open(draftName: string, takenOver?: Partial<F>) {
     if (isClosed) return
     // what was just entered under the former name: the watcher that calls `keep` would come too late
@@ -139,7 +139,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     voices.clear()
     begin(takenOver)
     // files of records that have arrived: the client was closed before the outbox had written them down. They are handed
-    // over once more, and `keepUntilWritten` forgets them when the outbox has them
+    // over once more, and `keepUntilWritten` keeps them until the outbox has written them down
     for (const filed of filedFiles(name)) {
       void files.handOver(filed).then(() => keepUntilWritten(draftName, filed))
     }
@@ -150,18 +150,18 @@ export function recordDraft<F extends object>(options: Options<F>) {
     const { id, day, attempts, entries } = kept
     isAsSent = attempts.length > 0
     Object.assign(draft, { id, day, attempts, resumed: true })
-    const isPast = isOfPastDay()
-    draft.photosGone = isPast && kept.photos.length > 0
+    const isExpired = hasExpired()
+    draft.photosGone = isExpired && kept.photos.length > 0
     if (isAsSent && kept.form) filler.show(kept.form as F, entries)
-    else filler.fillAnew(isPast ? without(today!, entries) : entries)
+    else filler.fillAnew(isExpired ? without(today!, entries) : entries)
     shown = showFiles(kept)
-      .then(() => (isPast ? photos.discard() : undefined))
+      .then(() => (isExpired ? photos.discard() : undefined))
       .then(filler.settled)
   }
   /**
    * Whether the entries of `today` have to go. Those that were sent stay until it is known whether they have arrived.
    */
-  const isOfPastDay = () => !!today && draft.resumed && draft.day !== getNowDate() && !isAsSent
+  const hasExpired = () => !!today && draft.resumed && draft.day !== getNowDate() && !isAsSent
   async function showFiles(kept: KeptDraft) {
     awaitsFilesOf = kept.id
     // another record may be open when they have been looked up
@@ -178,7 +178,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
     if (id !== draft.id || day === getNowDate()) return
     isAsSent ||= isInDoubt()
     Object.assign(draft, { day, resumed: true })
-    if (!isOfPastDay()) return
+    if (!hasExpired()) return
     const formOfToday = fresh()
     Object.assign(draft.form, Object.fromEntries(today!.map(member => [member, formOfToday[member]])))
     draft.photosGone = photos.photos.length > 0
@@ -225,12 +225,12 @@ export function recordDraft<F extends object>(options: Options<F>) {
     if (!isAsSent) return true
     isAsSent = false
     const sentForm = JSON.stringify(draft.form)
-    const isPast = isOfPastDay()
-    if (isPast) {
+    const isExpired = hasExpired()
+    if (isExpired) {
       draft.photosGone = photos.photos.length > 0
       await photos.discard()
     }
-    filler.fillAnew(isPast ? without(today!, filler.entries()) : filler.entries())
+    filler.fillAnew(isExpired ? without(today!, filler.entries()) : filler.entries())
     await filler.settled()
     const isSame = !draft.photosGone && JSON.stringify(draft.form) === sentForm
     if (!isSame) askToCheck()
@@ -308,8 +308,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
           keepUntilWritten(name!, { filedAs: id, ...files.leave(filesOfSent, id) })
           isAsSent = false
           const sent = earlier.at(-1)?.content?.entries ?? []
-          const staying = notForNext.filter(member => sameEntry(member, sent, filler.entries()))
-          filler.fillAnew(without([...staying, ...madeByForm], filler.entries()))
+          const ofSentRecord = notForNext.filter(member => sameEntry(member, sent, filler.entries()))
+          filler.fillAnew(without([...ofSentRecord, ...madeByForm], filler.entries()))
           askToCheck()
         },
         discard,

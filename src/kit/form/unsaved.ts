@@ -8,7 +8,7 @@ import { beforeLeaving } from '@/core/screens'
  *
  *     guardUnsaved(() => form)
  *     guardUnsaved(() => form, state) // `state` is the `loadOnce` of its record: what that brings is not the user's
- *     guardUnsaved(() => form, { ready: true, empty }) // an earlier draft counts as entered
+ *     guardUnsaved(() => form, { ready: true, empty }) // `empty`: the form as it began, before a draft came back
  */
 export function guardUnsaved(entered: () => unknown, loading: { ready: boolean; empty?: unknown } = { ready: true }) {
   const now = () => JSON.stringify(entered(), comparable)

@@ -94,6 +94,8 @@ export function draw(
   let lastOrder = 0
   /** Spares the library an event for each item: the layer is drawn anew when all are in it. */
   const silently = true
+  const position = () => positionKey(view.getCenter()!, view.getZoom()!)
+  let lastPosition = position()
   map.attach({
     put(layer, items) {
       const into = source(layer)
@@ -121,8 +123,6 @@ export function draw(
     },
   })
 
-  const position = () => positionKey(view.getCenter()!, view.getZoom()!)
-  let lastPosition = position()
   chart.on('moveend', () => {
     // also sent when only the map's size has changed, as by a panel that opens beside it: the user has not moved it
     const hasMoved = position() !== lastPosition
@@ -187,7 +187,7 @@ export function draw(
     watch(
       () => map.covered,
       () => {
-        // the ground does not move, but the middle of what the panels leave free is another point
+        // the map stays where it is, but the center is that of the part that the panels leave free, and so has changed
         view.padding = padding()
         map.center = degrees(view.getCenter()!)
         lastPosition = position()
@@ -304,7 +304,7 @@ function labelStyle(item: MapItem) {
   if (!labels.has(item)) labels.set(item, newLabelStyle(item))
   return labels.get(item)!
 }
-/** In the letters of the page, which the browser has at hand already. */
+/** The page's own font, which the browser has loaded already. */
 const labelFont = `600 14px ${getComputedStyle(document.documentElement).fontFamily}`
 function newLabelStyle(item: MapItem) {
   return new Style({

@@ -35,7 +35,7 @@ export interface Destination<T> {
   keepAll?(): void
   /** The server has refused the record: its files that have not set out wait for the next try. */
   holdBack?(): void
-  /** The files that an earlier draft of the same record has left on the phone. */
+  /** The record's files that still wait on the phone, from when its form was last open. */
   left?(): string[]
   /** The files go up also when their form is closed. */
   unattended?: boolean

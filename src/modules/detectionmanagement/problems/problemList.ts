@@ -51,7 +51,7 @@ export const olvuDetectionRroblemListCtrl = () =>
   listScreen<Problem>({
     title: '问题库',
     tabs: { items: [{ code: waiting, label: '待处理' }, ...laterStates] },
-    // `sticky`: a field that is emptied by hand leaves its last search in force, until a reset
+    // `sticky`: only the reset lifts a condition, not a field that is emptied by hand
     filter: listFilter([
       { key: 'lineName', label: '线路名称', encode: 'uri', sticky: true },
       { key: 'jcxmName', label: '检测项目', encode: 'uri', sticky: true },

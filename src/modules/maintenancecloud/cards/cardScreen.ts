@@ -18,7 +18,7 @@ import type { GroupTaskChoice } from '../groupTasks'
 import { keepUntilLeft, memoryOfPaper } from '../keptPaper'
 import { hasOwnSignature, picturesIn, withoutPictures } from '../paperPictures'
 import { type Card, type Division, readForCards, type Signer } from './card'
-import { cardsLike, type lists, numberOf } from './lists'
+import { cardsNumberedAs, type lists, numberOf } from './lists'
 
 const signatures = ['trainingLeader64Sign', 'auditUser64Sign', 'teamLeader64Sign', 'workLeader64Sign'] as const
 /** A signature that the card itself carries. */
@@ -85,7 +85,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await readForCards<Card>(kind.detail, { id })
-    // a signer has no `id`: by this name his signature finds him again
+    // a signer has no `id`: a signature that is entered again finds his row by his `userId`
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
       nameRow(signer, signer.userId)
     return stored
@@ -187,25 +187,26 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const saveCard = saving(
     {
       name: kind.title,
-      // after a restart a new card gets another number: only the user knows whether it is the card that got no answer
+      // a card that is begun anew gets another number: only the user knows whether it is the one that got no answer
       mayHoldNext: stored => !item?.id && numberOf(stored) !== numberOf(card()),
       wait: '正在提交,请稍后...',
       prepare: () => renewed(),
       // `remembered` is not sent: the look-up compares it with the cloud's cards
       send: (status: string | undefined, _remembered: Card) => post(status),
-      // of a stored card: has its step been taken? Of a new one: has the cloud a card like it?
+      // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?
       lookUp: item?.id
         ? stepTaken({
             from: () => stageOf(card()),
             async now() {
               const stored = await readForCards<Card>(kind.detail, { id: item.id })
+              // if the cloud has a signature that was given on this screen, it was this user who took the step
               const isOwn = hasOwnSignature(card(), storedPictures, stored)
               return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
             },
             leave: () => returnTo(kind.list), // where a colleague has taken the step
           })
         : byId(
-            (sent: Card) => cardsLike(kind.list, sent),
+            (sent: Card) => cardsNumberedAs(kind.list, sent),
             (_status: string | undefined, remembered: Card) => remembered,
           ),
       change: async ({ id }: Card, status) => (await renewed(id)) && post(status, id),

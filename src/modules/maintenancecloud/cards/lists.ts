@@ -26,7 +26,7 @@ export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trai
  * The cards on the server with the number of the one that was sent. Two cards that are begun at the same time may get
  * one number: then their tasks tell them apart.
  */
-export async function cardsLike(state: keyof typeof lists, sent: Card): Promise<Rows<Card>> {
+export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Promise<Rows<Card>> {
   const isSame = (card: Card) =>
     numberOf(card) === numberOf(sent) && (card.groupTaskId ?? sent.groupTaskId) === sent.groupTaskId
   // without a number the card cannot be told from others

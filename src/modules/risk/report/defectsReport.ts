@@ -130,7 +130,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     arrived(towerId) {
       // screens that show this tower ask for its problems again
       reported.tell(towerId)
-      // the server counts a risk (1 and 3) among the to-dos of this tower
+      // the server's to-do list gets the risk: type 1, danger type 3
       void updateBackLog(1, towerId, 3)
     },
   })

@@ -72,7 +72,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     await photos.showStored(
       stored.map(({ type: fileType, filePath }) => ({ group: String(fileType), preview: onServer(filePath) })),
     )
-    // photos of an earlier draft that have still not gone up
+    // photos that were taken earlier, and have still not gone up
     for (const { file, fields } of waitingFor(draft.form.id)) {
       photos.photos.push({ file, group: String(fields.fileType), preview: await previewOf(file) })
     }

@@ -204,7 +204,7 @@ function scriptPhone() {
       const given = client.script[key]
       return typeof given === 'function' ? given(...args.slice(1)) : given
     },
-    cutOff: () => client.network === 'none',
+    isCutOff: () => client.network === 'none',
     networkType: () => client.network,
     onNetwork() {},
     onResume() {},

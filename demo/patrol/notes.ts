@@ -75,6 +75,7 @@ const spots: Answers = {
     ),
   'POST /user/getWeatherInfo': () => yes({ weather: '晴', temperature: '3℃' }),
   'POST /pat/addOlvuPatRecord': (params, world) => {
+    // named for the compiler alone: it does not know the members of `params`
     const { patUser, patOrg } = params
     const patTowerName = world.tower(params.patTowerId)?.towerName
     const record = { ...params, patUser, patOrg, id: world.newId(), patTime: now(), patTowerName, photolists: [] }
@@ -143,7 +144,7 @@ const noteShown = (world: World, note: QuickNote) => ({
   whAudioRecorderList: filesOf(world, note.ssjId, 'voice1').map(file => ({ ...file, filesize: '1' })),
 })
 /** `lineName` comes URI-encoded twice, `towerNo` through `escape()`. */
-const search = ({ lineName, towerNo }: Record<string, string>) => [plain(lineName), unescape(towerNo ?? '')]
+const namesIn = ({ lineName, towerNo }: Record<string, string>) => [plain(lineName), unescape(towerNo ?? '')]
 /** Settles a note; false when none with this id is pending. */
 export const setHandled = (world: World, id?: string) => {
   const note = quickNotes(world).find(one => one.id === id && !one.handled)
@@ -160,10 +161,10 @@ extendWorld(world =>
 
 const scribblings: Answers = {
   'POST /olvuScribblings/list': (asked, world) => {
-    const [lineName, towerNo] = search(asked)
+    const [lineName, towerNo] = namesIn(asked)
     const found = quickNotes(world).filter(
       note =>
-        String(Number(!!note.handled)) === asked.isDeal &&
+        (note.handled ? '1' : '0') === asked.isDeal &&
         (!asked.voltageGrade || note.voltageGrade === asked.voltageGrade) &&
         (!asked.officeId || world.lines.find(line => line.id === note.lineId)?.officeId === asked.officeId) &&
         String(note.lineName).includes(lineName) &&

@@ -128,7 +128,7 @@ export const settingsRenewed = () => renewed
 async function loadInitSettings() {
   const { serverUrl } = context
   // before the login connects the VPN, nobody can answer
-  const quiet = phone.cutOff() || !!context.isUseVpn
+  const quiet = phone.isCutOff() || !!context.isUseVpn
   const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings', quiet })
   // the user may have chosen another deployment in the meantime
   if (!ok(answer, '1') || !answer.t || serverUrl !== context.serverUrl) return

@@ -40,7 +40,7 @@ export function loginCtrl() {
   }
 
   const login = once(async () => {
-    if (phone.cutOff()) return showToastTop('请检查一下网络是否连接!')
+    if (phone.isCutOff()) return showToastTop('请检查一下网络是否连接!')
     if (!useDeployment()) return
     if (!form.empName.trim() || !form.password) return alert('用户登录', '手机号码或密码不能为空!')
     await busy('加载中...', 15_000, async () => {

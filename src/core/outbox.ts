@@ -21,7 +21,7 @@ import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAn
 // Everything recorded on the phone that has to reach a server: photos, recordings, clips. `outboxEntries.ts` writes a
 // file down before it is sent, and it leaves the phone only when the server has accepted it. What failed is shown as
 // such, can be sent again, and goes up by itself when the connection is back, or the user comes back to the client.
-// `outboxTurn.ts` lets one page of the client send at a time.
+// `outboxTurn.ts` lets one page (an open tab of the client) send at a time.
 export { entryOf, idOfSent, keepFile, letGo, outbox, waitingFor, wasDeleted, writeOutbox } from './outboxEntries'
 export type { NewOutgoing, Outgoing } from './outboxStore'
 
@@ -87,8 +87,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undo(answer)
     return
   }
-  // a draft that comes back needs the id: to delete the file on the server, or to know that one that stays on the
-  // phone has been sent
+  // a draft that comes back needs the id: with `deletable` to delete the file on the server, with `keep` to know
+  // that the file, which is still on the phone, has been sent
   if (entry.deletable || entry.keep) noteFile({ file: entry.file, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepNext(entry, answer)
@@ -111,6 +111,7 @@ async function transfer(entry: Outgoing, signal?: AbortSignal) {
     return await upload({ url, server, file, mime, fields, accepted, onProgress, signal })
   } catch (failure) {
     // not taken, or broken off on its way: this try has left nothing on the server, but an earlier one may have
+    // after a lost connection or an error of the server's own there is no reason: the file may have arrived
     const wasNotTaken = !!whyNotSent(failure)
     const hasLeftNothing = wasNotTaken || entry.share < 1
     if (hasLeftNothing) void setUnsure(entry, !!wasUnsure)
@@ -251,8 +252,9 @@ async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
   const first = lacksRecord && waitingFor(entry.owner).find(other => underway.has(other.id))
   if (first) {
     await Promise.race([underway.get(first.id)!.catch(() => {}), aborted(how.signal)])
-    // `sendWaiting` itself ends a run that was given up
-    return how.signal?.aborted || sendNext(entry, how)
+    // `sendWaiting` asks the signal before the next file, and ends the run
+    if (how.signal?.aborted) return true
+    return sendNext(entry, how)
   }
   how.step?.(entry)
   try {

@@ -155,7 +155,7 @@ const tellFollowers = once(async () => {
 
 /** Tells the server where the user is. After a failure nothing is sent until the user comes back to the app. */
 export async function uploadDw(mark: string) {
-  if (!context.canUploadDwjl || phone.cutOff()) return
+  if (!context.canUploadDwjl || phone.isCutOff()) return
   context.canUploadDwjl = false
   // quiet: the user has not asked for it
   const at = await getPosition({ quiet: true })

@@ -185,7 +185,7 @@ export async function loginTail(by: 'password' | 'face') {
 
 /** Binds the push channel to the user; only the Android shell has one. */
 export async function initPush() {
-  if (!isAndroid() || !isLogin() || phone.cutOff()) return
+  if (!isAndroid() || !isLogin() || phone.isCutOff()) return
   const server = await getAppSetting('mpush_server_bind')
   if (!server?.value) return
   context.noticeServerUrl = server.value

@@ -86,7 +86,7 @@ export async function start(restored?: () => Promise<unknown>) {
   setTimeout(() => void offerWhenSilent(), noSignalAfter)
   phone.onResume(resumed)
   // the phone tells of changes only, and not of a network that was gone before the start
-  context.internetStatus = !phone.cutOff()
+  context.internetStatus = !phone.isCutOff()
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
   setGuard(guardScreens)
   setOfflineSwitch(offlineSwitched)
@@ -96,13 +96,13 @@ export async function start(restored?: () => Promise<unknown>) {
   void loadProgram('production')
   onSession(() => {
     followUser()
-    if (!phone.cutOff()) void loadReviewProcess()
+    if (!phone.isCutOff()) void loadReviewProcess()
     void sendLeftovers()
   })
   if (!isKnown) return
   void initTakePhotoSetting().catch(() => {})
   void initPush().catch(() => {})
-  if (!phone.cutOff()) completeLogin()
+  if (!phone.isCutOff()) completeLogin()
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
   await openFirstScreen().finally(tellOpened)
@@ -152,7 +152,7 @@ async function loadReviewProcess() {
   await code?.getProcessId()
 }
 async function renewUser() {
-  if (phone.cutOff()) return
+  if (phone.isCutOff()) return
   const code = await afterLogin()
   await code?.renewUser()
 }
@@ -210,7 +210,7 @@ function resumed(away?: number) {
   }, 1000)
   // no native screen (navigation, video) lies in front any more
   context.isDaohang = false
-  if (phone.cutOff()) return
+  if (phone.isCutOff()) return
   catchUp()
   // on a weak signal the phone never tells that the network is back. A file that was refused would be sent in vain each
   // time
@@ -260,7 +260,7 @@ function completeLogin() {
 function networkGone() {
   if (isLogin() && !isOffLine()) {
     setTimeout(() => {
-      if (phone.cutOff()) context.confirmPopup?.close()
+      if (phone.isCutOff()) context.confirmPopup?.close()
     }, 10_000)
   }
   showToastTop('网络连接已经断开!')

@@ -173,10 +173,10 @@ export const phone = {
   request: (options: HttpOptions) => CapacitorHttp.request(options),
 
   /** True without any network. (To ask for its kind takes browsers longer.) */
-  cutOff: () => !navigator.onLine,
+  isCutOff: () => !navigator.onLine,
   /** "none", "2g", "3g", "4g" or "wifi", as far as the web view knows. */
   networkType(): string {
-    if (phone.cutOff()) return 'none'
+    if (phone.isCutOff()) return 'none'
     const connection = (navigator as { connection?: { type?: string; effectiveType?: string } }).connection
     if (connection?.type === 'wifi') return 'wifi'
     return connection?.effectiveType?.replace('slow-', '') ?? 'wifi'

@@ -53,7 +53,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   }
   if (province && needsDownload(record)) void findCard().catch(rethrowFault)
 
-  const cutOff = () => offline && phone.cutOff()
+  const isCutOff = () => offline && phone.isCutOff()
   /** True when the server has the record: the user is told that it can no longer be changed. */
   function refusesChange() {
     if (offline || !record.upload_flag) return false
@@ -64,7 +64,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   /** What the library was last searched for. Its further pages go on with that, whatever is being typed. */
   let partName = ''
   const library = pagedList<LibraryPart>(async pageIndex => {
-    if (cutOff()) return { refused: checkNetwork }
+    if (isCutOff()) return { refused: checkNetwork }
     const where =
       province || (offline && isProvincial())
         ? ({ server: 'cloud', url: '/autoflight/app/towerParts/findPartLibrary' } as const)
@@ -113,7 +113,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
 
   /** Reports what the selected photo shows. */
   async function dangerReport() {
-    if (cutOff()) return showToastTop(checkNetwork)
+    if (isCutOff()) return showToastTop(checkNetwork)
     if (!selected.value) return void notice('请选择缺陷图片...')
     const type = await pick('选择上报类型', checkTypeList, ({ text }) => text)
     if (!type) return
@@ -136,7 +136,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     loadDataNew,
     loadMore: () => refusesChange() || library.loadMore(),
     retry() {
-      const hasNoNetwork = cutOff() || (offline && context.internetStatus === false)
+      const hasNoNetwork = isCutOff() || (offline && context.internetStatus === false)
       return hasNoNetwork ? showToastTop(checkNetwork) : library.retry()
     },
     view(id = state.selected) {

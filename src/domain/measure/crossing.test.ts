@@ -51,7 +51,7 @@ test('a height that is no number is not 0: there is no clearance until it is typ
     ['5.6', '6.9'],
   ]) {
     enter(height, crossing, typed)
-    height.left!(crossing)
+    height.onLeave!(crossing)
     expect(heightBetween(crossing)).toBe(clearance)
   }
 })
@@ -66,7 +66,7 @@ test('of two heights that are no number, the second does not count as 0 when the
   ]) {
     const height = rangefinderFields().find(field => field.key === key)!
     enter(height, crossing, typed)
-    height.left!(crossing)
+    height.onLeave!(crossing)
     expect(heightBetween(crossing)).toBe(clearance)
   }
 })

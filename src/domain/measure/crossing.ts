@@ -43,7 +43,7 @@ export interface Crossing
   extends Measurement, Readings, Partial<Circuit>, Partial<Record<Coded | `${Coded}Name`, string>> {
   voltageGradeName?: string
   kywName?: string
-  /** The number of the tower, where another line is crossed. */
+  /** Where another line is crossed: the number of that line's tower. */
   kywGth?: string
   /** The clearance of a stored record, which may come without readings. It counts until the user changes a reading. */
   storedClearance?: string
@@ -53,8 +53,8 @@ export interface Crossing
    */
   refused?: string
   /**
-   * The clearance of stored readings, by theodolite and (`jkjj`) by rangefinder. A form leaves both empty: they only
-   * give its computed fields their keys.
+   * The clearance as a server's record has it, by theodolite and (`jkjj`) by rangefinder. A form has it in
+   * `storedClearance`: there these are only the keys of its computed fields.
    */
   jcDistance?: string
   jkjj?: string
@@ -230,7 +230,7 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
         signed: true,
         clean: signed(clean),
         changed: dropStoredClearance,
-        left: crossing => dropTrailingDots(crossing, theodoliteReadings),
+        onLeave: crossing => dropTrailingDots(crossing, theodoliteReadings),
       },
     ],
   })
@@ -275,10 +275,10 @@ export function rangefinderFields(noNumber?: (key: Height) => void): Field<Cross
       dropRefusal(crossing, key)
     },
     // also runs before a save: a height that was refused is empty by then, so it is not noted or told once more
-    left(crossing) {
+    onLeave(crossing) {
       const text = textOf(crossing[key])
       if (text.trim() && !exact(text)) {
-        // entered by the user, so that his draft keeps it
+        // noted as the user's entry, so that his draft keeps it
         enterInto(crossing, { refused: [...refusedHeights(crossing), key].join(), [key]: '' })
         noNumber?.(key)
       } else {

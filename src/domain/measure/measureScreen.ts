@@ -30,6 +30,6 @@ export interface MeasureScreen<R> {
 export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
   // the keyboard may still be open: its field has not been left
-  for (const field of visible(fields, record)) field.left?.(record)
+  for (const field of visible(fields, record)) field.onLeave?.(record)
   return passes([...gaps(fields, record), ...(more?.(record) ?? [])], refuse)
 }

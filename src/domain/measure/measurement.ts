@@ -93,6 +93,6 @@ export const reading = <R extends object>(
   required: true,
   placeholder: '请输入',
   clean: trimmed(whole, decimals),
-  left: record => dropTrailingDots(record, [field.key]),
+  onLeave: record => dropTrailingDots(record, [field.key]),
   ...field,
 })

@@ -194,15 +194,15 @@ export function photoUnits(
       return
     }
     if (stop.signal.aborted) return
-    const refused = waitingFor(item.opId!).some(entry => entry.reason)
-    if (rules.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
+    const hasReason = waitingFor(item.opId!).some(entry => entry.reason)
+    if (rules.simple && !single && !hasReason) return showToastTop('网络不稳定，上传失败')
     const waitsOnPhone = '网络不稳定，请重新拍照!\n已拍的照片保存在手机上，联网后自动上传'
     await alert('巡视', single ? whyWaiting(item.opId!) : whyWaiting(item.opId!, waitsOnPhone))
   }
   /** Sends the photos that were taken before the check-in. */
   async function uploadPicForBeforeQianDao() {
-    // now that there is a record, `load` hands them over to it; one that was begun earlier may have photos already, and
-    // shows them too
+    // `load` hands them over to the record that exists now. If that was begun earlier, it also shows the photos that
+    // this phone has noted for it
     await load(units.value)
     await send()
   }

@@ -215,6 +215,7 @@ function shiftInto(from: number, to: number, start: number, end: number) {
   const spaceBefore = from - start - 10
   const overhang = to - end + 10
   if (spaceBefore < 0) return spaceBefore
+  // as far as it hangs over the end, but never so far that its start is cut off
   return Math.min(spaceBefore, Math.max(0, overhang))
 }
 
@@ -315,7 +316,7 @@ function newLabelStyle(item: MapItem) {
       font: labelFont,
       offsetY: 26,
       fill: new Fill({ color: item.labelColor ?? '#fff' }),
-      // light letters on imagery and on the plain ground alike
+      // the dark outline keeps light letters readable on imagery and on the plain ground
       stroke: new Stroke({ color: '#14202b', width: 4 }),
       overflow: true,
       // the label of a mark in front keeps its place, and the others give way

@@ -38,7 +38,7 @@ export function personalCenterCtrl() {
   )
 
   async function toDo() {
-    if (!phone.cutOff()) return goto(isProvincial() ? 'backLog' : 'dshwjlistDangerRecord')
+    if (!phone.isCutOff()) return goto(isProvincial() ? 'backLog' : 'dshwjlistDangerRecord')
     await offerOffline('离线模式', '网络已经断开，是否进入离线模式')
   }
   function offline() {

@@ -36,9 +36,9 @@ export function angleField<Name extends string, R extends Angle<Name>>(
 ): Field<R> {
   const [key, ...angle] = partsOf(name) as readonly string[] as [Member<R>, Member<R>, Member<R>]
   const fault = (record: R) => (isUpright(seconds(record, name)) ? '角度应小于90度' : undefined)
-  function left(record: R) {
+  function onLeave(record: R) {
     dropTrailingDots(record, [key, ...angle])
     guard(record)
   }
-  return { key, angle, label, required: true, signed: true, clean: signed(checknum(3)), left, fault }
+  return { key, angle, label, required: true, signed: true, clean: signed(checknum(3)), onLeave, fault }
 }

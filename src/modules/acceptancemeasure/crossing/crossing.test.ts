@@ -113,7 +113,7 @@ test("the rangefinder's choices lead from one to the next, and a second circuit'
 
 test('a rangefinder sends the crossing with its readings; a height that is no number is refused', async () => {
   const form = await overRoad('-')
-  form.field('ddjl').left!(form.ctrl.record)
+  form.field('ddjl').onLeave!(form.ctrl.record)
   expect(question()?.text).toBe('导线对地最近距离为数字')
   expect(form.shows('ddjl')).toEqual([''])
   form.type({ ddjl: '12.5', bkywgd: '5.6', surveywd: '18度', remarks: '风大' })
@@ -158,7 +158,7 @@ test('a rangefinder sends the crossing with its readings; a height that is no nu
 test('a height that is no number does not count as 0 at the save, however often it is tapped', async () => {
   const form = await overRoad('12.5')
   form.type({ bkywgd: '.' })
-  form.field('bkywgd').left!(form.ctrl.record)
+  form.field('bkywgd').onLeave!(form.ctrl.record)
   await tapQuestion('确定')
   for (const _ of [1, 2]) expect(await form.tap()).toBe('无法算出交跨距离，请检查测量数据！')
   const resumed = await openMeasure(() => addJckyRecordCtrl({ type: '5', tower }))

@@ -33,7 +33,7 @@ async function atSpan<R extends object>(form: Form<R>, span = '002 - 003') {
 }
 function sight<R extends object>({ field, ctrl }: Form<R>, name: string, ...parts: string[]) {
   parts.forEach((part, at) => enter(field(`${name}D`), ctrl.record, part, (name + 'DFM'[at]) as Member<R>))
-  field(`${name}D`).left!(ctrl.record)
+  field(`${name}D`).onLeave!(ctrl.record)
 }
 const stored = (guage: string, at: number) => measured(client.world, guage)[at].record as StoredSag
 
@@ -126,7 +126,7 @@ test('a span that falls steeply is sighted below the horizon, key by key', async
   sight(form, 'sag', '', '0', '0')
   for (const [name, degrees] of Object.entries({ verticalAngle: '-2', sag: '-12' })) {
     for (const typed of [degrees.slice(0, 1), degrees.slice(0, 2), degrees]) form.type({ [`${name}D`]: typed })
-    form.field(`${name}D`).left!(form.ctrl.record)
+    form.field(`${name}D`).onLeave!(form.ctrl.record)
   }
   expect(question()).toBeUndefined()
   expect(form.shows('bValue')).toEqual(['71.05431687'])

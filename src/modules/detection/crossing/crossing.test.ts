@@ -187,7 +187,7 @@ describe('a clearance record', () => {
     const form = await openForm(() => modifyJckyTaiZhangRecodeCtrl({ item: 'jk-l-qd-020-1' }))
     form.unlock!()
     form.type({ ddjl: 'abc' })
-    form.field('ddjl').left!(form.record)
+    form.field('ddjl').onLeave!(form.record)
     expect(question()?.text).toBe('导线对地最近距离为数字')
     expect(form.record.ddjl).toBe('')
     expect(form.record.jkjj).toBe('8.4')

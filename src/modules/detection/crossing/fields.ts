@@ -136,7 +136,7 @@ const height = {
     const { jkjj } = clearance(record)
     if (jkjj !== undefined) record.jkjj = jkjj
   },
-  left(record) {
+  onLeave(record) {
     const { jkjj, bad, says } = clearance(record)
     if (bad) {
       record[bad] = ''

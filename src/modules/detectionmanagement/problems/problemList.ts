@@ -11,7 +11,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type AssumedMembers, laterStates } from './assumed'
 
-/** A failed detection, whether it is decided or still waits for that. */
+/** A detection that has not been passed, whether or not it has been decided what becomes of it. */
 export interface Problem extends AssumedMembers {
   id: string
   xmCode: string
@@ -51,7 +51,7 @@ export const olvuDetectionRroblemListCtrl = () =>
   listScreen<Problem>({
     title: '问题库',
     tabs: { items: [{ code: waiting, label: '待处理' }, ...laterStates] },
-    // `sticky`: only the reset lifts a condition, not a field that is emptied by hand
+    // `sticky`: emptying the field by hand leaves its condition in force; only the reset lifts it
     filter: listFilter([
       { key: 'lineName', label: '线路名称', encode: 'uri', sticky: true },
       { key: 'jcxmName', label: '检测项目', encode: 'uri', sticky: true },

@@ -85,7 +85,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await readForCards<Card>(kind.detail, { id })
-    // a signer has no `id`: a signature that is entered again finds his row by his `userId`
+    // a signer has no `id`: when the user's entries are put into a card that was read anew, this finds his row
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
       nameRow(signer, signer.userId)
     return stored
@@ -176,8 +176,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       if (!stored) showToastTop('保存失败!')
       return stored
     }
+    // a new card, and one that is only signed, go out as they are
+    if (!form || !id) return true
     // colleagues may have signed the stored card since: only what was entered here replaces what it has
-    return !form || !id || renew(card(), { load, fields: () => kind.rows, step: 'status' })
+    return renew(card(), { load, fields: () => kind.rows, step: 'status' })
   }
   /** The card on the screen keeps its status until the cloud has taken the new one. */
   function post(status?: string, id = card().id) {
@@ -187,7 +189,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const saveCard = saving(
     {
       name: kind.title,
-      // a card that is begun anew gets another number: only the user knows whether it is the one that got no answer
+      // under the number that was sent it is certainly the same card. Under another it may be that card, begun anew, or
+      // the next one: only the user knows
       mayHoldNext: stored => !item?.id && numberOf(stored) !== numberOf(card()),
       wait: '正在提交,请稍后...',
       prepare: () => renewed(),

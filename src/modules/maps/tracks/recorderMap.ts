@@ -28,7 +28,7 @@ export function recorderMap() {
   function updateMyPosition(position: Position, direction?: string | number) {
     me.show(position, direction)
     const at = point(position.lontitude, position.latitude)
-    if (!at || phone.cutOff()) return
+    if (!at || phone.isCutOff()) return
     const isNear = askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < askAgainAfter
     const isRetryDue = failedAt !== undefined && Date.now() - failedAt >= retryAfter
     if (isNear && !isRetryDue) return

@@ -48,7 +48,7 @@ export async function barePosition({ quiet = false } = {}): Promise<Position> {
 }
 /** The phone's position, with its address where there is signal and the server of addresses runs. */
 export async function addressedPosition() {
-  if (phone.cutOff()) return barePosition()
+  if (phone.isCutOff()) return barePosition()
   try {
     return await getPosition()
   } catch (failure) {

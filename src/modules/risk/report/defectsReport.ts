@@ -23,7 +23,7 @@ import { getDangerCount, ownReports } from './ownReports'
 const hazardLabels = 'DEFECTS_LABEL'
 const defectLabels = 'RECORD_LABEL'
 
-/** The types of a report. A risk has no detailed classification. */
+/** The types of a report. A risk has no label (“详细分类”). */
 export const [risk, hazard, defect] = [0, 1, 2]
 
 /**
@@ -48,6 +48,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   const draft = recordDraft({
     name: `defectsReport_${item?.id ?? ''}`,
     fresh,
+    // `marking`: the user can draw on each photo
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -84,7 +85,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     if (!owners || owners.length !== 1 || id !== draft.form.tower?.id) return
     state.ownerId = owners[0].ownerEmp?.id ?? ''
   }
-  /** Settles when the owner is known. Asks again where the tower was chosen without signal. */
+  /** Waits for the owner, who is asked for as soon as a tower is chosen. If that request has failed, it asks again. */
   let ownerFound = async () => {}
   watch(
     () => draft.form.tower?.id,

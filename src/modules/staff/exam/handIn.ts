@@ -130,7 +130,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     },
     /** Hands in the paper whose time ended without a connection, once there is one again. */
     async handInDue() {
-      if (isDue && !phone.cutOff()) await handIn().catch(() => {})
+      if (isDue && !phone.isCutOff()) await handIn().catch(() => {})
     },
     timeUp() {
       paper.over = true

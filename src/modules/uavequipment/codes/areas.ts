@@ -126,7 +126,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
       key: 'areaName',
       label: '货位名称',
       required: true,
-      async left({ areaName }) {
+      async onLeave({ areaName }) {
         if (areaName && (await checkAreaCode(areaName))) tellCoded()
       },
     },

@@ -265,7 +265,7 @@ const crimps: Answers = {
     const record = {
       ...params,
       id: world.newId(),
-      lineName: params.lineName,
+      lineName: params.lineName, // named for the compiler alone
       userName: call.user?.empName,
       createDate: now(),
       imageList: [crimpPhoto(world, call)],

@@ -73,7 +73,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
   try {
-    answer = (await storedFile(entry)) ?? (await transfer(entry, signal))
+    answer = (await foundOnServer(entry)) ?? (await transfer(entry, signal))
   } catch (failure) {
     const reason = whyNotSent(failure)
     // an ended session or a busy server is a reason too, but says nothing against this file
@@ -87,8 +87,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undo(answer)
     return
   }
-  // a draft that comes back needs the id: with `deletable` to delete the file on the server, with `keep` to know
-  // that the file, which is still on the phone, has been sent
+  // a draft that comes back needs the id: with `deletable` to delete the file on the server, with `keep` to know that
+  // the file, which is still on the phone, has been sent
   if (entry.deletable || entry.keep) noteFile({ file: entry.file, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepNext(entry, answer)
@@ -110,8 +110,8 @@ async function transfer(entry: Outgoing, signal?: AbortSignal) {
     const onProgress = (share: number) => (entry.share = share)
     return await upload({ url, server, file, mime, fields, accepted, onProgress, signal })
   } catch (failure) {
-    // not taken, or broken off on its way: this try has left nothing on the server, but an earlier one may have
-    // after a lost connection or an error of the server's own there is no reason: the file may have arrived
+    // where the file was not taken, or broke off on its way, this try has left nothing on the server; an earlier one
+    // may have. Otherwise all of it had gone up, and it may have arrived
     const wasNotTaken = !!whyNotSent(failure)
     const hasLeftNothing = wasNotTaken || entry.share < 1
     if (hasLeftNothing) void setUnsure(entry, !!wasUnsure)
@@ -136,8 +136,8 @@ export async function takeBack(file: string, undo?: (answer: UploadAnswer) => un
 }
 
 /**
- * Deletes a refused file for good. The form or visit that shows it takes it out. A draft that is opened later finds a
- * note of it: without its entry the file would count there as sent.
+ * Deletes a refused file for good. The form or visit that shows it is told. The deletion is noted for a draft that is
+ * opened later: it takes a file without an entry for one that was sent.
  */
 export async function deleteRefused(entry: Outgoing) {
   // while the user was asked, it may have set out once more, or arrived
@@ -155,7 +155,7 @@ export function onRefusedDeleted(tell: (entry: Outgoing) => void) {
 
 /** A file whose upload got no answer may be on the server all the same. */
 async function undoStored(entry: Outgoing, undo: (answer: UploadAnswer) => unknown) {
-  const stored = await storedFile(entry).catch(() => undefined)
+  const stored = await foundOnServer(entry).catch(() => undefined)
   if (stored) await undo(stored)
 }
 
@@ -163,7 +163,7 @@ async function undoStored(entry: Outgoing, undo: (answer: UploadAnswer) => unkno
  * What the server has of a file whose upload got no answer. Where the server cannot say, the file is sent again: twice
  * is better than never.
  */
-async function storedFile(entry: Outgoing) {
+async function foundOnServer(entry: Outgoing) {
   if (!entry.unsure || !entry.listed || !isMine(entry)) return
   try {
     return await listedFile(entry.listed, entry.file)
@@ -191,6 +191,7 @@ function keepNext({ next, url, server, owner, account: sender }: Outgoing, answe
     return undefined
   }
   const fields = { ...next.fields, [next.idAs]: id }
+  // `accepted` says which answers count: here each that does not refuse in words, also one without an id
   return keepFile({ file: next.file, url: next.url ?? url, server, owner, accepted: 'unrefused', fields }, sender)
 }
 

@@ -53,8 +53,8 @@ export interface Crossing
    */
   refused?: string
   /**
-   * The clearance as a server's record has it, by theodolite and (`jkjj`) by rangefinder. A form has it in
-   * `storedClearance`: there these are only the keys of its computed fields.
+   * The clearance of stored readings, on the server or on the phone: by theodolite, and (`jkjj`) by rangefinder. A form
+   * leaves both empty, and uses them only as the keys of its computed fields; see `storedClearance`.
    */
   jcDistance?: string
   jkjj?: string
@@ -155,7 +155,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     },
     /**
      * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking.
-     * Where there is no rule, or the answer does not say, it passes, and the record is saved as `noRule`.
+     * Where there is no rule it passes, and `judge` returns `noRule`. Where the answer does not say, it passes too, and
+     * `judge` returns nothing, which the caller saves as `noRule`.
      */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],

@@ -141,8 +141,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
         return report()
       }
       if (item) return back()
-      // the next report is at another tower; what else the form has taken over stays. An earlier draft that it goes
-      // on with is left alone
+      // the next report is at another tower; what else the form has taken over stays. An earlier draft that it goes on
+      // with is left alone
       if (!draft.resumed) draft.beginNext({ ...draft.form, tower: undefined })
       await defects()
     },

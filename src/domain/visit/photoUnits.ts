@@ -32,8 +32,8 @@ export interface PhotoParts extends ActionRules {
   /** Some units can be photographed before the check-in. Their photos stay on the phone until the record exists. */
   beforeCheckIn?: boolean
   /**
-   * The user chooses between full size and thumbnails for the checklist camera, and the app's own camera takes single
-   * photos. Without it the phone's plain camera takes them.
+   * For a page on which the user chooses between full size and thumbnails: `rate` is the quality of the checklist
+   * camera, and the app's own camera takes single photos. Without it the phone's plain camera takes them.
    */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
@@ -78,9 +78,9 @@ export function photoUnits(
     for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
   }
   function restore(stored: RecordFile[]) {
-    // photos taken on the way go only into the user's own patrol, and only while it is under way
+    // photos taken before the check-in go only into the user's own patrol, and only until it is finished
     if (!isFinished(item) && !isColleagues(item)) handOver()
-    // waiting photos are noted anew: the check-out deletes the visit's notes, and a full phone could not write them
+    // notes again which unit each waiting photo shows: the check-out deletes these notes, and a full phone has none
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -186,6 +186,7 @@ export function photoUnits(
       ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: true }),
       () => stop.abort(),
     )
+    // a `simple` page says less: nothing of a single photo that has arrived, and only a toast when several have failed
     if (!left) {
       // on a full phone `handOver` has left the early photos in their store: the next visit would send them again
       if (early.units().length) early.forget()

@@ -92,7 +92,7 @@ export function draw(
   /** True while the client itself moves the map. True at first, because the first drawing ends in a `moveend` too. */
   let isOwnMove = true
   let lastOrder = 0
-  /** Spares the library an event for each item: the layer is drawn anew when all are in it. */
+  /** Spares the library an event for each change: the layer is drawn anew after all of them. */
   const silently = true
   const position = () => positionKey(view.getCenter()!, view.getZoom()!)
   let lastPosition = position()

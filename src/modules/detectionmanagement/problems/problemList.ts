@@ -11,7 +11,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type AssumedMembers, laterStates } from './assumed'
 
-/** A detection that has not been passed, whether or not it has been decided what becomes of it. */
+/** A detection that the equipment has not passed, whether it still waits for a decision or has had one. */
 export interface Problem extends AssumedMembers {
   id: string
   xmCode: string

@@ -78,8 +78,8 @@ export function ganTaXinZenCtrl() {
     notForNext: ['fixes', 'lineName'],
   })
   // the fixes of an earlier draft belong to the tower whose number stands in the draft. Without a number nobody knows
-  // which tower that was, and another number or line means another tower: then the fixes go. They stay where the line had
-  // not been named yet
+  // which tower that was, and another number or line means another tower: then the fixes go. They stay where the line
+  // had not been named yet
   if (draft.resumed) {
     const forgetFixes = () => void (draft.form.fixes = [])
     if (!draft.form.towerNo) forgetFixes()

@@ -85,7 +85,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   let storedPictures: string[] = []
   async function storedCard(id?: string) {
     const stored = await readForCards<Card>(kind.detail, { id })
-    // a signer has no `id`: when the user's entries are put into a card that was read anew, this finds his row
+    // a signer has no `id`: by his `userId` a signature finds its row again when the card is read anew
     for (const signer of [...asList(stored?.trainingUserList), ...asList(stored?.safetyUserList)])
       nameRow(signer, signer.userId)
     return stored
@@ -113,7 +113,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       attempts: memory?.attempts,
     }),
     takeUp({ step: signedAt, own, entries, attempts }) {
-      // a signature counts for its own step only
+      // the card has reached another step since: what was signed or entered for the former one no longer counts
       if (signedAt !== stageOf(card())) return
       Object.assign(card(), own)
       enterAgain(card(), entries)
@@ -169,7 +169,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (image) enterInto(card(), { [key]: image, ...also?.(image) })
   }
 
-  /** Right before a save. False when the card must not be sent, which the user has been told. */
+  /**
+   * Right before a save: reads a stored card again, and puts what was entered here over it. False when the card must
+   * not be sent, which the user has been told.
+   */
   async function renewed(id = card().id) {
     async function load() {
       const stored = await storedCard(id)
@@ -189,8 +192,8 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const saveCard = saving(
     {
       name: kind.title,
-      // under the number that was sent it is certainly the same card. Under another it may be that card, begun anew, or
-      // the next one: only the user knows
+      // a stored card, or one that still has the number that was sent, is certainly the same. Under another number the
+      // user may be filling in that card once more, or writing the next one: only he knows
       mayHoldNext: stored => !item?.id && numberOf(stored) !== numberOf(card()),
       wait: '正在提交,请稍后...',
       prepare: () => renewed(),
@@ -206,7 +209,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
               const isOwn = hasOwnSignature(card(), storedPictures, stored)
               return stored && { record: stored, at: stageOf(stored), by: isOwn ? context.user.id : undefined }
             },
-            leave: () => returnTo(kind.list), // where a colleague has taken the step
+            leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
           })
         : byId(
             (sent: Card) => cardsNumberedAs(kind.list, sent),

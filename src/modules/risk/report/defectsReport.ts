@@ -23,7 +23,7 @@ import { getDangerCount, ownReports } from './ownReports'
 const hazardLabels = 'DEFECTS_LABEL'
 const defectLabels = 'RECORD_LABEL'
 
-/** The types of a report. A risk has no label (“详细分类”). */
+/** The types of a report. A risk has no label ("详细分类"). */
 export const [risk, hazard, defect] = [0, 1, 2]
 
 /**
@@ -44,11 +44,12 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     entity: {} as Classification,
     recordRemarks: '',
   })
+  /** The lines at the foot of each photo. */
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft({
     name: `defectsReport_${item?.id ?? ''}`,
     fresh,
-    // `marking`: the user can draw on each photo
+    // `marking`: offers to draw on each photo that the user takes
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -131,7 +132,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     arrived(towerId) {
       // screens that show this tower ask for its problems again
       reported.tell(towerId)
-      // the server's to-do list gets the risk: type 1, danger type 3
+      // the server's to-do list counts each of these reports as a risk: type 1, danger type 3
       void updateBackLog(1, towerId, 3)
     },
   })
@@ -149,7 +150,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     chain,
     userChooses,
     changeDangerType: (type: number) => enterInto(draft.form, { dangerRecordType: type, label: undefined }),
-    /** The labels that fit the type, to be tapped in place of typing; as long as none is chosen, all. */
+    /** Words to tap in place of typing: the labels that fit the type, or all while no type is chosen. */
     labels: () => [
       ...([undefined, hazard].includes(draft.form.dangerRecordType) ? state.yhmsList : []),
       ...([undefined, defect].includes(draft.form.dangerRecordType) ? state.qxmsList : []),

@@ -198,6 +198,7 @@ const scribblings: Answers = {
       const own = files.filter(file => file.opid === note.ssjId)
       files.push(...own.map(file => ({ ...file, id: world.newId(), opid: opId })))
     }
+    // `noteShown` lists the files under `ssjId`: here those of the report
     return yes({ ...noteShown(world, { ...note, ssjId: opId }), basCTower: world.tower(note.towerId) })
   },
 }

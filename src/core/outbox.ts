@@ -136,8 +136,8 @@ export async function takeBack(file: string, undo?: (answer: UploadAnswer) => un
 }
 
 /**
- * Deletes a refused file for good. The form or visit that shows it is told. The deletion is noted for a draft that is
- * opened later: it takes a file without an entry for one that was sent.
+ * Deletes a refused file for good. The form or visit that shows it takes it out. A draft that is opened later finds a
+ * note of the deletion: otherwise it would think that the file, which has no entry any more, had been sent.
  */
 export async function deleteRefused(entry: Outgoing) {
   // while the user was asked, it may have set out once more, or arrived
@@ -229,8 +229,8 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const sender = account()
   const waiting = () =>
     [...allEntries.values()].filter(entry => entry.account === sender && (!owner || entry.owner === owner))
-  // a file that went ahead of its record and got no answer: only that record can tell whether it has arrived, so a run
-  // for all leaves it out
+  // a file that went ahead of its record and got no answer: only that record can tell whether the file has arrived. A
+  // run for all files leaves it out
   const waitsForRecord = (entry: Outgoing) => !owner && !!entry.ahead && !!entry.unsure
   const isDue = (entry: Outgoing) => !waitsForRecord(entry) && (how.only?.(entry) ?? true)
   await inTurn(async () => {

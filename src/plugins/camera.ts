@@ -89,8 +89,9 @@ async function picture(options: CameraOptions, mark?: Watermark): Promise<string
   return typeof answer === 'string' && answer && !/^error$/i.test(answer) ? answer : undefined
 }
 /**
- * A picture from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise. This gallery answers nothing
- * when the user closes it, and does not fail as a camera does: each failure is a real one, and the caller tells it.
+ * A picture from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise. When the user closes this
+ * gallery it answers nothing, where a camera answers with a failure. So each failure here is a real one: it is thrown,
+ * and the caller tells the user.
  */
 export async function pickPicture(options: Partial<CameraOptions> = {}): Promise<string | undefined> {
   return picture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })

@@ -154,9 +154,9 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
       if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
     /**
-     * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking.
-     * Where there is no rule it passes, and `judge` returns `noRule`. Where the answer does not say, it passes too, and
-     * `judge` returns nothing, which the caller saves as `noRule`.
+     * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking. Any
+     * answer passes it: where there is no rule `judge` returns `noRule`, and where the answer does not say it returns
+     * nothing, which the caller saves as `noRule` too.
      */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],

@@ -61,7 +61,7 @@ export function photoUnits(
 
   /** What the phone remembers of the visit: no server says which unit a photo shows. */
   const kept = () => keptVisit(item.opId!)
-  /** Photos of the record that were not taken on this phone, and so belong to no unit here. */
+  /** Photos of the record that this phone can put to no unit: taken on another one, or its notes are gone. */
   const others = ref<RecordFile[]>([])
 
   /** Shows these units with their photos; `stored` are the photos that the server has of the record. */
@@ -80,7 +80,8 @@ export function photoUnits(
   function restore(stored: RecordFile[]) {
     // photos taken before the check-in go only into the user's own patrol, and only until it is finished
     if (!isFinished(item) && !isColleagues(item)) handOver()
-    // notes again which unit each waiting photo shows: the check-out deletes these notes, and a full phone has none
+    // notes again which unit each waiting photo shows: the check-out deletes these notes, and a phone that was full
+    // could not write them
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -142,7 +143,6 @@ export function photoUnits(
     const mark = watermark(...bottom(unit))
     const file = await withCamera(() => (rules.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
     if (!file) return
-    item.pztype = unit.value
     // a check-in may have come through while the camera was open, and replaced the units
     add(unitOf(unit.value) ?? unit, file)
     // written down before anything is awaited: a check-in that comes through from here on finds the photo, and sends it
@@ -157,7 +157,8 @@ export function photoUnits(
   /** Hands a photo to the outbox, and notes which unit it shows. */
   function write(unit: Pick<PhotoUnit, 'value' | 'label'>, file: string, more: Params = {}) {
     const fields = { towerId: item.id, ...more, ...(rules.named && { filedesc: unit.label }) }
-    kept().notePhoto(photoIn(keepFile(unitPhoto(item, unit.value, file, fields))))
+    const entry = keepFile(unitPhoto(item, unit.value, file, fields))
+    kept().notePhoto(photoIn(entry))
   }
   /** Puts the photos that were taken before the check-in into the record that exists now. */
   function handOver() {
@@ -187,6 +188,7 @@ export function photoUnits(
       () => stop.abort(),
     )
     // a `simple` page says less: nothing of a single photo that has arrived, and only a toast when several have failed
+    // without a reason of their own
     if (!left) {
       // on a full phone `handOver` has left the early photos in their store: the next visit would send them again
       if (early.units().length) early.forget()

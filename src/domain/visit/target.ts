@@ -55,8 +55,6 @@ export interface CheckInTarget extends Tower, SignInMemory {
   opusername?: string
   /** 1 once a report has been opened from the patrol. */
   isXunShiFlag?: number
-  /** The unit that was photographed last. */
-  pztype?: string
   scribblings?: PendingNote[]
 }
 

@@ -114,10 +114,10 @@ export function recordDraft<F extends object>(options: Options<F>) {
   /** Settles when all of a kept draft is shown. */
   let shown = Promise.resolve()
   /**
-   * A save got no answer, and since then the draft has come back, or a new day has begun. What the form had looked up
-   * is looked up anew only when the record turns out not to have arrived.
+   * A save got no answer, and since then the draft has come back, or a new day has begun. The form stays as it was, and
+   * is brought up to date only when the record turns out not to have arrived.
    */
-  let isAsSent = false
+  let awaitsUpdate = false
   /** The form has been closed. `open` then does nothing: another form may have the draft open. */
   let isClosed = false
   onScopeDispose(() => (isClosed = true), true)
@@ -127,7 +127,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
   /** Begins an empty record; `takenOver` is what it has in common with the one before. */
   function begin(takenOver?: Partial<F>) {
     awaitsFilesOf = ''
-    isAsSent = false
+    awaitsUpdate = false
     const unused = { attempts: [], filed: false, resumed: false, day: '', photosGone: false }
     Object.assign(draft, { id: utils.getUUID(), ...unused })
     filler.fillAnew([], takenOver)
@@ -135,7 +135,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
   /** Goes on with the draft of that name. Where there is none it begins one, with `takenOver` from the one before. */
   function open(draftName: string, takenOver?: Partial<F>) {
     if (isClosed) return
-    // what was just entered under the former name: the watcher that calls `keep` would come too late
+    // writes down what was just entered, under the former name: the watcher would call `keep` only after the name has
+    // changed
     keep()
     name = draftName
     photos.clear()
@@ -151,11 +152,11 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }
   function resume(kept: KeptDraft) {
     const { id, day, attempts, entries } = kept
-    isAsSent = attempts.length > 0
+    awaitsUpdate = attempts.length > 0
     Object.assign(draft, { id, day, attempts, resumed: true })
     const isExpired = hasExpired()
     draft.photosGone = isExpired && kept.photos.length > 0
-    if (isAsSent && kept.form) filler.show(kept.form as F, entries)
+    if (awaitsUpdate && kept.form) filler.show(kept.form as F, entries)
     else filler.fillAnew(isExpired ? without(today!, entries) : entries)
     shown = showFiles(kept)
       .then(() => (isExpired ? photos.discard() : undefined))
@@ -164,7 +165,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
   /**
    * Whether the entries of `today` have to go. Those that were sent stay until it is known whether they have arrived.
    */
-  const hasExpired = () => !!today && draft.resumed && draft.day !== getNowDate() && !isAsSent
+  const hasExpired = () => !!today && draft.resumed && draft.day !== getNowDate() && !awaitsUpdate
   async function showFiles(kept: KeptDraft) {
     awaitsFilesOf = kept.id
     // another record may be open when they have been looked up
@@ -174,12 +175,12 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }
   if (options.name) open(options.name)
 
-  /** A form that was left open overnight holds a draft of the day before. */
+  /** A new day has begun while the form was open: its draft is now one of the day before. */
   function becomePast() {
     const { id, day } = locals.getObject(keyOf(name!))
     // nothing has been begun, or the user has gone on after midnight
     if (id !== draft.id || day === getNowDate()) return
-    isAsSent ||= isInDoubt()
+    awaitsUpdate ||= isInDoubt()
     Object.assign(draft, { day, resumed: true })
     if (!hasExpired()) return
     const formOfToday = fresh()
@@ -225,8 +226,8 @@ export function recordDraft<F extends object>(options: Options<F>) {
    * first.
    */
   async function bringUpToDate() {
-    if (!isAsSent) return true
-    isAsSent = false
+    if (!awaitsUpdate) return true
+    awaitsUpdate = false
     const sentForm = JSON.stringify(draft.form)
     const isExpired = hasExpired()
     if (isExpired) {
@@ -313,7 +314,7 @@ export function recordDraft<F extends object>(options: Options<F>) {
           const filesOfSent = earlier.flatMap(attempt => attempt.files ?? [])
           // the files that were sent with the record stay with it, the others belong to the next one
           keepUntilWritten(name!, { filedAs: id, ...files.leave(filesOfSent, id) })
-          isAsSent = false
+          awaitsUpdate = false
           const sent = earlier.at(-1)?.content?.entries ?? []
           const ofSentRecord = notForNext.filter(member => sameEntry(member, sent, filler.entries()))
           filler.fillAnew(without([...ofSentRecord, ...madeByForm], filler.entries()))

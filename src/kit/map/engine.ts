@@ -187,12 +187,12 @@ export function draw(
     watch(
       () => map.covered,
       () => {
-        // the map stays where it is, but the center is that of the part that the panels leave free, and so has changed
+        // the map itself stays where it is, but `center` is the middle of its free part, and that is now another point
         view.padding = padding()
         map.center = degrees(view.getCenter()!)
         lastPosition = position()
       },
-      // at once, so that a `moveTo` in the next line already aims at the new middle
+      // at once: whoever covers the map and then calls `moveTo` already aims at the new middle
       { flush: 'sync' },
     ),
   ]

@@ -101,6 +101,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   })
   guardUnsaved(card, state)
   const memory = item?.id ? undefined : memoryOfPaper(kind.save)
+  // what was signed and entered survives the end of the app, until the card is saved or left
   keepUntilLeft({
     // the first list of rows tells the kinds of card apart
     name: [form ? 'form' : 'detail', kind.rows[0].key, item?.id].join('_'),
@@ -112,9 +113,9 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
       entries: entriesOf(card()),
       attempts: memory?.attempts,
     }),
-    takeUp({ step: signedAt, own, entries, attempts }) {
+    takeUp({ step, own, entries, attempts }) {
       // the card has reached another step since: what was signed or entered for the former one no longer counts
-      if (signedAt !== stageOf(card())) return
+      if (step !== stageOf(card())) return
       Object.assign(card(), own)
       enterAgain(card(), entries)
       memory?.bringBack(attempts)
@@ -192,12 +193,12 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const saveCard = saving(
     {
       name: kind.title,
-      // a stored card, or one that still has the number that was sent, is certainly the same. Under another number the
-      // user may be filling in that card once more, or writing the next one: only he knows
+      // a card that was opened from the list, or that still has the number that was sent, is certainly the one that has
+      // arrived. Under another number the user may be filling in that card once more, or writing the next one
       mayHoldNext: stored => !item?.id && numberOf(stored) !== numberOf(card()),
       wait: '正在提交,请稍后...',
       prepare: () => renewed(),
-      // `remembered` is not sent: the look-up compares it with the cloud's cards
+      // `remembered` is not posted: it is kept with the attempt, and a new card is looked up by its number
       send: (status: string | undefined, _remembered: Card) => post(status),
       // of a stored card: has its step been taken? Of a new one: has the cloud a card with its number?
       lookUp: item?.id
@@ -212,7 +213,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
             leave: () => returnTo(kind.list), // when somebody else has taken the step, or nobody knows who
           })
         : byId(
-            (sent: Card) => cardsNumberedAs(kind.list, sent),
+            (remembered: Card) => cardsNumberedAs(kind.list, remembered),
             (_status: string | undefined, remembered: Card) => remembered,
           ),
       change: async ({ id }: Card, status) => (await renewed(id)) && post(status, id),

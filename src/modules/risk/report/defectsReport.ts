@@ -44,7 +44,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     entity: {} as Classification,
     recordRemarks: '',
   })
-  /** The lines at the foot of each photo. */
+  /** The lines at the foot of each photo from the camera. */
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft({
     name: `defectsReport_${item?.id ?? ''}`,
@@ -87,10 +87,10 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     state.ownerId = owners[0].ownerEmp?.id ?? ''
   }
   /** Waits for the owner, who is asked for as soon as a tower is chosen. If that request has failed, it asks again. */
-  let ownerFound = async () => {}
+  let waitForOwner = async () => {}
   watch(
     () => draft.form.tower?.id,
-    () => (ownerFound = askedAhead(findOwner)),
+    () => (waitForOwner = askedAhead(findOwner)),
     { immediate: true },
   )
 
@@ -123,7 +123,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     wait: '风险提交中...',
     async send() {
       // where the server fails over the owner, the record goes out without one
-      await ownerFound().catch(() => {})
+      await waitForOwner().catch(() => {})
       return sendReport('/user/addDangerous', record())
     },
     lookUp: reportById(() => draft.id),
@@ -132,7 +132,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     arrived(towerId) {
       // screens that show this tower ask for its problems again
       reported.tell(towerId)
-      // the server's to-do list counts each of these reports as a risk: type 1, danger type 3
+      // the to-do list has numbers of its own, and counts each of these reports as a risk: type 1, danger type 3
       void updateBackLog(1, towerId, 3)
     },
   })

@@ -68,6 +68,7 @@ test('chooses a deployment, logs in and prepares the session', async () => {
 
 test.each([
   ['no deployment', { empName: 'liwei', password: '1' }, '', '请先选择地市!'],
+  ['the empty choice of the list', { empName: 'liwei', password: '1' }, '选择地市', '请先选择地市!'],
   ['no name', { empName: '  ', password: '1' }, '泉城供电公司', '手机号码或密码不能为空!'],
   ['no password', { empName: 'liwei', password: '' }, '泉城供电公司', '手机号码或密码不能为空!'],
 ])('with %s nothing is sent and the form stays', async (_case, form, city, text) => {

@@ -10,6 +10,9 @@ import { locals } from './locals'
 import { goto, later } from './screens'
 import { acceptLogin } from './session'
 
+/** A list of deployments may begin with this title: whoever takes that entry has chosen none. */
+const none = '选择地市'
+
 export function loginCtrl() {
   const form = reactive({ empName: '', password: '' })
   const visible = ref(false)
@@ -31,7 +34,7 @@ export function loginCtrl() {
   }
   /** From here on requests go to the chosen deployment. False when none is chosen. */
   function useDeployment() {
-    if (!context.city) {
+    if (!context.city || context.city === none) {
       void alert('切换地市', '请先选择地市!')
       return false
     }

@@ -143,6 +143,7 @@ export function photoUnits(
     const mark = watermark(...bottom(unit))
     const file = await withCamera(() => (rules.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
     if (!file) return
+    item.pztype = unit.value
     // a check-in may have come through while the camera was open, and replaced the units
     add(unitOf(unit.value) ?? unit, file)
     // written down before anything is awaited: a check-in that comes through from here on finds the photo, and sends it

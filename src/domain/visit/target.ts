@@ -55,6 +55,8 @@ export interface CheckInTarget extends Tower, SignInMemory {
   opusername?: string
   /** 1 once a report has been opened from the patrol. */
   isXunShiFlag?: number
+  /** The unit of the last single photo: it stands in the record for whoever is given that. No screen here reads it. */
+  pztype?: string
   scribblings?: PendingNote[]
 }
 

@@ -12,7 +12,7 @@ import { dropStrayTaps } from './core/strayTaps'
 import { unexpected } from './core/unexpected'
 import LoginPage from './core/login.vue'
 
-// the first screen of most days is there at once; all others load when they are opened
+// the login comes with the client's first file; all other screens load when they are opened
 const screens = { login: screen(() => ({ default: LoginPage }), {}, { root: true, open: true }) }
 type Table = typeof screens
 declare module '@/core/screens' {
@@ -37,7 +37,7 @@ addEventListener('unhandledrejection', event => {
   event.preventDefault()
   unexpected(event.reason)
 })
-// the first screen is known before the page is drawn for the first time
+// started before the page is drawn: where nobody is logged in, the login is the first thing to be seen
 void start(restored).finally(keepFiles)
 app.mount('#app')
 void drawn().then(() => {

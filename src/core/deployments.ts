@@ -70,7 +70,7 @@ export function saveProgram(program: Program) {
   if (isOther) {
     // the next session's token is not meant for the cloud of the last deployment
     locals.empty('kvd_cloud_overhaul_url')
-    // nor do drones report to its server: the parameters name the addresses, and are downloaded anew
+    // the drones' parameters name its servers too: they are downloaded anew
     locals.empty('machineParams_uav')
     // the login asks for the patrol model: where that gets no answer, the one of the last deployment must not stay
     locals.empty('XUNSHI_MODEL_ALL')

@@ -3,8 +3,8 @@ import { context } from './context'
 import { alert, showToastTop } from './feedback'
 import { http } from './http'
 import { locals } from './locals'
-import { getUserLoginTime, login, loginTail } from './session'
-import { askUserRecord, getHotAppversion } from './version'
+import { getUserLoginTime, loginTail } from './session'
+import { askUserRecord, getHotAppversion, takeOver } from './version'
 
 declare module './context' {
   interface Context {
@@ -53,7 +53,7 @@ async function faceRecognition() {
     if (seen?.status !== 'ok') return await alert(title, '人脸识别未通过，请重试!')
     const user = await askUserRecord((await getHotAppversion())?.release)
     if (!user) return await alert(title, '未能更新登录信息，请稍后重试!')
-    if (login(user, '1')) await loginTail('face')
+    if (takeOver(user, '1')) await loginTail('face')
   } finally {
     context.faceCheckStatus = ''
   }

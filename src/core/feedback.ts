@@ -274,8 +274,10 @@ export const holdTaps = <T>(text: string, work: () => Promise<T>) =>
     return work()
   })
 
-/** The same for a short request that a tap has to wait for. */
-export const loading = <T>(work: () => Promise<T>) => busy('加载中...', 15_000, work)
+/** Covers the screen for a short request that a tap has to wait for. */
+export const loading = <T>(work: () => Promise<T>) =>
+  // without the progress that `busy` gives: a function with an optional parameter would take it for that parameter
+  busy('加载中...', 15_000, () => work())
 
 /** Ignores a second call while the first still runs, so that a double tap sends once. */
 export function once<A extends unknown[], R>(work: (...args: A) => Promise<R>) {

@@ -201,6 +201,22 @@ test('one that is deleted while it goes up is deleted on the server too', async 
   expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
+test('one that is deleted while it goes up is deleted on the server also when its answer gets lost', async () => {
+  signIn()
+  let breakOff = () => {}
+  answer(upload, async () => (await new Promise<void>(resolve => (breakOff = resolve)), new Reply(-1)))
+  answer('GET /photos', () => ({ status: '0', t: { photos: [{ id: 'pic-1', path: '2026/a.jpg' }] } }))
+  const { file, ...rest } = photo('a.jpg')
+  const sending = sendFile({ file, ...rest, listed: { method: 'get', url: '/photos' } })
+  await settled()
+  const undo = vi.fn()
+  await takeBack(file, undo)
+  breakOff()
+  await expect(sending).rejects.toThrow()
+  await settled()
+  expect(undo).toHaveBeenCalledWith(expect.objectContaining({ id: 'pic-1' }))
+})
+
 test('a photo waits while another run sends the first one of its tower, and goes to the same record', async () => {
   signIn()
   let arrive = () => {}

@@ -69,7 +69,7 @@ const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
   // another page has sent it, or the user has deleted it
-  if (!allEntries.has(entry.id)) return
+  if (!allEntries.has(entry.id)) return undoUnanswered(entry)
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
   try {
@@ -79,6 +79,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     // an ended session or a busy server is a reason too, but says nothing against this file
     const refused = !!reason && !stopsAll(failure)
     Object.assign(entry, { state: 'failed', share: 0, reason, refused })
+    undoUnanswered(entry)
     throw failure
   }
   const undo = takenBack.get(entry.id)
@@ -153,6 +154,12 @@ export function onRefusedDeleted(tell: (entry: Outgoing) => void) {
   return () => void deletionListeners.delete(tell)
 }
 
+/** Deletes a file on the server that the user has deleted on its way, and whose upload got no answer. */
+function undoUnanswered(entry: Outgoing) {
+  const undo = takenBack.get(entry.id)
+  takenBack.delete(entry.id)
+  if (undo) void undoStored(entry, undo)
+}
 /** A file whose upload got no answer may be on the server all the same. */
 async function undoStored(entry: Outgoing, undo: (answer: UploadAnswer) => unknown) {
   const stored = await foundOnServer(entry).catch(() => undefined)

@@ -27,7 +27,9 @@ export const outbox = {
   },
 }
 export const waitingFor = (owner: string) => outbox.entries.filter(entry => entry.owner === owner)
-export const entryOf = (file: string) => outbox.entries.find(entry => entry.file === file)
+/** The entry of a file. The photo of a flight may wait for several records: `owner` says which of them is meant. */
+export const entryOf = (file: string, owner?: string) =>
+  outbox.entries.find(entry => entry.file === file && (!owner || entry.owner === owner))
 
 /** The ids of the entries that this page has made, changed or removed, and not written into the store yet. */
 const unwritten = new Set<string>()
@@ -121,11 +123,15 @@ const newId = () => `${Date.now()}-${String(++count).padStart(6, '0')}-${page}`
 export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   const known = waitingFor(what.owner).find(entry => entry.file === what.file)
   if (known) {
-    const { recordIn = '', fields } = known
+    const { recordIn, fields } = known
     const mayHaveArrived = known.state === 'sending' || known.unsure
-    // the user may have corrected the record since: a photo of tower 003 now belongs to 012. Of the old fields only the
-    // id of the record that the server has opened is kept, in the field that `recordIn` names
-    if (!mayHaveArrived) known.fields = { ...what.fields, ...(fields[recordIn] && { [recordIn]: fields[recordIn] }) }
+    if (!mayHaveArrived) {
+      // the user may have corrected the record since: a photo of tower 003 now belongs to 012. Of the old fields only
+      // the id of the record that the server has opened is kept, in the field that `recordIn` names
+      const corrected = { ...what.fields }
+      if (recordIn && fields[recordIn]) corrected[recordIn] = fields[recordIn]
+      known.fields = corrected
+    }
     // `ahead` ends when the record has arrived and its files are handed over again without it; it is never set again
     if (known.ahead) known.ahead = what.ahead
     void writeEntry(known)
@@ -141,11 +147,11 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
   return entry
 }
 
-/** Takes a file out of the outbox without deleting it; false when it may have reached the server already. */
-export function letGo(file: string) {
-  const entry = entryOf(file)
-  if (entry && (entry.state === 'sending' || entry.unsure)) return false
-  if (entry) void forget(entry)
+/** Removes an entry, if there is one, and leaves its file; false when that may have reached the server already. */
+export function letGo(entry?: Outgoing) {
+  if (!entry) return true
+  if (entry.state === 'sending' || entry.unsure) return false
+  void forget(entry)
   return true
 }
 

@@ -2,22 +2,22 @@ import { refresh, writeOutbox } from './outboxEntries'
 import { outboxStore } from './outboxStore'
 
 /**
- * This page's turn to send. `held` settles when the turn has come, with the function that ends it; `users` are the files
- * on their way.
+ * This page's turn to send. `held` settles when the turn has come, with the function that ends it; `runs` counts the
+ * calls of `inTurn` that are still at work.
  */
-let turn: { held: Promise<() => void>; users: number } | undefined
+let turn: { held: Promise<() => void>; runs: number } | undefined
 
 /** One page of the client sends at a time; it keeps its turn for as long as any of its files is on its way. */
 export async function inTurn(work: () => Promise<void>, signal?: AbortSignal) {
-  turn ??= { held: takeTurn(), users: 0 }
+  turn ??= { held: takeTurn(), runs: 0 }
   const ownTurn = turn
-  ownTurn.users++
+  ownTurn.runs++
   try {
     await Promise.race([ownTurn.held, aborted(signal)])
     await work()
   } finally {
-    ownTurn.users--
-    if (!ownTurn.users) {
+    ownTurn.runs--
+    if (!ownTurn.runs) {
       if (turn === ownTurn) turn = undefined
       void endTurn(ownTurn.held)
     }

@@ -56,9 +56,10 @@ async function failWith(reason: string, quiet = false): Promise<never> {
 
 /**
  * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
- * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. So does what a screen
- * renews when he comes back to the app. A `rough` position will do for a list that is only sorted by it; nobody is
- * checked in by one. The place of a tower is measured `exact`: a fix that may lie at the next one waits for a better.
+ * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. So does what a
+ * screen renews when he comes back to the app. A `rough` position will do for a list that is only sorted by it; nobody
+ * is checked in by one. Where a tower's own place is measured, `exact` waits some seconds for a better fix than one
+ * that may lie at the next tower.
  */
 export async function getPosition({
   quiet = resumes.isTelling(),

@@ -327,15 +327,15 @@ export function onNewDay(tell: () => void) {
 const longAway = 10 * 60_000
 /**
  * Runs when the user comes back to the app after a while, but on the same day: colleagues may have dealt with what this
- * screen shows. It does not while something is open above the screen that is about it, or while the rows are `inUse`.
+ * screen shows. It does not while a question, a sheet or a popup is open, or while the rows are `inUse`.
  */
 export function onLongAway(renew: () => unknown, inUse = () => false) {
   const isNewDay = newDays()
   onShown(isNewDay)
   const isShown = whetherShown()
   onResumed(async (away = 0) => {
-    const { questions, sheets, popups } = feedback
-    if (isNewDay() || away < longAway || questions.length || sheets.length || popups.length || inUse()) return
+    const isCovered = [feedback.questions, feedback.sheets, feedback.popups].some(list => list.length)
+    if (isNewDay() || away < longAway || isCovered || inUse()) return
     await renew()
     // on a weak signal the user may have gone on to another screen, where nothing has moved
     if (isShown()) noteSurprise()

@@ -94,12 +94,15 @@ test('a face login is asked for again after a day, not a moment earlier', async 
 
   answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g-7' }))
   client.script['15'] = () => '{"status":"ok"}'
+  // the server leaves out what has not changed
+  answer('GET /sys/updateUser', () => ({ status: '0', t: { id: person.id } }))
   await vi.advanceTimersByTimeAsync(2000)
   expect(client.native[0][2]).toEqual([15, '7', 'QAV_liwei', 'g-7', '', ''])
   expect({ loginTime: context.user.loginTime, screen: shownScreen()?.name }).toEqual({
     loginTime: Date.now(),
     screen: 'index',
   })
+  expect(isLogin()).toBe(true)
   faceCheck()
   expect(context.faceCheckStatus).toBe('')
 })

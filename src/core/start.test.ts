@@ -306,13 +306,13 @@ test('the daily check of the face waits until a home is in front, and does not o
   expect(context.faceCheckStatus).toBe('1')
 })
 
-test('an account bound to another phone is logged out with the reason', async () => {
+test('a user whose phone is bound to somebody else is logged out with the reason', async () => {
   await restart()
-  answer('GET /sys/checkImei', () => ({ status: 1, flag: '该账号已绑定其他手机' }))
+  answer('GET /sys/checkImei', () => ({ status: 1, flag: '该手机已绑定其他用户' }))
   events.resume()
   await vi.advanceTimersByTimeAsync(1000)
   await settled()
-  expect(question()).toMatchObject({ title: '用户绑定', text: '该账号已绑定其他手机' })
+  expect(question()).toMatchObject({ title: '用户绑定', text: '该手机已绑定其他用户' })
   expect({ loggedIn: isLogin(), screen: shownScreen()?.name }).toEqual({ loggedIn: false, screen: 'login' })
 })
 

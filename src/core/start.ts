@@ -224,15 +224,15 @@ function resumed(away?: number) {
   })
 }
 
-/** Logs out a user whose account has been bound to another phone in the meantime. */
+/** Logs out a user whose phone has been bound to somebody else in the meantime. */
 async function checkDevice() {
   const params = { id: context.user.id, imei: await phone.deviceId() }
   // this runs after each photo too: without signal each would bring a message
   const answer = await http({ method: 'get', url: '/sys/checkImei', params, quiet: worksOffline() })
-  const isBoundElsewhere = ok(answer, '1')
-  if (!isBoundElsewhere) return
+  const isBoundToOther = ok(answer, '1')
+  if (!isBoundToOther) return
   void exitLogin()
-  await alert('用户绑定', answer.flag ?? '')
+  await alert('用户绑定', answer.flag || '该手机已绑定其他用户，请联系管理员!')
 }
 
 function networkBack() {

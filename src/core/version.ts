@@ -165,7 +165,7 @@ export async function askUserRecord(hotRelease?: string, quiet = false) {
   return ok(answer, '0') && answer.t?.id ? answer.t : undefined
 }
 /** What the server's answer leaves out stays as it was: without his name the user would be logged out. */
-const takeOver = (record: User) => login({ ...context.user, ...record })
+export const takeOver = (record: User, loginType?: string) => login({ ...context.user, ...record }, loginType)
 /** Takes over the user's record as the server has it now. Asks for it only when the hot update's release is known. */
 export async function updateUserAppVersion() {
   const hot = await getHotAppversion()

@@ -8,8 +8,8 @@ import { notLoaded, PhoneFault } from './phone'
  */
 interface FileStore {
   /**
-   * Stores the content under a path of the app's own storage and returns the file's address; fails when there is no room.
-   * With `shared` it lies where the phone's other apps find it, unless the phone forbids that.
+   * Stores the content under a path of the app's own storage and returns the file's address; fails when there is no
+   * room. With `shared` it lies where the phone's other apps find it, unless the phone forbids that.
    */
   save(path: string, content: Blob, shared?: boolean): Promise<string>
   /** Fails when there is no such file. */

@@ -31,11 +31,12 @@ const cordova = () => (globalThis as { cordova?: Cordova }).cordova
 const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
 /**
- * By its error in metres: such a fix says no more than the district. The phone gives no other where its user allows only
- * the approximate position, and often one first while it looks for satellites.
+ * Whether the fix may be more than a kilometre off: it then says no more than the district. The phone gives no better
+ * one where its user allows only the approximate position, and often begins with such a fix while it looks for
+ * satellites.
  */
 const isApproximate = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 1000
-/** By its error in metres: the user may stand at the next tower. */
+/** Whether the fix may be more than 100 metres off: the user may stand at the next tower. */
 export const isRough = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 100
 /** How long an exact fix may take to follow a rough one. */
 const untilExact = 5000
@@ -131,8 +132,9 @@ const userAgent = () => navigator.userAgent
 /** A service could not do its work; the message is for the user. */
 export class PhoneFault extends Error {}
 /**
- * For a camera, the gallery of `choosePhoto` or a scanner: when the user closes it, it answers as if it had failed, and
- * that is let pass. A `PhoneFault` is thrown again, as the user has to be told.
+ * For what the phone opens over the client: a camera, the gallery of `choosePhoto`, a scanner, the flight app. When the
+ * user closes it, it may answer as if it had failed, and that is let pass. A `PhoneFault` is thrown again, as the user
+ * has to be told.
  */
 export function rethrowFault(failure: unknown): undefined {
   if (failure instanceof PhoneFault) throw failure

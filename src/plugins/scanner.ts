@@ -1,4 +1,4 @@
 import { phone } from './phone'
 
-/** Reads one QR or bar code. Its `text` is empty when the user gave up, and absent when it cannot be read as one. */
+/** Reads one QR or bar code. `text` is empty when the user gave up, and missing when the code cannot be read. */
 export const scan = (): Promise<{ text?: unknown } | undefined> => phone.exec('BarcodeScanner', 'scan', [])

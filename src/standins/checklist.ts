@@ -41,8 +41,8 @@ export async function checklistRound(units: PhotoUnit[]) {
 
   const shown = async (file: string) => ({ file, preview: await files.preview(file) })
   const earlier = async (name: string) => {
-    const shot = stored.find(({ of, day: taken }) => of === name && taken === day)
-    return shot && shown(shot.file).catch(() => undefined)
+    const found = stored.find(shot => shot.of === name && shot.day === day)
+    return found && shown(found.file).catch(() => undefined)
   }
   const shots = reactive(await Promise.all(names.map(earlier)))
   const others = () => storedList('checklistShots').filter(shot => !names.includes(shot.of))

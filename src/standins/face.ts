@@ -21,7 +21,7 @@ function faces(): Faces {
   return { people, groups }
 }
 /** By the numbers under which `plugins/face.ts` calls them. */
-const does = {
+const operations = {
   createGroup: '1',
   deleteGroup: '2',
   register: '3',
@@ -40,16 +40,16 @@ function operate(operation: string, person: string, groupId: string, name: strin
   const known = faces()
   const group = known.groups[groupId]
   let answer: { status: string; groupId?: string } = { status: 'ok' }
-  if (operation === does.createGroup) {
+  if (operation === operations.createGroup) {
     answer = { status: 'ok', groupId: utils.getUUID() }
     known.groups[answer.groupId!] = { name, people: [] }
-  } else if (operation === does.deleteGroup) delete known.groups[groupId]
-  else if (operation === does.register && image) known.people = [...without(known.people, person), person]
-  else if (operation === does.unregister) known.people = without(known.people, person)
+  } else if (operation === operations.deleteGroup) delete known.groups[groupId]
+  else if (operation === operations.register && image) known.people = [...without(known.people, person), person]
+  else if (operation === operations.unregister) known.people = without(known.people, person)
   // a group made on another phone is known by its id alone
-  else if (operation === does.join) known.groups[groupId] = { name, people: [...(group?.people ?? []), person] }
-  else if (operation === does.leave && group) group.people = without(group.people, person)
-  else if (operation !== does.leave) answer = { status: 'failed' }
+  else if (operation === operations.join) known.groups[groupId] = { name, people: [...(group?.people ?? []), person] }
+  else if (operation === operations.leave && group) group.people = without(group.people, person)
+  else if (operation !== operations.leave) answer = { status: 'failed' }
   locals.setObject(key, known)
   return answer
 }
@@ -61,7 +61,7 @@ export const commands: Commands = {
       toast('此客户端不支持人脸识别，请使用密码登录', 'middle')
       return '{"status":"failed"}'
     }
-    if (operation !== does.recognise) return JSON.stringify(operate(operation, person, groupId, name, image))
+    if (operation !== operations.recognise) return JSON.stringify(operate(operation, person, groupId, name, image))
     if (!faces().people.includes(person)) {
       toast('此浏览器中没有登记过您的人脸，请先登记', 'middle')
       return '{"status":"unknown"}'

@@ -25,7 +25,7 @@ export type FlightType = '1' | '2'
 const opstatus = { unfinished: '1', finished: '2' }
 /** How a flight went. */
 export type Conduct = Record<'unfinished' | 'leftOnDrone' | 'withoutPart', boolean>
-/** Draws a picture of a tower's part, so many pixels across. */
+/** Draws a picture of a tower's part, `width` pixels wide. */
 export type Painter = (tower: string, part: string, width: number) => Promise<Blob>
 
 interface Part {

@@ -2,9 +2,10 @@ import { toast } from '@/core/feedback'
 import { notLoaded, phone } from '@/plugins/phone'
 
 /**
- * What stands in for the platform's native services in a browser. Each does the job as far as a browser can; what only
- * a phone can do is said to the user. A command is looked up by its type, another service by its name and action. What
- * a number means, the function says that sends it, in `src/plugins`: "25" is `setTextScale`.
+ * What stands in for the platform's native services, in a browser and in a shell that lacks one. Each does the job as
+ * far as a browser can; what only a phone can do is said to the user. A command is looked up by its type, another
+ * service by its name and action. What a number means is shown by the function in `src/plugins` that sends it: "25" is
+ * `setTextScale`.
  */
 export type Commands = Record<string, (...args: any[]) => unknown>
 
@@ -64,7 +65,8 @@ export async function standIn(service: string, action: string, args: unknown[]) 
   const isCommand = service === 'TakePhotoPlugin'
   const name = isCommand ? String(args[0]) : `${service} ${action}`
   const load = services.find(([, ...names]) => names.includes(name))?.[0]
-  const run = (load ? (await load().catch(notLoaded)).commands : simple)[name]
+  const commands = load ? (await load().catch(notLoaded)).commands : simple
+  const run = commands[name]
   if (run) return run(...(isCommand ? args.slice(1) : args))
   toast('此功能需要在手机客户端中使用', 'middle')
   throw new Error(`only on the phone: ${name}`)

@@ -32,13 +32,15 @@ export async function keepPicture(picture: Blob, options: PictureOptions = {}, m
   return keepCanvas(canvas, options.quality)
 }
 
-let last = 0
+/** Tells apart the photos that are written in one millisecond. */
+let photoNumber = 0
 export async function keepCanvas(canvas: HTMLCanvasElement, quality: number | string = 80) {
   const content = await new Promise<Blob | null>(done =>
     canvas.toBlob(done, 'image/jpeg', (Number(quality) || 80) / 100),
   )
   if (!content) throw new PhoneFault('图片保存失败，请重试!')
-  return files.save(`photos/IMG_${Date.now()}_${++last}.jpg`, content)
+  photoNumber++
+  return files.save(`photos/IMG_${Date.now()}_${photoNumber}.jpg`, content)
 }
 
 /** White with a dark edge, so that the texts can be read on sky, wood and steel alike. */

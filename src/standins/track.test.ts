@@ -9,8 +9,9 @@ import { commands } from './track'
 
 const track = (command: string, about?: object) => commands['18'](command, about) as Promise<TrackState>
 let report: ((fix: Fix) => void) | undefined
-function walk(...steps: [latitude: number, altitude: number][]) {
-  for (const [latitude, altitude] of steps) report?.({ latitude, longitude: 117, altitude, accuracy: 5, speed: 1 })
+function walk(...steps: [latitude: number, altitude: number, accuracy?: number][]) {
+  for (const [latitude, altitude, accuracy = 5] of steps)
+    report?.({ latitude, longitude: 117, altitude, accuracy, speed: 1 })
   return track('9')
 }
 const latitudes = async () => (await trackPoints.all({}, { order: 'sort' })).map(point => point.lat_gps)
@@ -26,8 +27,8 @@ test('a track holds what was walked while it recorded, and its totals', async ()
   await qavdb.transaction([tracks.insert({ id: 't1', status: 1 })])
   expect(await track('1', { traceId: 't1' })).toBe('ok')
 
-  // a phone at rest reports the same place again and again
-  await walk([36, 80], [36.00001, 80], [36.001, 100])
+  // a phone at rest reports the same place again and again, and now and then a rough one far away
+  await walk([36.006, 80, 800], [36, 80], [36.00001, 80], [36.006, 80, 800], [36.001, 100])
   expect(await track('2', { traceId: 't1' })).toBe('ok')
   expect(await tracks.one()).toMatchObject({ status: '2', point_nums: 2 })
   expect((await walk([36.5, 500])).distance_all).toBe(111)

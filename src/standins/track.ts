@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
 import { unexpected } from '@/core/unexpected'
 import { isPaused, openTracks, trackMarks, trackPoints, tracks } from '@/domain/local/tracks'
-import { type Fix, phone } from '@/plugins/phone'
+import { type Fix, isRough, phone } from '@/plugins/phone'
 import type { TrackEnd, TrackState } from '@/plugins/track'
 import type { Commands } from '.'
 import { otherDatums } from './place'
@@ -110,8 +110,8 @@ async function addPoint(track: OpenTrack, at: Fix) {
   const { id, lastPoint: from } = track
   const distance = from ? utils.getGPSDisance(from.latitude, from.longitude, at.latitude, at.longitude) : 0
   const seconds = secondsOf(track)
-  // a phone at rest jitters: that is no new point, but the rest belongs to the track's time
-  if (from && distance < 3) {
+  // a phone at rest jitters, and a rough fix may lie far from the way: neither is a new point, but its time counts
+  if (isRough(at) || (from && distance < 3)) {
     await qavdb.transaction([tracks.update({ id }, { long_time: seconds })])
     return
   }

@@ -78,8 +78,8 @@ interface Layout {
   /** Room for the figures at the right. */
   right: number
   pointer: 'line' | 'shadow'
-  /** What a series has of its own: its data, its axis, and where its figures stand. */
-  own: (dataset: Dataset) => object
+  /** What differs from series to series: its data, its axis, and where its figures stand. */
+  seriesOptions: (dataset: Dataset) => object
 }
 function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
   const { stacked, unit = '', axes = {}, tip, tools } = chart
@@ -130,7 +130,7 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
         z: dataset.rate ? 1 : 2,
         lineStyle: dataset.rate && bars.length ? { width: 1.5, opacity: 0.5 } : undefined,
         areaStyle: dataset.shape === 'area' ? { opacity: 0.4 } : undefined,
-        ...layout.own(dataset),
+        ...layout.seriesOptions(dataset),
         markLine: dataset.average && {
           symbol: 'none',
           label: {
@@ -150,9 +150,9 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
 function alongTime(chart: AxisChart): Drawing {
   const figures = figuresOf(chart)
   const { names } = figures
-  // up to four names fit side by side. The months of a year (13 where it begins within one) are all named, at a slant;
-  // of more points the library names as many as fit
-  const slanted = names.length > 4 && names.length <= 13 && { interval: 0, rotate: 45 }
+  // up to four names fit side by side. The months of a year are all named, at a slant: 13 where the year begins in the
+  // middle of one. Of more points the library names as many as fit
+  const isSlanted = names.length > 4 && names.length <= 13
   return drawn(chart, figures, {
     xAxis: {
       type: 'category',
@@ -160,13 +160,13 @@ function alongTime(chart: AxisChart): Drawing {
       // a tap on a name counts as one on its bar or point
       triggerEvent: true,
       axisTick: { show: false },
-      axisLabel: { fontSize: 13, ...slanted },
+      axisLabel: { fontSize: 13, ...(isSlanted && { interval: 0, rotate: 45 }) },
     },
     yAxis: valueAxis(chart),
     height: 220,
     right: 24,
     pointer: 'line',
-    own: dataset => ({
+    seriesOptions: dataset => ({
       data: dataset.data.map(value => value ?? null),
       label: { ...figureLabel(dataset, chart), position: 'top' },
       labelLayout: { hideOverlap: true },
@@ -180,7 +180,7 @@ const namesOnPage = 50
 /** A name in lines of seven characters. */
 const wrapped = (name: string) => name.match(/.{1,7}/gu) ?? ['']
 
-/** It grows with the names, and every figure can be read without a tap. */
+/** The chart grows with the names, and every figure can be read without a tap. */
 function belowEachOther(chart: AxisChart, page: number): Drawing {
   const { stacked, unit = '', axes = {} } = chart
   const figures = figuresOf(chart)
@@ -192,8 +192,8 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
   const shown = names.slice(first, first + namesOnPage)
 
   /**
-   * The series whose figures are written as one text: the parts of a stack; and, in a chart without bars, the lines, which
-   * cross and leave no room at their points.
+   * The series whose figures are written as one text: the parts of a stack; and, in a chart without bars, the lines,
+   * which cross and leave no room at their points.
    */
   const together = datasetsTogether()
   function datasetsTogether() {
@@ -205,7 +205,7 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
     ...wrapped(names[at]),
     ...rates.flatMap(dataset => (dataset.data[at] === undefined ? [] : `${exact(dataset, at)}${signOf(dataset)}`)),
   ]
-  function own(dataset: Dataset) {
+  function seriesOptions(dataset: Dataset) {
     // the library would make a bar for each name of the other pages too: their figures are only needed for an average
     const isNeeded = (at: number) => dataset.average || (at >= first && at < first + shown.length)
     return {
@@ -254,7 +254,7 @@ function belowEachOther(chart: AxisChart, page: number): Drawing {
     height: shown.length * rowHeight + (rate ? 56 : 32),
     right: together.length > 1 ? 36 * together.length + 16 * unit.length : 52,
     pointer: 'shadow',
-    own,
+    seriesOptions,
   })
   if (pageCount > 1) drawing.pages = { count: pageCount, draw: other => belowEachOther(chart, other) }
   return drawing

@@ -48,8 +48,8 @@ export interface Series {
   /** An area is a line over a filled ground. Without a shape a rate is a line, and anything else is bars. */
   shape?: 'bar' | 'line' | 'area'
   /**
-   * For percentages beside counts: what is divided by what, "到位/总数". They have an axis of their own, and are written under
-   * the names.
+   * For percentages beside counts: what is divided by what, "到位/总数". They have an axis of their own, and are written
+   * under the names.
    */
   rate?: string
   /** Rates of which nobody knows whether 0.87 or 87 is sent for 87 %: they are written as they came, without a sign. */
@@ -67,8 +67,8 @@ export interface AxisChart extends Heading {
   /** The bars of one name lie end to end. */
   stacked?: boolean
   /**
-   * The names are days or months, and run along the bottom; such a chart is not `stacked`, and has no `rate`. Other names
-   * stand one below the other, whatever their length.
+   * The names are days or months, and run along the bottom; such a chart is not `stacked`, and has no `rate`. Other
+   * names stand one below the other, whatever their length.
    */
   time?: boolean
   unit?: string

@@ -1,6 +1,6 @@
 /**
- * For a state that opens with a chart: the library comes along with the page, while the server still counts. A failure
- * is the chart's to meet.
+ * For a state that opens with a chart: the library comes along with the page, while the server still counts. Where that
+ * fails, `Chart.vue` asks for it again.
  *
  *     areaAnaylze: reportState(withChart(() => import('./areaAnaylze')), 'areaAnaylzeCtrl')
  */

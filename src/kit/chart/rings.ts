@@ -1,7 +1,8 @@
 import type { EChartsCoreOption } from 'echarts/core'
 import { figure, type Slice } from './charts'
 
-// Small charts around one figure, which fill the height that they are given. The page names and counts beside them.
+// Small charts around one figure, which fill the height that they are given. Their page writes names and counts beside
+// them.
 
 /** A dial that only frames its figure. */
 export const dialChart = (value: number | string): EChartsCoreOption => ({

@@ -7,7 +7,8 @@ type Listener = (how: How) => unknown
 
 /**
  * Tells each choice of days to the screen that made the strip, and to the list that was given it. `goOn` runs on the
- * first look after midnight, with the day that was today before: a period that was left on it goes on, and returns true.
+ * first look after midnight, with the day that was today before: it takes a period that was left on that day on to the
+ * new one, and then returns true.
  */
 export function choices(changed: (() => unknown) | undefined, goOn: (lastToday: string) => boolean) {
   const listeners: Listener[] = changed ? [() => changed()] : []

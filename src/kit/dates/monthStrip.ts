@@ -25,7 +25,7 @@ export interface MonthOptions {
    * What a turn leaves to the next strip is the half-year's last month, June or December, not the one selected here.
    */
   remembersHalf?: boolean
-  /** A turn from March selects July, which is next to the half-year that was left, and not September. */
+  /** A turn forward from March selects July, which is next to the half-year that was left, and not September. */
   turnsToEdge?: boolean
   /** A tap on the selected month is a choice too. */
   again?: boolean

@@ -11,7 +11,10 @@ export interface DateOptions {
   /** "yyyy-MM-dd"; without them any day from 1950 to 2050, as old lines have old dates. */
   min?: string
   max?: string
-  /** What is asked for, and so the form of the answer: "yyyy-MM-dd", "yyyy-MM", "yyyy", or a day with "HH:mm" or "HH:mm:ss". */
+  /**
+   * What is asked for, and so the form of the answer: "yyyy-MM-dd", "yyyy-MM", "yyyy", or a day with "HH:mm" or
+   * "HH:mm:ss".
+   */
   kind?: 'date' | 'month' | 'year' | 'minute' | 'second'
 }
 /** The days that a search offers: `date: since(2016)`. */

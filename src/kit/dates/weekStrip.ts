@@ -14,7 +14,7 @@ interface Options {
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
-/** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
+/** Seven days to choose from, a week at a time; a turn keeps the chosen weekday. `WeekStrip.vue` draws them. */
 export function weekStrip({ today = 'first', padded = false, past, note, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })

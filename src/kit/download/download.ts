@@ -29,7 +29,10 @@ export function payloadOf<T>(answer: Answer<T>) {
   if (!answer.t || typeof answer.t !== 'object') throw unreadable()
   return answer.t
 }
-/** The same for several lists under their names. A bare list is refused: it has no such names, and would pass for empty lists. */
+/**
+ * The same for several lists under their names. A bare list is refused: it has no such names, and would pass for empty
+ * lists.
+ */
 export function listsOf<T>(answer: Answer<T>) {
   if (Array.isArray(payloadOf(answer))) throw unreadable()
   return answer.t

@@ -64,8 +64,8 @@ export function memoryOfToday(name: string): Memory {
 }
 
 /**
- * `memoryOfToday` for a form whose attempts had another `about` in the release before: those about `former` get today's,
- * which `about` makes of what was sent.
+ * `memoryOfToday` for a form whose attempts had another `about` in the release before: those about `former` get
+ * today's, which `about` makes of what was sent.
  */
 export function memoryWithFormer<S>(name: string, former: unknown, about: (sent: S) => unknown) {
   const memory = memoryOfToday(name)

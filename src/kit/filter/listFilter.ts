@@ -28,8 +28,8 @@ export interface Condition extends Field<Record<string, string>> {
   /** This condition only narrows the choices of another one, so the bar does not name it as in force. */
   helps?: boolean
   /**
-   * The value that a reset gives it, when it is not emptied. Where it goes with the day, it is a function (`getNowDate`):
-   * a list that was left open on that value overnight then goes on to the new one.
+   * The value that a reset gives it, when it is not emptied. Where it goes with the day, it is a function
+   * (`getNowDate`): a list that was left open on that value overnight then goes on to the new one.
    */
   cleared?: string | (() => string)
   /** The label of that value, where it is none of `items`. */
@@ -65,7 +65,7 @@ function withAll(condition: Condition): Condition {
   }
 }
 
-/** "今天" or "昨天", and any other day in full. */
+/** "昨天", "今天" or "明天", and any other day in full. */
 const spokenDay = (day: string) => (spokenTime(day).endsWith('天') ? spokenTime(day) : day)
 function period(first: string, last: string) {
   if (first === last) return spokenDay(first)
@@ -151,7 +151,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     onSearch: (listener: () => unknown) => void listeners.push(listener),
     /** Loads the list by the conditions in force, whatever else has been typed. */
     load,
-    /** Puts what the user has filled in in force, and loads the list. */
+    /** Puts the conditions in force as the user has filled them in, and loads the list. */
     search() {
       for (const { key, labelKey = key, sticky } of conditions) {
         if (sticky && !form[key]) Object.assign(form, { [key]: applied[key], [labelKey]: applied[labelKey] })

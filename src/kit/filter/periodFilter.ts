@@ -14,6 +14,9 @@ declare module '@/core/context' {
 
 const days = since(2016)
 
+/** What the lists remember of a last day: not that it was today, as tomorrow they end a day later. */
+export const rememberedEnd = (day: string) => (day === getNowDate() ? undefined : day)
+
 interface PeriodOptions {
   /** The first day, until one is chosen anywhere and after a reset; else today. */
   from?: (today: string) => string
@@ -36,10 +39,11 @@ export function periodFilter(more: readonly Condition[], { from = today => today
       start: { firstDateStr, endDateStr },
       search() {
         const { firstDateStr, endDateStr } = filter.form
-        // a day that nobody has chosen is not remembered: other lists begin on another, and tomorrow ends later
+        // a first day that nobody has chosen is not remembered, as other lists begin on another; nor is today, chosen
+        // or not, as tomorrow the lists end a day later
         const isDefault = firstDateStr === today || (firstDateStr === from(today) && !context.firstDateStr)
         context.firstDateStr = isDefault ? undefined : firstDateStr
-        context.endDateStr = endDateStr === today ? undefined : endDateStr
+        context.endDateStr = rememberedEnd(endDateStr)
       },
     },
   )

@@ -1,6 +1,6 @@
 import { alert, notice, toast } from '@/core/feedback'
 
-/** How the user is told: by a toast at the top or bottom, a notice over the screen, an alert, or in a way of its own. */
+/** How the user is told: by a toast at the top or bottom, a notice over the screen, an alert, or a function. */
 export type Telling = 'toast' | 'bottom' | 'notice' | 'alert' | ((text: string) => unknown)
 
 export function tell(text: string, how: Telling) {

@@ -1,6 +1,6 @@
 import Big from 'big.js'
 
-// Typed numbers are reckoned with as `Big`. Doubles hold 6.67 × 1.5 as a little less than 10.005, and round it down:
+// Typed numbers are reckoned with as `Big`. Doubles hold 6.667 × 1.5 as a little less than 10.0005, and round it down:
 // where a limit is 10, that turns a verdict.
 
 /** Nothing for an empty text, and for one that is no plain decimal number. */

@@ -13,7 +13,10 @@ onLogout(forgetDictionaries)
  * A family of dictionaries from one source (a request, a table of the database). Each is asked for once for a user on
  * a deployment; one that failed or was empty is asked for again. Call it once, at the top of a file.
  *
- *     const lineDict = dictionaries(async dictType => (await http<DictItem[]>({ method: 'get', url, params: { dictType } })).t)
+ *     const lineDict = dictionaries(async dictType => {
+ *       const { t } = await http<DictItem[]>({ method: 'get', url, params: { dictType } })
+ *       return t
+ *     })
  *     const field = { key: 'phase', label: '相别', dict: lineDict('PHASE') }
  */
 export function dictionaries(load: (type: string) => Promise<Items | undefined>) {

@@ -5,8 +5,8 @@ import { textOf } from './fields'
 
 /**
  * For times that a form begins with, such as that of a measurement: where it was left open in the evening and is filled
- * in the morning, they go on to now. A time that counts as entered by the user stays, as do all while there is no
- * `record`.
+ * in the morning, they go on to now. A time that counts as entered by the user stays. So do all times where `record`
+ * returns false, for a stored record say.
  */
 export function timesGoOn<R extends object>(record: () => R | false, times: readonly (keyof R & string)[]) {
   let today = getNowDate()

@@ -20,7 +20,7 @@ function gesture(listen: (element: HTMLElement, run: Action) => void): Directive
   }
 }
 
-/** A finger or the mouse that stays down for half a second; it gets the event that began it. */
+/** Runs when a finger or the mouse has stayed down for half a second, with the event of its going down. */
 export const vHoldAction = gesture((element, run) => {
   let timer: ReturnType<typeof setTimeout> | undefined
   let down = { x: 0, y: 0 }
@@ -42,8 +42,9 @@ export const vHoldAction = gesture((element, run) => {
   })
   element.addEventListener('pointerup', stop)
   element.addEventListener('pointercancel', stop)
-  // the browser's own menu would take the finger away, and the click that ends a long press is no tap
+  // the browser's own menu would take the finger away
   element.addEventListener('contextmenu', event => event.preventDefault())
+  // the click that ends a long press is no tap
   const endHold = (event: Event) => {
     if (held) event.stopImmediatePropagation()
   }

@@ -79,7 +79,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       goesOn() {
         // further pages mostly come below the rows; where each replaces the one before, rows can be lost
         if (!table.replaces) return true
-        // while a search on the phone hides rows, the next page would take away what it has found on this one
+        // while a search on the phone or `shows` hides rows, the next page would take away what is found on this one
         const isWhole = rows.value.length === list.rows.length
         // where `shows` leaves nothing of a page, the next one comes by itself
         const isPassedOver = !rows.value.length && !state.text.trim()
@@ -246,6 +246,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 }
 
 function firstTab(tabs?: Pick<Tabs<unknown>, 'items' | 'kept' | 'first'>) {
-  const kept = (tabs?.kept && context[tabs.kept]) || tabs?.first
-  return (tabs?.items.find(({ code }) => code === kept) ?? tabs?.items[0])?.code ?? ''
+  const remembered = tabs?.kept && context[tabs.kept]
+  const wanted = remembered || tabs?.first
+  const tab = tabs?.items.find(({ code }) => code === wanted) ?? tabs?.items[0]
+  return tab?.code ?? ''
 }

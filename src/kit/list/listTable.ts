@@ -22,13 +22,13 @@ export interface ListTable<R> {
   title: string | (() => string)
   /** One page of rows: `serverPage(...)`, or any rows at all, those of the local database for instance. */
   pages: (asked: Asked) => Promise<Brought<R>>
-  /** A further page takes the place of the one before. None is asked for while a search on the phone hides rows. */
+  /** A further page takes the place of the one before. None is asked for while a search or `shows` hides some rows. */
   replaces?: boolean
   /** `row => row.id`: a row that comes again, on a later page say, is not listed twice. */
   key?: (row: R) => unknown
   /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
-  /** Others may change the rows, also the screens that open from here: back here, they and the counts are asked for again. */
+  /** Others, or screens that open from here, may change the rows: back here, they and the counts are loaded again. */
   renewsOnReturn?: boolean
   /** What else a pull asks for, beside the rows. */
   pulled?: () => unknown

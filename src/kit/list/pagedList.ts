@@ -59,10 +59,14 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   let shownPages = 0
   /** How many pages in a row have brought nothing new. After two the list ends: a server may send one page for ever. */
   let idlePages = 0
-  /** Rows have gone since the shown pages came. The server's further rows have moved up: the next page would skip some. */
+  /**
+   * Rows have gone since the shown pages came. The server's further rows have moved up: the next page would skip some.
+   */
   let haveMovedUp = false
   let askAgain = () => fetchPages(1, 1)
-  /** The list starts again at this very moment, as on a new day, on which the rows are renewed too: one request will do. */
+  /**
+   * The list starts again at this very moment, as on a new day, on which the rows are renewed too: one request will do.
+   */
   let restarting: Promise<void> | undefined
   const list = reactive({
     rows: [],
@@ -127,7 +131,7 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     haveMovedUp = false
     options.renewed?.(list.rows)
   }
-  /** Many servers refuse the first page without a word when they have no rows: that is an empty list, and no failure. */
+  /** Many servers refuse the first page without a word when they have no rows: that is an empty list, no failure. */
   function refuse(pageNo: number, { refused }: Refusal) {
     if (pageNo === 1) show(1, [{ rows: [], more: false }])
     list.failed = pageNo > 1 || !!refused

@@ -24,7 +24,7 @@ export interface PageRequest<R = unknown> extends Request {
   success: string | null | ((answer: Answer, rows: R[]) => boolean)
   /** The status by which this server says that it has no rows, whatever words go with it. */
   none?: string
-  /** For look-ups, where "nothing" has to be sure: an answer without a list is a refusal. */
+  /** With `success: null`, for look-ups, where "nothing" has to be sure: an answer without a list is a refusal. */
   mustList?: boolean
   /** The member of `t` that holds the rows, where that is not `list`. */
   rowsIn?: string

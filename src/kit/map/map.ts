@@ -157,7 +157,7 @@ export function createMap(options: MapOptions = {}) {
     center: options.center ?? ([117.05, 36.66] as Point),
     zoom: options.zoom ?? 14,
     info: undefined as MapInfo | undefined,
-    /** Pixels that controls and panels cover at the top and at the bottom. `center` is the middle of what they leave. */
+    /** Pixels that controls and panels cover at the top and the bottom. `center` is the middle of what they leave. */
     covered: { top: 0, bottom: 0 },
     /** While set, the map keeps the user in its middle; a move by hand ends it. */
     following: false,

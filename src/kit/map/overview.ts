@@ -5,7 +5,7 @@ import { fromLonLat } from 'ol/proj'
 import { layBase } from './baseMap'
 import type { FieldMap } from './map'
 
-/** Draws the ground of a map once more, `shrunk` times smaller, and keeps up with it. Returns a function that ends this. */
+/** Draws the ground of a map once more, `shrunk` times smaller, and keeps up with it. Returns what ends the drawing. */
 export function drawOverview(map: FieldMap, target: HTMLElement, service: () => string, shrunk: () => number) {
   const view = new View()
   const chart = new OlMap({ target, view, controls: [], interactions: [] })

@@ -1,4 +1,5 @@
 import { deleteFileByPath } from '@/core/helpers'
+import { entryOf } from '@/core/outbox'
 
 /** A photo, a clip, a voice note or a document of a form. */
 export interface Attachment {
@@ -12,7 +13,7 @@ export interface Attachment {
   path?: string
   /** The server has accepted it. */
   sent?: boolean
-  /** The file is not ours (the user's document, a flight's photo): it is sent, and never deleted. */
+  /** The file stays on the phone when it has been sent or removed here: the user's document, a flight's photo. */
   keep?: boolean
   /** The record had the file already when the form opened. */
   stored?: boolean
@@ -27,6 +28,13 @@ export interface Attachment {
 }
 /** Whether a file was made in this form, and is nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored
+
+/**
+ * The outbox's entry of a record's file. A file that stays on the phone, as the photo of a flight does, may wait for
+ * other records too.
+ */
+export const entryFor = ({ file, keep }: Pick<Attachment, 'file' | 'keep'>, owner: string) =>
+  entryOf(file, keep ? owner : undefined)
 
 /** Deletes a file from the phone, with its cover. */
 export async function deleteFiles({ file, cover, keep }: Attachment) {

@@ -1,6 +1,5 @@
 import { type Request, type RequestFailed, tellFailure } from '@/core/http'
 import {
-  entryOf,
   keepFile,
   letGo,
   type NewOutgoing,
@@ -15,13 +14,15 @@ import {
 } from '@/core/outbox'
 import { idIn, listedFile, type Upload, type UploadAnswer, UploadRefused } from '@/core/upload'
 import { onScopeDispose, watch } from 'vue'
-import { type Attachment, deleteFiles, isFresh } from './attachment'
+import { type Attachment, deleteFiles, entryFor, isFresh } from './attachment'
 import { formUploads, type Sending, type Target } from './formUploads'
 
 /** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
 export interface Destination<T> {
   /** A file has joined the list. False when it should have gone up at once, and has not. */
   added(attachment: T): Promise<boolean>
+  /** Why the user cannot delete the file for now. */
+  whyKept?(attachment: T): string | undefined
   /** The user has deleted the file. */
   removed(attachment: T): Promise<unknown>
   /** The file's form is thrown away: the phone deletes it, and no server is asked. */
@@ -92,10 +93,8 @@ export const toRecord =
     const removeStored = async (id?: string) => id && remove?.(id)
     /** `undo` deletes the file from the server: one that is on its way may still arrive there. */
     async function dropped(attachment: T, undo?: (answer: UploadAnswer) => unknown) {
-      const { file, keep } = attachment
-      // the photo of a flight, which stays on the phone, may wait for another record that has it too
-      const waitsForOther = keep && !waitingFor(owner()).some(entry => entry.file === file)
-      if (entryOf(file) && !waitsForOther) await takeBack(file, undo)
+      const entry = entryFor(attachment, owner())
+      if (entry) await takeBack(entry.file, undo, entry)
       else if (isFresh(attachment)) await deleteFiles(attachment)
     }
     // each answer belongs to its own file, in whatever order and however late it comes
@@ -126,12 +125,17 @@ export const toRecord =
           () => false,
         )
       },
+      // the record may have been refused after its files had gone up: the next try goes out with them
+      whyKept({ id, sent, stored }) {
+        const canDelete = !!remove && !!id
+        return when === 'ahead' && sent && !stored && !canDelete ? '该照片已上传，请保存记录后再删除' : undefined
+      },
       async removed(attachment) {
         if (attachment.id) await removeStored(attachment.id)
         else await dropped(attachment, answer => removeStored(idIn(answer)))
       },
       dropped,
-      state: attachment => entryOf(attachment.file)?.state,
+      state: attachment => entryFor(attachment, owner())?.state,
       send({ step, signal } = {}) {
         keepAll()
         const total = waitingFor(owner()).length
@@ -142,7 +146,7 @@ export const toRecord =
       keepAll,
       holdBack() {
         for (const attachment of list()) {
-          if (attachment.posted && letGo(attachment.file)) attachment.posted = false
+          if (attachment.posted && letGo(entryFor(attachment, owner()))) attachment.posted = false
         }
       },
       left: () => waitingFor(owner()).map(entry => entry.file),
@@ -161,8 +165,8 @@ interface MemberTarget<T> extends Target<T> {
   /** The path within the server's answer. Left out, the answer is the path: `idIn` reads a bare text too. */
   path?: (answer: UploadAnswer) => string | undefined
   /**
-   * Writes the paths into the form: it is given the files that have theirs, each time one arrives or goes. Without it the
-   * form reads them from the list when it is sent.
+   * Writes the paths into the form: it is given the files that have theirs, each time one arrives or goes. Without it
+   * the form reads them from the list when it is sent.
    */
   set?: (arrived: (T & { path: string })[]) => void
 }
@@ -186,13 +190,18 @@ export const toMember =
   }
 
 interface PhoneTarget<T> extends Target<T>, Pick<Upload, 'field'> {
-  /** A request whose answer names the files that the record has: a file whose upload got no answer is looked for there. */
+  /**
+   * A request whose answer names the files that the record has: a file whose upload got no answer is looked for there.
+   */
   listed?: Request
 }
 export interface PhoneOptions<T> {
   /** Where the files go when the list is sent; without it the screen writes them into rows of its own. */
   upload?: PhoneTarget<T>
-  /** Deletes the row of a stored file; the file then goes too. Without it both stay as they are. */
+  /**
+   * Deletes a stored file from the server, or its row on the phone, whose file then goes too. Without it a stored file
+   * stays as it is.
+   */
   remove?: Remove
 }
 /** The files stay on the phone: none is sent or deleted until that is asked for. */

@@ -11,6 +11,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
 import { feedback } from '@/core/feedback'
@@ -142,15 +143,30 @@ test('kept for later, all go up with the record, and what is left over shows aga
   expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
 })
 
-test('a photo of a flight that is taken out of one record still goes up with the other', async () => {
+test.each([
+  ['only the other waits', false],
+  ['both wait', true],
+])('a photo of a flight taken out of one record still goes up with the other: %s', async (_case, bothWait) => {
   const file = localFile('flight.jpg')
   const [first, second] = ['r1', 'r2'].map(id =>
     listOf(() => ({ to: toRecord({ ...target, owner: () => id, when: 'later', remove }) })),
   )
   for (const list of [first, second]) await list.put(file, { keep: true })
   first.keepAll()
+  if (bothWait) second.keepAll()
   await second.drop(second.photos[0])
   expect(outbox.entries.map(entry => entry.owner)).toEqual(['r1'])
+})
+
+test('a photo that has gone up ahead of a refused record stays in the form: no server would delete it', async () => {
+  const list = listOf(() => ({ to: toRecord({ ...target, owner: () => 'r1', when: 'ahead' }) }))
+  const photo = await list.put(localFile('a.jpg'))
+  expect(await list.goAhead()).toBeUndefined()
+  await list.remove(photo)
+  expect({ told: toasts(), photos: list.photos.length }).toEqual({
+    told: ['该照片已上传，请保存记录后再删除'],
+    photos: 1,
+  })
 })
 
 test('one that went ahead of its record and got no answer waits until the record can tell whether it is there', async () => {

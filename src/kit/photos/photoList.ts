@@ -58,8 +58,8 @@ export interface PhotoOptions {
   /** The watermark; without one it is blank. */
   mark?: (slot?: string) => Mark | Promise<Mark>
   /**
-   * "bridge" is the shell's camera, which draws the watermark. Else it is the phone's plain camera, with the settings for
-   * risks ("dangerOptions"), for patrols ("options"), or with a size of the form's own.
+   * "bridge" is the shell's camera, which draws the watermark. Else it is the phone's plain camera, with the settings
+   * for risks ("dangerOptions"), for patrols ("options"), or with a size of the form's own.
    */
   camera?: 'bridge' | 'dangerOptions' | 'options' | Size
   /** False where only fresh photos count. */
@@ -79,8 +79,8 @@ export interface PhotoOptions {
   /** What the user calls them, when not "图片". */
   name?: string
   /**
-   * Runs when a photo has been added; where each is sent at once, when it has gone up. A page may offer to draw on it, and
-   * add the drawn copy as another photo.
+   * Runs when a photo has been added; where each is sent at once, when it has gone up. A page may offer to draw on it,
+   * and add the drawn copy as another photo.
    */
   taken?: (photo: Photo) => unknown
   /**
@@ -150,7 +150,7 @@ export function photoList(options: PhotoOptions) {
     if (isFine) await options.taken?.(photo)
     else if (typeof notSent === 'string') void alert(notSent, destination.why())
     else if (notSent) await notSent()
-    // the server's reason. Where the network is to blame, `why` returns the text it is given: an empty one shows no toast
+    // the server's reason. Where the network is to blame, `why` returns the empty text, which shows no toast
     else toast(destination.why(''), 'bottom')
     return photo
   }

@@ -35,7 +35,7 @@ interface Branch<N> extends Picked<N> {
   below?: Branch<N>[]
 }
 
-/** Lets the user choose a leaf of a tree, or `many` (or none) in the order of the taps; nothing when the user gave up. */
+/** Lets the user choose a leaf of a tree, or `many` (or none) in the order of the taps; nothing when he gave up. */
 export const pickTree = <N>(options: TreeOptions<N>) => openPopup<Picked<N>[]>(() => import('./TreeSheet.vue'), options)
 
 /** What `TreeSheet.vue` shows and does. */

@@ -24,11 +24,13 @@ export function chooser({ label, title = label, offers, chosen, onlyChanges }: O
   const made = shallowReactive({
     label,
     chosen,
-    /** Returns whether the user has chosen, be it what was chosen before. */
+    /** Returns whether the user has made a choice that counts; see `onlyChanges`. */
     async choose() {
       const items = await loading(offers)
       const item = items && (await pick(title, items, offer => offer.label))
-      if (!item || (onlyChanges && item.value && item.value === made.chosen?.value)) return false
+      if (!item) return false
+      const isInForce = !!item.value && item.value === made.chosen?.value
+      if (onlyChanges && isInForce) return false
       made.chosen = item
       return true
     },

@@ -23,7 +23,10 @@ export interface ReportTable {
   /** The place of the view that it opens with, when not the first. */
   opensOn?: number
 
-  /** `monthStrip()`, `weekStrip()` or `dayRange()`. A getter may change to another, whose choices it then loads itself. */
+  /**
+   * `monthStrip()`, `weekStrip()` or `dayRange()`. Only the choices of the period that the report opens with load by
+   * themselves: where a getter later returns another one, that loads by its own `changed`.
+   */
   readonly period?: Period
   /**
    * Which choice of days loads, when not every one. "tap": that of a day or month, but no turn of the strip. "search":
@@ -37,7 +40,10 @@ export interface ReportTable {
 
   /** The screen can be used during a load: no overlay covers it. */
   uncovered?: boolean
-  /** The old figures go when any load begins, or only at a search. Else they stay until new ones are there. */
+  /**
+   * The old figures go when any load begins, or at each search. Without it they stay while the same period and choices
+   * are loaded again; for others they always go.
+   */
   emptiedBy?: 'load' | 'search'
   /** A pull loads again, after this. Without it there is no pull. */
   pull?: () => void

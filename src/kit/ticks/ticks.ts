@@ -14,7 +14,9 @@ export interface TickRules<R> {
   key: (row: R) => unknown
   /** The order of `chosen`: that of the list, unless it is the one in which they were tapped. */
   order?: 'list' | 'tap'
-  /** With `order` "tap": a row stays chosen while it is not listed, so that one search after another adds to the choice. */
+  /**
+   * With `order` "tap": a row stays chosen while it is not listed, so that one search after another adds to the choice.
+   */
   lasting?: boolean
   /** One row at a time: a tap moves the tick to it. */
   single?: boolean

@@ -7,7 +7,7 @@ const attempts = table('upload_attempt', { id: 'id', outcome: 'text' }, { indexe
 export type Outcome =
   /** The record or file set out, and no answer came: the server may have it. */
   | 'unanswered'
-  /** The server did not take one of the record's files. */
+  /** One of the record's files was not taken by the server, or is missing on the phone. */
   | 'fileNotTaken'
   /** The server did not take the record. */
   | 'notTaken'

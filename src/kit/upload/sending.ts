@@ -76,7 +76,7 @@ async function givesUp(text: string, emphasis: string, ok: string, signal: Abort
 
 /** The steps that one record is sent by, in whatever order its server wants them. */
 export function sending(recordId: string, { signal, say }: Run) {
-  /** Whether the server did not take a file of this record in an earlier run. */
+  /** Whether a file of this record was not taken, or missing, in an earlier run. */
   let fileFailedBefore: boolean | undefined
   /** What the user has decided: whether the record goes without the files that are not taken. */
   let withoutFiles: boolean | undefined

@@ -18,14 +18,14 @@ import { holdToTalk } from './holdToTalk'
 
 export interface VoiceNote extends Attachment {
   seconds: number
-  /** The exact length of a note that was recorded here. */
+  /** The length in milliseconds of a note that was made here. For one by speech input it is only an estimate. */
   ms?: number
   /** How much of its row the note's bar takes, in percent. */
   width: number
   /** What it says, where that is known. */
   text?: string
 }
-/** A longer note has a longer bar; notes by speech input are drawn a little shorter, and of unknown length (NaN) whole. */
+/** A longer note has a longer bar; by speech input it is a little shorter, and of unknown length (NaN) a whole one. */
 export function barWidth(seconds: number, by: 'hold' | 'speech') {
   const step = [3, 10, 15, 30].findIndex(limit => seconds < limit)
   const widths = by === 'hold' ? [30, 50, 70, 100] : [20, 40, 60, 80]
@@ -63,9 +63,11 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     // false only where the note had to go up at once, and did not
     const isFine = await destination.added(note)
     if (isFine) return
-    // without a reason from the server only the network is to blame: the note goes up later, and `notSent` would mislead
-    const goesUpLater = notSent && destination.unattended && !destination.why('')
-    toast(goesUpLater ? '网络不稳定，语音稍后自动上传' : (notSent ?? destination.why()), 'bottom')
+    // without a reason from the server only the network is to blame: the note goes up later
+    const goesUpLater = destination.unattended && !destination.why('')
+    // `notSent` may ask for a new recording, which would then be a second one
+    if (notSent && goesUpLater) toast('网络不稳定，语音稍后自动上传', 'bottom')
+    else toast(notSent ?? destination.why(), 'bottom')
   }
 
   return reactive({

@@ -24,7 +24,7 @@ async function peopleOf(roleEnnames: string) {
     http<Approver[]>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
   )
   if (ok(answer, '0')) return asList(answer.t)
-  void alert(answer.flag ?? '', '')
+  void alert(answer.flag || '操作未完成，请重试!', '')
 }
 
 /**

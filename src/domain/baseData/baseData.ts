@@ -109,7 +109,9 @@ export async function haveBaseData() {
     return true
   }
   let timer: ReturnType<typeof setTimeout> | undefined
-  const givenUp = new Promise<boolean>(resolve => (timer = setTimeout(resolve, patience, false)))
+  const givenUp = new Promise<boolean>(resolve => {
+    timer = setTimeout(resolve, patience, false)
+  })
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
 

@@ -36,7 +36,7 @@ export const classificationOf = (entry: LibraryEntry): Classification => ({
   sblx_value_str: entry.deviceTypeName,
   sdsb_value: entry.deviceId,
   sbbj_value: entry.partId,
-  sbbj_value_str: `${entry.deviceName}-${entry.partName}`,
+  sbbj_value_str: [entry.deviceName, entry.partName].filter(Boolean).join('-'),
   fxlx_value: entry.dangerId,
   fxlx_value_str: entry.dangerName,
   fxbx_value: entry.id,

@@ -44,13 +44,16 @@ const listedAt =
       ? { method: 'post', url: '/danger/getTailOPfielList', params: { id: owner() } }
       : { method: 'get', url: detailAt, params: { id: owner() } }
 
-/** What the photos of a known record say at their foot: its tower and facility, and below them the part and the fault. */
-export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: Omit<DangerRecord, 'id'>) {
+/** What the photos of a known record say at their foot: its tower and facility, below them the part and the fault. */
+export function recordMark({ towerName = '', sdssStr, sbbjStr, fxlxStr }: Omit<DangerRecord, 'id'>) {
   const fault = (sbbjStr ?? '') + (fxlxStr ? `(${fxlxStr})` : '')
   return sdssStr ? [`${towerName}(${sdssStr})`, fault] : [towerName + fault]
 }
 
-/** Offers to draw on a photo, which stays as it is. The drawn copy joins `list()`, as that is when it is drawn. */
+/**
+ * Offers to draw on a photo, which stays as it is. The drawn copy joins the list that `list` returns once it is drawn:
+ * by then the form may hold another record.
+ */
 export async function offerMarking({ preview }: Photo, list: () => PhotoListOf) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
   // the photo itself may have left the phone; its picture is still here
@@ -84,7 +87,9 @@ export function riskPhotos(options: PhotoRules) {
       listed: listedAt('/dangerUpgrades/imageAllDetailList', filed),
       remove: remover(deleteAt ?? '/danger/deletePic'),
     }),
-    taken: photo => marking && photo.source === 'camera' && offerMarkingOf(photo),
+    async taken(photo) {
+      if (marking && photo.source === 'camera') await offerMarkingOf(photo)
+    },
   })
   return list
 }

@@ -73,6 +73,8 @@ export function dangerListCtrl(kind: DangerList, here: StateName, opening: Dange
     decided.on(id => {
       if (!list.rows.some(row => row.id === id)) return
       list.remove(row => row.id === id)
+      // the server may have sent only the first of the records that wait
+      if (!list.rows.length) expectChange()
       if (toDo) menu!.lower(toDo[1])
     })
   }

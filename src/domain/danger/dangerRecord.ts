@@ -64,7 +64,7 @@ export interface DangerRecord extends Classified, Decided {
   towerName?: string
   recordRemarks?: string
   recordStartTimeStr?: string
-  /** The grade as the reviewers see it, from "1" for the least. */
+  /** The code of the grade as the reviewers see it, "1" to "4"; `grades.ts` has the names. */
   dangerRange?: string | number
   dangerRangeStr?: string
   /** The grade that the reporter gave it. */
@@ -103,7 +103,10 @@ export function stepInForm({ task }: DangerRecord) {
   const [, ...path] = String(task.formKey).split(',')
   return parameterForURL(path.join(','), 'roleType')
 }
-/** Whether the record waits for its repair. Each repair is shown by photos, so no batch can decide this step. */
+/**
+ * Whether the record waits for its repair, which is shown by photos. The batch screens do not decide this step: only
+ * the review lists of the upgraded edition confirm several repairs at once.
+ */
 export const awaitsRepair = (record: DangerRecord) =>
   stepOf(record) === 'sbzrcl_simple' || stepInForm(record) === 'fxcl'
 
@@ -123,14 +126,14 @@ export const uriText = (text?: string) => encodeURI(encodable(text))
 /** The same, with the signs that have a meaning in an address encoded too. */
 export const componentText = (text?: string) => encodeURIComponent(encodable(text))
 
-/** Most requests that write a danger record have no known success code: only a refusal in words counts as one. */
+/** Most requests that write a danger record have no known success code: they are accepted unless refused in words. */
 export function isAccepted(answer: unknown) {
   const refusal = refusedInWords(answer)
   if (refusal) showToastTop(refusal)
   return !refusal
 }
 
-/** Where the reporter stood; without a fix there are no coordinates and empty texts. */
+/** Where the reporter stood; without a fix the coordinates are left out, and the texts are empty. */
 export const placeOfReport = (at?: Position): Params => ({
   recordJdGps: at?.lontitude,
   recordWdGps: at?.latitude,

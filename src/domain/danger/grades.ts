@@ -7,7 +7,7 @@ const schemes: Record<string, string[]> = {
   0: ['一般', '严重', '危急', '其他'],
   1: ['一级', '二级', '三级', '四级'],
 }
-/** By how a grade's name begins: 危急缺陷 is one with 危急. */
+/** By the first two characters of a grade's name: 危急缺陷 has the colour of 危急. */
 const tones: Record<string, Grade['tone']> = {
   危急: 'bad',
   一级: 'bad',
@@ -25,7 +25,7 @@ const schemeOf = ({ dangerRecordType }: Typed) =>
 /** The dictionary of a record's grades. */
 export const gradeDict = (record: Typed) =>
   schemeOf(record) === '1' ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE'
-/** The same for a review that may make a hazard of a risk: the record's own dictionary, then that of the other types. */
+/** The same for a review that may make a hazard of a risk: the record's own dictionary, then those of other types. */
 export const gradeDicts = (record: Typed) => [
   ...new Set([record, { dangerRecordType: 0 }, { dangerRecordType: 1 }].map(gradeDict)),
 ]

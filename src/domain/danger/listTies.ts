@@ -13,7 +13,7 @@ declare module '@/core/locals' {
 /** The rows of the list that was loaded last: a review goes on from one of them to the next. */
 const keys = [
   'nextList',
-  // those of the O&M edition, whose defect review list has a key of its own, the last
+  // the O&M edition has these two: the second is for its workflow review list (`recordShenHeYJ`) alone
   'nextListYJ',
   'nextYJList',
 ] as const

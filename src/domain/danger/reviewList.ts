@@ -18,7 +18,7 @@ export interface ReviewEdition {
   /** Where the rows are asked for. */
   rows: string
   /** The codes of the tabs: what waits for the user, all, and what is still open. */
-  tabs: readonly [own: string, all: string, open: string]
+  tabs: readonly [toDo: string, all: string, open: string]
   /** The parameter that names the tab. */
   tab: string
   /** Parameters that every request has. */
@@ -49,7 +49,7 @@ export interface ReviewList {
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
 const batchTimeout = 480_000
-/** Repairs by their owners need no choices: one tap confirms all. Returns whether the request has gone out. */
+/** Repairs by their owners need no choices: one tap confirms all. Returns false when the user cancels. */
 async function confirmRepairs(marked: Marked) {
   if (!(await confirm('批量处理', '确定处理？'))) return false
   const url = '/dangerUpgrades/updateBatchDangerRecord'
@@ -66,7 +66,7 @@ async function confirmRepairs(marked: Marked) {
 
 /** Records for reviewers, on three tabs, with a search. `here` is the state that shows the list. */
 export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
-  const [own] = edition.tabs
+  const [toDoTab] = edition.tabs
   const name = kindName(type)
   const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...edition.fixed?.() })
   const reviewsGoOn = true // from each record to the next of the list
@@ -85,16 +85,16 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
   const chosen = computed((): Params => (hasSearched.value ? { ...filter.params(), ...edition.searched } : {}))
 
   async function counts({ length }: DangerRecord[], tab: string): Promise<Counts | undefined> {
-    if (!edition.count || tab !== own) return { [tab]: length }
-    const params = { types: own, current: context.user.id, ...fixed() }
+    if (!edition.count || tab !== toDoTab) return { [tab]: length }
+    const params = { types: toDoTab, current: context.user.id, ...fixed() }
     const answer = await http<Counts>({ method: 'get', url: edition.count, params, timeout: 15_000 })
     if (ok(answer, '1')) return waiting(Number(Object.values(answer.t ?? {}).at(-1)))
   }
   /** The first tab never shows a 0. */
-  const waiting = (count: number) => ({ [own]: count > 0 ? count : undefined })
+  const waiting = (count: number) => ({ [toDoTab]: count > 0 ? count : undefined })
 
   /** The user has searched for records of one step that can be decided together. */
-  const isOneStep = (tab: string) => tab === own && !notTogether.includes(String(chosen.value[edition.state] ?? ''))
+  const isOneStep = (tab: string) => tab === toDoTab && !notTogether.includes(String(chosen.value[edition.state] ?? ''))
   /** The request that has brought the rows. */
   let list: RowsRequest
   function batchShenhe(records: DangerRecord[]) {
@@ -126,9 +126,11 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
     open: row => edition.open(row, String(type)),
     ticks: {
       ...batchTicks,
-      offered: (row, tab) => (edition.marksFreely ? tab === own : isOneStep(tab) && !awaitsRepair(row)),
-      refuse: (row, [first]) =>
-        edition.marksFreely && first && stepOf(first) !== stepOf(row) ? '请先选择同一状态的数据...' : undefined,
+      offered: (row, tab) => (edition.marksFreely ? tab === toDoTab : isOneStep(tab) && !awaitsRepair(row)),
+      refuse(row, [first]) {
+        if (!edition.marksFreely || !first) return
+        return stepOf(row) === stepOf(first) ? undefined : '请先选择同一状态的数据...'
+      },
       refuseAll: () => (isOneStep(screen.tab) ? undefined : '请先搜索同一状态的数据...'),
       actions: (records, tab) => [
         (isOneStep(tab) || records.length > 0) && {
@@ -148,7 +150,7 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
   decided.on(id => {
     if (!screen.rows.some(row => row.id === id)) return
     screen.list.remove(row => row.id === id)
-    Object.assign(screen.counts, waiting(Number(screen.counts[own] ?? 0) - 1))
+    Object.assign(screen.counts, waiting(Number(screen.counts[toDoTab] ?? 0) - 1))
   })
   return screen
 }

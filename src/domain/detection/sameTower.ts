@@ -57,5 +57,6 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
   const { towerId } = record
   const check = towerId ? await checkCircuit(towerId) : undefined
   if (!check || record.towerId !== towerId) return
-  Object.assign(record, asMembers(check.circuit), !check.taken && { towerId: '', towerNo: '' })
+  Object.assign(record, asMembers(check.circuit))
+  if (!check.taken) Object.assign(record, { towerId: '', towerNo: '' })
 }

@@ -17,7 +17,7 @@ export const partnerId = (tower: Circuit & { towerId?: string }) =>
 export function circuits<R extends Circuit>(
   list: () => { rows: R[]; ticks?: Ticks<R> },
   towerId: (row: R) => string | undefined,
-  together: (one: R, other: R) => boolean = () => true,
+  together: (row: R, other: R) => boolean = () => true,
 ) {
   const partners = (row: R) =>
     list().rows.filter(

@@ -24,9 +24,9 @@ export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
       if (!tower.uploadDateStr) return
       entries.push(tower)
     } else if (waiting && tower.towerId === partnerId(waiting)) {
-      const flown = [tower, waiting].find(circuit => circuit.uploadDateStr)
-      if (!flown) return
-      entries.push({ ...flown, tower_name: `${tower.tower_name}\n${waiting.tower_name}` })
+      const withRoute = [tower, waiting].find(circuit => circuit.uploadDateStr)
+      if (!withRoute) return
+      entries.push({ ...withRoute, tower_name: `${tower.tower_name}\n${waiting.tower_name}` })
       waiting = undefined
     } else {
       if (waiting) unpaired.push(waiting)

@@ -99,10 +99,11 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
   async function whenFinished() {
     list.ticks!.clear()
     await list.list.renew()
+    if (!table.forgetsState || onPhone.value.length) return
     // the flight app still needs its state for a flight that was only begun, which may stand in another list, or be a
     // colleague's who shares the phone; those flown offline have lists of their own
-    if (table.forgetsState && !onPhone.value.length && (await flights.all()).every(flownOffline))
-      await forgetFlightState()
+    const othersLeft = (await flights.all()).some(record => !flownOffline(record))
+    if (!othersLeft) await forgetFlightState()
   }
   /** After an upload that did not send everything: where the network failed, the ticks stay for the next try. */
   const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())

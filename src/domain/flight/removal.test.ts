@@ -39,10 +39,10 @@ test('the picture of a defect that was reported at once stays until it has gone 
   await putFlights({ id: 'a', parts: ['1'] }, { id: 'b', parts: [] })
   const [a, b] = await flights.all({}, { order: 'id' })
   const file = 'file:///data/a-0.jpg'
-  keepFile({ file, url: '/defect/upload', fields: {}, owner: 'defect', keep: true })
+  const entry = keepFile({ file, url: '/defect/upload', fields: {}, owner: 'defect', keep: true })
   await deleteRecords([a], bothFiles)
   expect([...client.files.keys()]).toEqual([file])
-  letGo(file)
+  letGo(entry)
   await deleteRecords([b])
   expect(client.files.size).toBe(0)
 })

@@ -38,7 +38,9 @@ export function towerLook(
   withRoutes = false,
 ): RowLook {
   const shared = String(ttshFlag) === '1'
-  const route = withRoutes && (uploadDateStr ? '有航线' : !shared && '无航线')
+  let route = ''
+  if (withRoutes && uploadDateStr) route = '有航线'
+  else if (withRoutes && !shared) route = '无航线'
   return {
     title: tower_name,
     lines: [[lineUnlessNamed(tower_name, line_name), shared && '同塔多回', route].filter(Boolean).join(' · ')],

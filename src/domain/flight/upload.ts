@@ -19,7 +19,10 @@ import { type FlightPost, postAccepted, postArrived, recordPost } from './assume
 import { type DuePhoto, duePhotos } from './duePhotos'
 import { isAccepted, noteAccepted, noteSending, postOf } from './posted'
 
-/** 1 sends the thumbnails, so that the office soon has the record; 2 the full photos. */
+/**
+ * 1 sends the thumbnails, so that the office soon has the record; 2 the full photos. A flight on a route mostly goes up
+ * with its full photos at once: see `isFinal`.
+ */
 export type UploadKind = 1 | 2
 
 /** What differs between the lists that send flights. */
@@ -38,7 +41,10 @@ export interface UploadEdition {
   reportsErrors?: boolean
   cancelTitle?: string
 }
-/** `brokenOff`: the network failed, and the next run takes the same records. `givenUp`: refused or cancelled. */
+/**
+ * `brokenOff`: the network or the server failed, and the next run takes the same records. `givenUp`: refused or
+ * cancelled.
+ */
 export type UploadEnd = 'done' | 'brokenOff' | 'givenUp'
 export interface FlightRun {
   kind: UploadKind
@@ -150,9 +156,12 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // the server tells only whether it has the record, not which post of it: that is surely this one where no other
-      // has been sent (`isFirst`)
-      lookUp: async () => isFirst && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, post),
+      async lookUp() {
+        // the server tells only whether it has the record, not which post of it: that is surely this one where no other
+        // has been sent
+        if (!isFirst || (await flights.one({ id }))?.upload_flag) return false
+        return postArrived(cloud, post)
+      },
       async strikeOff() {
         const sentDangers = post.dangers.map(danger => danger.id)
         await uavdb.transaction([flights.update({ id }, { upload_flag: uploadType }), ...removeDangers(sentDangers)])

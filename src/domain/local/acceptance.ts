@@ -31,10 +31,10 @@ type ChosenPart = RowOf<typeof chosenParts>
 
 /** What was ticked stands in `chosenParts`; a record without rows there has it in its own columns. */
 function withParts(record: LocalDanger, rows: ChosenPart[]): LocalDanger {
-  const own = rows.filter(row => row.danger_record_id === record.id)
-  if (!own.length) return record
-  const parts = own.filter(row => row.type === '1')
-  const locations = own.filter(row => row.type !== '1')
+  const ofRecord = rows.filter(row => row.danger_record_id === record.id)
+  if (!ofRecord.length) return record
+  const parts = ofRecord.filter(row => row.type === '1')
+  const locations = ofRecord.filter(row => row.type !== '1')
   const joined = (ticked: ChosenPart[], column: 'part_id' | 'name') => ticked.map(row => row[column]).join(',')
   return {
     ...record,
@@ -54,8 +54,13 @@ export async function keptYsDefects(where: { id?: string } = {}) {
 }
 
 function partRows(danger_record_id: string, type: '1' | '2', ids = '', names = '') {
-  const same = { danger_record_id, type, user_id: context.user.id }
-  const rowOf = (part_id: string, at: number) => ({ id: utils.getUUID(), part_id, name: names.split(',')[at], ...same })
+  const shared = { danger_record_id, type, user_id: context.user.id }
+  const rowOf = (part_id: string, at: number) => ({
+    id: utils.getUUID(),
+    part_id,
+    name: names.split(',')[at],
+    ...shared,
+  })
   return ids ? ids.split(',').map(rowOf) : []
 }
 const removal = (ids: string[]) => [

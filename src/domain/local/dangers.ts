@@ -14,7 +14,7 @@ export const dangerRecords = table(
     account: 'text',
     /** "1": the server has the record, but not yet all its files. Not sent either. */
     posted: 'text',
-    /** "1": it went up with a visit, which takes only some of its columns: the server still lacks the others. */
+    /** "1": it was sent along with a visit, which takes only some columns: the server lacks the others, or all. */
     carried: 'text',
     current: 'text',
     recordUserId: 'text',
@@ -50,10 +50,12 @@ export const dangerRecords = table(
     // only a defect of an acceptance has these
     recordLineName: 'text',
     towerNo: 'text',
-    /** Its category, its standard description, and the number of the tower's member that has it. */
+    /** Its category, and what that is called. */
     qxlb: 'text',
     qxlbstr: 'text',
+    /** Its standard description. */
     recordFinishRemarks: 'text',
+    /** The number of the tower's member that has it. */
     danger_area: 'text',
     accept_flag: 'text',
     guage: 'text',

@@ -39,7 +39,7 @@ const designTables = {
   '3': designTable('dsj_daoxian'),
 }
 export type DesignRow = RowOf<(typeof designTables)['3']>
-const all = Object.values(designTables)
+const allTables = Object.values(designTables)
 const mine = () => ({ user_id: context.user.id })
 
 export async function designRows(wire: WireType, line_id: string) {
@@ -57,14 +57,14 @@ export function storeDesignRows(line_id: string, rows: { wire: WireType; row: De
     ]),
   )
 }
-export const clearDesignRows = () => qavdb.transaction(all.map(table => table.remove(mine())))
+export const clearDesignRows = () => qavdb.transaction(allTables.map(table => table.remove(mine())))
 
 /** The lines of which the user has design sags, and of how many spans. */
 export function designedLines() {
-  const spans = all.map(({ name }) => `SELECT line_id, line_name, start_tower FROM ${name} WHERE user_id = ?`)
+  const spans = allTables.map(({ name }) => `SELECT line_id, line_name, start_tower FROM ${name} WHERE user_id = ?`)
   return qavdb.all<{ id: string; name?: string; count: number }>(
     `SELECT line_id AS id, line_name AS name, count(DISTINCT start_tower) AS count
      FROM (${spans.join(' UNION ALL ')}) GROUP BY line_id ORDER BY line_name`,
-    all.map(() => context.user.id),
+    allTables.map(() => context.user.id),
   )
 }

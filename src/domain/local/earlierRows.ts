@@ -17,8 +17,8 @@ const owners = (): [table: string, column: string][] => [
 ]
 
 /**
- * A phone may still hold unsent work of an earlier client, whose rows name their user but no deployment. They become the
- * account's of that user, or no screen would ever show them.
+ * A phone may still hold unsent work of an earlier client, whose rows name their user but no deployment. They become
+ * those of the user's account, or no screen would ever show them.
  */
 export async function takeOverEarlierRows() {
   const take = (table: string, owned: string, owner: string): Statement => ({

@@ -106,18 +106,18 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
   const [mine, user_id] = [account(), context.user.id]
   const isWorkedOn = `(coalesce(status, '') = '${toUpload}' OR coalesce(sign_time, '') <> ''
     OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
-  const kept = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
+  const workedOn = await faultOrders.select(`WHERE account = ? AND ${isWorkedOn}`, [mine])
   // a fault stays as long as any order of the user names it. Faults do not say their deployment, so the orders of all
   // deployments count
   const hasNoOrder = `user_id = ? AND NOT EXISTS
-    (SELECT 1 FROM ${faultOrders.name} kept WHERE kept.fault_id = ${faultRegister.name}.id AND kept.user_id = ?)`
+    (SELECT 1 FROM ${faultOrders.name} patrol WHERE patrol.fault_id = ${faultRegister.name}.id AND patrol.user_id = ?)`
   // the server may send a fault that has stayed once more: of its two rows the later one counts
   const isReplaced = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
   // the server's "3" says that an order is done; here it says that an order waits for its upload. Stored here, a done
   // order would go up without findings, over those on the server
   const open = [...orders].filter(order => String(order.status) !== toUpload)
-  const keptIds = kept.map(order => order.id)
-  const fresh = open.filter(order => !keptIds.includes(String(order.id)))
+  const workedOnIds = workedOn.map(order => order.id)
+  const fresh = open.filter(order => !workedOnIds.includes(String(order.id)))
   const blank = { sign_time: '', patrol_user: '', start_time: '' }
   await qavdb.transaction([
     { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${isWorkedOn}`, params: [mine] },
@@ -191,10 +191,10 @@ interface SavedPatrol {
   photoName: PhotoName
   submitted: boolean
 }
-/** Writes down all that a search has found, or nothing. An order that nobody has signed counts as signed when it began. */
+/** Writes down all that a search has found, or nothing. An unsigned order counts as signed when the search began. */
 export async function savePatrol(id: string, { findings, towers, newPhotos, photoName, submitted }: SavedPatrol) {
   const mine = { account: account() }
-  const had = await faultFiles.count({ ...mine, fault_id: id })
+  const countBefore = await faultFiles.count({ ...mine, fault_id: id })
   await qavdb.transaction([
     faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: toUpload }) }),
     sign(id, findings.start_time),
@@ -206,8 +206,8 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
         id: utils.getUUID(),
         fault_id: id,
         file_path,
-        file_name: photoName(had + at),
-        order_num: had + at,
+        file_name: photoName(countBefore + at),
+        order_num: countBefore + at,
         user_id: context.user.id,
       })),
     ),

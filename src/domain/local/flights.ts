@@ -3,8 +3,8 @@ import { DatabaseFailed, type LocalDatabase, uavdb, type Value } from '@/core/da
 import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
 
-// What the flight app writes while it flies, and what the pilot adds to it. In a shell the flight app may store codes as
-// numbers: `table` reads them as texts.
+// What the flight app writes while it flies, and what the pilot adds to it. In a shell the flight app may store codes
+// as numbers: `table` reads them as texts.
 
 const texts = <const Names extends string[]>(...names: Names) =>
   Object.fromEntries(names.map(name => [name, 'text'])) as Record<Names[number], 'text'>
@@ -22,7 +22,7 @@ const flightDb: LocalDatabase = {
   count: (sql, params) => uavdb.count(sql, params).catch(unlessNone(0)),
 }
 /** The flight app's tables; `native`: in a shell the client does not make them. */
-const theirs = { db: flightDb, native: true }
+const ofFlightApp = { db: flightDb, native: true }
 
 /** One tower of one flight. */
 export const flights = table(
@@ -43,7 +43,7 @@ export const flights = table(
     /** The server has had it: "1" with its thumbnails, "2" with its full photos. */
     upload_flag: 'text',
   },
-  { ...theirs, indexes: [['id'], ['opuserid'], ['dayTaskId']] },
+  { ...ofFlightApp, indexes: [['id'], ['opuserid'], ['dayTaskId']] },
 )
 export type FlightRow = RowOf<typeof flights>
 
@@ -62,16 +62,16 @@ export const flightPhotos = table(
     /** What has gone up: "1" the thumbnail, "2" the photo. */
     save_flag: 'text',
   },
-  { ...theirs, indexes: [['id'], ['opid']] },
+  { ...ofFlightApp, indexes: [['id'], ['opid']] },
 )
 export type PhotoRow = RowOf<typeof flightPhotos>
 
 /** The track; its other columns are the flight app's own. */
-export const flightPoints = table('olvu_flight_dwjl', { id: 'id', opid: 'id' }, { ...theirs, indexes: [['opid']] })
+export const flightPoints = table('olvu_flight_dwjl', { id: 'id', opid: 'id' }, { ...ofFlightApp, indexes: [['opid']] })
 /** The flight app's own state. */
-export const projectStatus = table('PROJECT_STATUS', { id: 'id' }, theirs)
+export const projectStatus = table('PROJECT_STATUS', { id: 'id' }, ofFlightApp)
 /** Towers whose parts the pilot has put in another order, without a network. */
-export const partOrders = table('tower_update_sort', texts('tower_id', 'tower_sort_list', 'user_id'), theirs)
+export const partOrders = table('tower_update_sort', texts('tower_id', 'tower_sort_list', 'user_id'), ofFlightApp)
 
 /** A defect that the pilot has entered from flight photos; it goes up with their record. */
 export const flightDangers = table(
@@ -82,7 +82,7 @@ export const flightDangers = table(
     ...texts('sdss', 'sblx', 'sdsb', 'sbbj', 'sdssstr', 'sblxstr', 'sdsbstr', 'sbbjstr'),
     ...texts('dangerScale', 'recordRemarks', 'defectType', 'flightType'),
   },
-  { ...theirs, indexes: [['recordUserId']] },
+  { ...ofFlightApp, indexes: [['recordUserId']] },
 )
 export type FlightDanger = RowOf<typeof flightDangers>
 /** The photos of such defects: `opid` is the defect, `opfileId` the photo that the rest is copied from. */
@@ -95,7 +95,7 @@ export const flightDangerFiles = table(
     ...pilot,
     ...texts('filepath', 'smallfile', 'taketime', 'partcode', 'partname', 'refilename'),
   },
-  { ...theirs, indexes: [['opid'], ['opfileId']] },
+  { ...ofFlightApp, indexes: [['opid'], ['opfileId']] },
 )
 
 /** "trevofile" is the flight app's mark for a file that there will never be. */
@@ -117,11 +117,22 @@ export const isFinished = (row: FlightRow) => row.opstatus === '2'
 export const flownOffline = (row: FlightRow) => row.spare_tab1 === '1'
 
 /**
- * How many photos a record has: in all; with their full file, with their thumbnail; without the one, the other, both;
- * without a part of the tower; not sent. A file that there will never be ("trevofile") counts neither as there nor as
- * lacking.
+ * How many photos a record has, and what they have or lack. A file that there will never be ("trevofile") counts
+ * neither as there nor as lacking.
  */
-type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noFile' | 'noPart' | 'unsent', number>
+interface Tally {
+  all: number
+  /** With their full file, and with their thumbnail. */
+  full: number
+  small: number
+  /** Without the full file, without the thumbnail, and without both. */
+  noFull: number
+  noSmall: number
+  noFile: number
+  /** Not assigned to a part of the tower. */
+  noPart: number
+  unsent: number
+}
 export type FlightRecord = FlightRow & { photos: Tally }
 const tallied = `count(1) AS "all",
   sum(coalesce(FILEPATH, '') NOT IN ('', 'trevofile')) AS "full",
@@ -152,9 +163,9 @@ export const needsDownload = ({ photos }: FlightRecord) => photos.noFull + photo
 export const trackOf = (opid: string) => flightDb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
 
 /**
- * The user's defects that go up with a record: those entered from its photos, and those of its tower whose flight photos
- * have all been deleted since. Of its tower are the defects that name it, and those whose copied photos name it: the
- * defect itself may name the tower of the other circuit.
+ * The user's defects that go up with a record: those entered from its photos, and those of its tower whose flight
+ * photos have all been deleted since. Of its tower are the defects that name it, and those whose copied photos name it:
+ * the defect itself may name the tower of the other circuit.
  */
 export const dangersOf = ({ id, opobjid }: FlightRow) => {
   const itsFlightPhotos = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId

@@ -29,8 +29,15 @@ export const stamps = (create_date = getNowFormatDate()) => ({
 })
 export const newestFirst = (column = 'create_date') => ({ order: `${column} DESC, rowid DESC` })
 
+/** How many measurements wait: neither the readings of a crossing nor each stretch of a span is one of its own. */
 export function measurementsWaiting() {
-  const counts = tableNames.map(name => `(SELECT count(1) FROM ${name} WHERE account = ?)`)
+  const readings: string[] = [sightReadings.name, rangeReadings.name]
+  const counts = tableNames
+    .filter(name => !readings.includes(name))
+    .map(name => {
+      const one = name === spanReals.name ? 'time_span_id || create_date' : 'id'
+      return `(SELECT count(DISTINCT ${one}) FROM ${name} WHERE account = ?)`
+    })
   return qavdb.count(
     `SELECT ${counts.join(' + ')}`,
     counts.map(() => account()),

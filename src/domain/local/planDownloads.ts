@@ -4,6 +4,7 @@ import { getNowDate } from '@/core/dates'
 import type { RecordFor } from '@/core/tables'
 import { dayTasks, type PatrolKind, planTowers, planTypes, towerStatus } from './plans'
 import { insertRoute, removeRoutes, type Route } from './routes'
+import { countTowers, myVisits, visits } from './visits'
 
 // How day plans and today's tasks come onto the phone, and leave it. The visits that were made for them always stay.
 
@@ -44,24 +45,27 @@ const ofKind = (kind: PatrolKind) => ({ user_id: context.user.id, plan_type: pla
 /** The user's plans of one kind, the finished ones too. */
 export const downloadedPlans = (kind: PatrolKind) => dayTasks.all(ofKind(kind))
 
-/** Stores a plan with none of its towers done, in place of the copy that the user had of it. */
-export function storeDayPlan(
+/** Stores a plan in place of the copy that the user had of it. Of its towers those are done that he has visited. */
+export async function storeDayPlan(
   kind: PatrolKind,
   plan: SentPlan,
-  sent: { count: number; towers: Iterable<SentPlanTower>; routes: Route[] },
+  sent: { towers: Iterable<SentPlanTower>; routes: Route[] },
 ) {
   const user_id = context.user.id
   const ofPlan = { user_id, day_task_id: plan.id, type: kind }
-  return qavdb.transaction([
+  const ended = await visits.all({ ...myVisits(), day_task_id: plan.id, opstatus: '2' })
+  await qavdb.transaction([
     ...removeRoutes([plan.id]),
     dayTasks.remove({ ...ofKind(kind), id: plan.id }),
     planTowers.remove(ofPlan),
-    dayTasks.insertFrom([plan], planMembers, { user_id, status: '0', plan_tower_num: sent.count, c_tower_num: 0 }),
+    dayTasks.insertFrom([plan], planMembers, { user_id, status: '0' }),
     planTowers.insertFrom(sent.towers, towerMembers, {
       ...ofPlan,
       plan_type: plan.planType,
       status: towerStatus.toPatrol,
     }),
+    planTowers.update({ ...ofPlan, tower_id: ended.map(visit => visit.opobjid) }, { status: towerStatus.done }),
+    countTowers({ day_task_id: plan.id, opuserid: user_id }),
     ...sent.routes.flatMap(route => insertRoute(plan.id, route)),
   ])
 }
@@ -114,9 +118,9 @@ export const countOfToday = () =>
 /** Replaces the towers of the user's tasks. His day plans stay, and so does what other users have. */
 export function storeTaskTowers(sent: readonly TaskTower[]) {
   const user_id = context.user.id
-  // a row under another name would never be read, nor replaced
-  const own = sent
+  // this user would never see a row of another one, and his next download would not replace it
+  const ofUser = sent
     .map(task => ({ ...task, userId: task.userId ?? user_id }))
     .filter(task => String(task.userId) === String(user_id))
-  return qavdb.transaction([dayTasks.remove({ user_id, plan_type: null }), dayTasks.insertFrom(own, taskMembers)])
+  return qavdb.transaction([dayTasks.remove({ user_id, plan_type: null }), dayTasks.insertFrom(ofUser, taskMembers)])
 }

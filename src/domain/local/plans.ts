@@ -6,7 +6,7 @@ import { type RowOf, table } from '@/core/tables'
 export const planTypes = { '1': ['1', '4', '5', '6'], '2': ['2', '3'] } as const
 export type PatrolKind = keyof typeof planTypes
 
-/** Two kinds of row: downloaded day plans, which have a `plan_type`, and the towers of today's tasks, which have none. */
+/** Two kinds of row: downloaded day plans, which have a `plan_type`, and towers of today's tasks, which have none. */
 export const dayTasks = table(
   'WH_TASK_DAY',
   {

@@ -1,7 +1,8 @@
 import { qavdb, type Statement } from '@/core/database'
 import { deleteFileByPath } from '@/core/helpers'
-import { dayTasks, planTowers, towerStatus } from './plans'
+import { dayTasks, planTowers } from './plans'
 import {
+  countTowers,
   type LocalVisit,
   myVisits,
   planOf,
@@ -58,12 +59,9 @@ export async function discardVisit(opid: string) {
 /** Takes the visit's tower out of its day plan, and the plan off the phone with its last tower. */
 function outOfPlan(visit: LocalVisit): Statement[] {
   const { where, params } = planOf(visit)
-  const towersLeft = `SELECT count(1) FROM ${planTowers.name} tower
-    WHERE tower.day_task_id = ${dayTasks.name}.id AND tower.user_id = ${dayTasks.name}.user_id`
-  const counts = `plan_tower_num = (${towersLeft}), c_tower_num = (${towersLeft} AND tower.status = '${towerStatus.done}')`
   return [
     planTowers.remove(towerInPlan(visit)),
-    { sql: `UPDATE ${dayTasks.name} SET ${counts} ${where}`, params },
+    countTowers(visit),
     { sql: `DELETE FROM ${dayTasks.name} ${where} AND plan_tower_num = 0`, params },
   ]
 }

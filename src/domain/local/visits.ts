@@ -206,10 +206,18 @@ export const removeVisitPhoto = (opid: string, filepath: string) =>
   ])
 
 /** Finds the visit's day plan. `dayTasks` also holds the towers of tasks, which have no `plan_type`. */
-export const planOf = ({ day_task_id, opuserid }: LocalVisit) => ({
+export const planOf = ({ day_task_id, opuserid }: Partial<LocalVisit>) => ({
   where: `WHERE id = ? AND user_id = ? AND plan_type <> ''`,
   params: [day_task_id, opuserid],
 })
+/** Counts the towers of the visit's day plan anew, and those among them that are done. */
+export function countTowers(visit: Partial<LocalVisit>): Statement {
+  const { where, params } = planOf(visit)
+  const towers = `SELECT count(1) FROM ${planTowers.name} tower
+    WHERE tower.day_task_id = ${dayTasks.name}.id AND tower.user_id = ${dayTasks.name}.user_id`
+  const counts = `plan_tower_num = (${towers}), c_tower_num = (${towers} AND tower.status = '${towerStatus.done}')`
+  return { sql: `UPDATE ${dayTasks.name} SET ${counts} ${where}`, params }
+}
 /** Finds the visit's tower in its day plan; without a plan it finds nothing, and an update changes nothing. */
 export const towerInPlan = ({ day_task_id, opobjid, opuserid = context.user.id }: Partial<LocalVisit>) => ({
   day_task_id,

@@ -18,7 +18,8 @@ export async function recordsWaiting() {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
-    myDangerRecord_offline: (await keptYsDefects()).length,
+    // those that the server has stay until all have gone up
+    myDangerRecord_offline: (await keptYsDefects()).filter(defect => !defect.posted).length,
     // a menu has one of the two screens for flights
     [isProvincial() ? 'uavProvincialRecord_offline' : 'jxUavRecord_offline']: await flights.count({
       opuserid: context.user.id,
@@ -30,7 +31,10 @@ export async function recordsWaiting() {
   }
 }
 
-/** How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is sent. */
+/**
+ * How many of the user's records are on this phone alone, by the phone's tables. A flight stays there until all is
+ * sent.
+ */
 export async function recordsStored() {
   const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
   const flownOnline = flown.filter(flight => !flownOffline(flight)).length

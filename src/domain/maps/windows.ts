@@ -26,7 +26,11 @@ export async function showWindow(map: FieldMap, item: MapItem | undefined, at: P
   if (!window) return
   const { load, ...info } = window
   const place = 'at' in item! ? item.at : at
-  const show = (loaded?: Partial<MapInfo>) => (map.info = { ...info, ...loaded, at: place })
+  function show(loaded?: Partial<MapInfo>) {
+    const shown: MapInfo = { ...info, ...loaded, at: place }
+    map.info = shown
+    return shown
+  }
   if (!load) {
     show()
     return

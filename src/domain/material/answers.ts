@@ -35,7 +35,7 @@ export async function materialPage<R>(pageNo: number, request: Omit<PageRequest<
   return failed ? { refused: systemError } : page
 }
 
-/** All rows of a list, for look-ups: where the server says why it has none, it has refused to tell. */
+/** All rows of a list, for look-ups. Status "1" means that there are none, but with a text it is a refusal. */
 export async function materialRows<R>(request: Request): Promise<Rows<R>> {
   const answer = await http<R[] | { list?: R[] }>(request)
   return listIn(answer, refusalText(answer) ? undefined : '1')

@@ -5,7 +5,7 @@ import { payloadOf, storeQuery } from './labels'
 
 export interface Person {
   id: string
-  empName: string
+  empName?: string
   /** The code of his role. */
   enname?: string
 }

@@ -86,8 +86,11 @@ const layoutOf: Record<string, Layout> = {
   1100: '8',
 }
 /** The layout for a grade in words, "±800kV" say. Grades that the table lacks have a single size. */
-export const layoutOfGrade = (grade?: string) =>
-  grade ? (layoutOf[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1') : undefined
+export function layoutOfGrade(grade?: string) {
+  if (!grade) return undefined
+  const kilovolts = String(grade).match(/\d+/)?.[0] ?? ''
+  return layoutOf[kilovolts] ?? '1'
+}
 /** The layout in which a stored record was measured: the largest of which it has every size. */
 export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
@@ -163,7 +166,9 @@ const gradeField = ({ dict }: Pick<Source, 'dict'>): Field<Clamp> => ({
   required: true,
   // the choice sets `checkType`, and the field has to stay after it
   when: clamp => !!clamp.lineId && (!clamp.checkType || !!clamp.askedGrade),
-  changed: clamp => (clamp.checkType = layoutOfGrade(clamp.askedGradeName)),
+  changed(clamp) {
+    clamp.checkType = layoutOfGrade(clamp.askedGradeName)
+  },
 })
 
 export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): Field<Clamp>[] {
@@ -171,7 +176,7 @@ export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): F
   const distance = { key: 'spacerDistance', unit: 'm', missing: '请输距大号侧间隔棒距离！' } as const
   const digits = { whole: 8, decimals: 2 }
   const position: Field<Clamp> = { key: 'installLine', label: '安装位置', dict: positions }
-  const own: Record<Fitting, Field<Clamp>[]> = {
+  const ofFitting: Record<Fitting, Field<Clamp>[]> = {
     '1': [],
     '2': [position, reading({ ...distance, label: '距大号侧距离', required: false }, digits)],
     '3': [{ ...position, required: true }],
@@ -180,7 +185,7 @@ export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): F
   return [
     ...(onConductor(status) ? [gradeField(source)] : []),
     { key: 'installPhase', labelKey: 'phaseName', label: '安装相别', dict: phases, required: true },
-    ...own[status],
+    ...ofFitting[status],
   ]
 }
 

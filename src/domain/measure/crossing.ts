@@ -71,10 +71,11 @@ function tangent(...parts: unknown[]) {
 }
 /** The clearance by theodolite: the stored one, else computed from the distance and the two angles. */
 export function calculateDcDistance(crossing: Crossing) {
+  if (crossing.storedClearance) return crossing.storedClearance
   const distance = exact(crossing.horDistancesm)
   const lower = tangent(crossing.angle1D, crossing.angle1F, crossing.angle1M)
   const upper = tangent(crossing.angle2D, crossing.angle2F, crossing.angle2M)
-  return crossing.storedClearance || (distance && lower && upper ? fixed(distance.times(upper.minus(lower)), 3) : '')
+  return distance && lower && upper ? fixed(distance.times(upper.minus(lower)), 3) : ''
 }
 
 /** The heights that a rangefinder gives: of the conductor, and of what it crosses. */
@@ -87,10 +88,11 @@ function metres(crossing: Crossing, key: Height) {
 /** Once the user has been in one of the two fields, an empty height counts as 0: a road has no height. */
 export function heightBetween(crossing: Crossing) {
   const { ddjl, bkywgd, storedClearance } = crossing
+  if (storedClearance) return storedClearance
   // a field that the user has left empty holds an empty text, one that he has not been in yet `undefined`
   const isBegun = (ddjl ?? bkywgd) !== undefined
   const [wire, crossed] = [metres(crossing, 'ddjl'), metres(crossing, 'bkywgd')]
-  return storedClearance || (isBegun && wire && crossed ? fixed(wire.minus(crossed), 1) : '')
+  return isBegun && wire && crossed ? fixed(wire.minus(crossed), 1) : ''
 }
 
 // ---- the verdict ------------------------------------------------------------------------------------------------
@@ -102,7 +104,8 @@ export const storedVerdict = (code: unknown) => (textOf(code) === noRule.code ? 
 /** `protocol` is the least clearance that the rule allows. */
 export function judgeClearance(clearance: string, protocol: unknown) {
   const [measured, least] = [exact(clearance), exact(protocol)]
-  return measured && (least ? crossingVerdicts.of(measured.gte(least)) : noRule)
+  if (!measured) return undefined
+  return least ? crossingVerdicts.of(measured.gte(least)) : noRule
 }
 
 type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>

@@ -27,7 +27,8 @@ export function converted(earthing: Earthing, leg: Leg) {
  */
 function passes(resistance: unknown, most: unknown) {
   const [value, design] = [exact(resistance), exact(most)]
-  return value && design && value.gt(0) && value.lte(design)
+  if (!value || !design) return undefined
+  return value.gt(0) && value.lte(design)
 }
 const legPasses = (earthing: Earthing, leg: Leg) => passes(converted(earthing, leg), earthing.design)
 export function judgeEarthing(earthing: Earthing) {
@@ -70,7 +71,10 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   computed: earthing => converted(earthing, leg),
   warns: earthing => legPasses(earthing, leg) === false,
 })
-/** A stored record needs no coefficient: its readings have been converted already. */
+/**
+ * The hint below the coefficient, once a new record has its tower. A stored record was converted with one: if it lacks
+ * now, only `earthingChecks` says so.
+ */
 const lacksCoefficient = (earthing: Earthing) =>
   earthing.towerId && !earthing.id && !hasCoefficient(earthing) ? noCoefficient : undefined
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [

@@ -33,8 +33,10 @@ export interface TiedRecord {
   jckyRanging?: object
   jckyRecord?: object
 }
-/** Where the server keeps measurements, named as in its requests. A defect names the store in `guage`, and has its
- * measurements in `records`. */
+/**
+ * Where the server keeps measurements, named as in its requests. A defect names the store in `guage`, and has its
+ * measurements in `records`.
+ */
 export const stores = {
   olvuLineResistance: { guage: '1', records: 'detectionClresistanceList' },
   olvuTowerSlant: { guage: '2', records: 'towerSlantList' },

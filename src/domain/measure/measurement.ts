@@ -12,12 +12,15 @@ export interface Measurement {
   voltageGrade?: string
   lineId?: string
   lineName?: string
-  /** The tower; in the kinds that measure a span, the span and the numbers of its ends. */
+  /** The tower. For sub-spans and clamps it is the span, with the numbers of its ends; for a sag see `Sag`. */
   towerId?: string
   towerNo?: string
   examiner?: string
   examinerName?: string
-  /** When the form was first opened, to the second. */
+  /**
+   * When it was measured, to the second: the time at which the form was opened, or a later one where the readings have
+   * been changed since.
+   */
   inspectionDate?: string
   remarks?: string
   /** The defect that it checks again. */
@@ -74,8 +77,10 @@ export const signed = (clean: (text: string) => string) => (text: string) =>
  */
 export function angleSeconds(...parts: unknown[]) {
   const [d, f, m] = parts.map(part => exact(part)?.abs())
-  const size = d && f && m && d.times(3600).plus(f.times(60)).plus(m)
-  return size && parts.some(part => textOf(part).startsWith('-')) ? size.neg() : size
+  if (!d || !f || !m) return undefined
+  const size = d.times(3600).plus(f.times(60)).plus(m)
+  const isNegative = parts.some(part => textOf(part).startsWith('-'))
+  return isNegative ? size.neg() : size
 }
 /** "12." becomes "12" when the user leaves the field; while he types, a decimal may follow. */
 export function dropTrailingDots<R extends object>(record: R, keys: readonly Member<R>[]) {

@@ -62,8 +62,8 @@ export const lineField = <R extends Measurement>(
     })),
 })
 /**
- * For forms in which any choice, also the same again, empties what hangs on the field. When a draft comes back this runs
- * too, but what the user has entered stays.
+ * For forms in which any choice, also the same again, empties what hangs on the field. When a draft comes back this
+ * runs too, but what the user has entered stays.
  */
 export const alwaysEmptying = <R extends object>(field: Field<R>): Field<R> => ({
   ...field,

@@ -45,7 +45,8 @@ export function judgeSlant(slant: Slant) {
   // a tension tower is built to lean against its wires: only the direction counts
   if (isTensionTower(slant)) return verdicts().of(isPour !== inward.yes)
   const most = Number(slant.pylonHeight) < 100 ? 3 : 1.5
-  return rate && verdicts().of(rate.lte(most) && isPour === inward.no)
+  if (!rate) return
+  return verdicts().of(rate.lte(most) && isPour === inward.no)
 }
 
 /** What the ledger says of the chosen tower. */

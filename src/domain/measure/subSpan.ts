@@ -31,14 +31,17 @@ function checkResultOne(record: SubSpans, at: number) {
   const rows = rowsOf(record)
   const [design, real] = [exact(rows[at].sDistance), exact(record[`real${at}`])]
   const tolerance = at === 0 || at === rows.length - 1 ? '0.015' : '0.03'
-  return real && hasDesign(rows[at]) && real.minus(design!).abs().lte(design!.times(tolerance))
+  if (!real) return undefined
+  return hasDesign(rows[at]) && real.minus(design!).abs().lte(design!.times(tolerance))
 }
 /** The last row that does not pass decides: a length outside its band fails the span, a missing one leaves it open. */
 export function judgeSubSpans(record: SubSpans) {
   const results = rowsOf(record).map((_, at) => checkResultOne(record, at))
   if (!results.length) return
   const last = results.findLastIndex(passes => !passes)
-  return last >= 0 && results[last] === undefined ? undefined : verdicts().of(last < 0)
+  if (last < 0) return verdicts().of(true)
+  const isMeasured = results[last] !== undefined
+  return isMeasured ? verdicts().of(false) : undefined
 }
 export const subSpanChecks = (record: SubSpans): Check[] => [
   [!rowsOf(record).length, '没有该档的次档距数据，请重新选择档号！'],

@@ -36,8 +36,8 @@ function ownScreen() {
 
 /**
  * Tabs that lead from one list of a group to the next. The tab that was tapped last is remembered: in `member` of the
- * context until the client closes, under `lastKey` for longer. `ownKey` is the tab that is marked on a screen which no
- * tab opens, but a menu.
+ * context until the client closes, under `lastKey` for longer. Where menus also open lists that have no tab, the screen
+ * names in `ownKey` the tab that it marks.
  */
 export function rememberedTabs(
   tabs: StripTab[],

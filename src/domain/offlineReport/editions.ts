@@ -36,7 +36,8 @@ export interface Edition {
   /** What a photo says at its foot. */
   mark(tower: string, entity: Classification): string
   /**
-   * The record is classified in three steps and a detailed class. Speech is typed by a tap, not by holding a button.
+   * The record is classified in three steps and a detailed class. The form has speech input; the others have a button
+   * that records a voice note while it is held.
    */
   upgraded?: true
   checks(form: Filled): Check[]

@@ -51,7 +51,10 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       ...watermark(),
       flagBottomText: edition.mark(draft.form.tower?.towerName ?? '', draft.form.entity),
     }),
-    taken: photo => edition.camera !== 'bridge' && photo.source === 'camera' && offerMarking(photo, () => photos),
+    taken(photo) {
+      const isFromCamera = photo.source === 'camera'
+      if (isFromCamera && edition.camera === 'dangerOptions') return offerMarking(photo, () => photos)
+    },
   })
   const draft = recordDraft({ name: `offlineReport_${name}_${openedAt?.id ?? ''}`, fresh, photos: () => photos })
   // the client may have been closed right after the report was stored: its draft is still there, but not needed any

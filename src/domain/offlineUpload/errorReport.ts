@@ -15,7 +15,7 @@ interface Transfer {
 }
 const transferErrors = { connection: '3', cancelled: '4' }
 
-/** Tells the administrators of a transfer that failed, or of a storage that could not be opened. Nobody waits for it. */
+/** Tells the administrators that a transfer failed, or that the storage could not be opened. Nobody waits for it. */
 export function reportTransfer({ errorType, lines, file, base, trouble, failure }: Transfer) {
   function report(errorCode: string, errorException: string, httpStatus: string | number, target: string) {
     const about = { errorBody: lines.join('\n'), errorType, userName: context.user.empName }

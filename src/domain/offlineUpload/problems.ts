@@ -32,7 +32,8 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 
 type Problems = typeof dangerRecords | typeof dsDangerRecords
 /**
- * All columns of a row but those that only the phone uses. The names in `problem` are spelt as the server wants them.
+ * All columns of a row but those that only the phone uses: also those that a shell or an earlier release has filled,
+ * and over them `problem`, whose names are spelt as the server wants them.
  */
 async function columnsOf(problem: { id: string }, table: Problems) {
   const columns = { ...(await wholeProblem(problem.id, table)), ...problem }

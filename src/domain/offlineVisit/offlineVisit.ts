@@ -75,8 +75,8 @@ interface OfflineRules {
 
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
 /**
- * To be asked before voice or vibration: both ask the server whether the user wants them, and without signal he would be
- * told that this has failed.
+ * To be asked before voice or vibration: both ask the server whether the user wants them, and without signal he would
+ * be told that this has failed.
  */
 const hasSignal = () => context.internetStatus !== false
 /** "0" means no photo, and so does a setting that no company has. Any other value, also an empty one, means a photo. */

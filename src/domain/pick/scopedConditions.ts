@@ -26,10 +26,10 @@ interface Scope {
 const onlyOwn = '您只能查询自己的巡视记录'
 
 /** Team, person, line and tower numbers as conditions of a list of records, as far as the user's role lets him see. */
-export function scopedConditions({ person, line, team: own, grades, tellBy, keepsPerson }: Scope) {
-  /** 1: the user sees his own records, 2: those of his team; from 3 on those of all. */
+export function scopedConditions({ person, line, team: ownTeam, grades, tellBy, keepsPerson }: Scope) {
+  /** 1: the user sees his own records, 2: those of his team, 3: those of all. */
   const level = getQuanXian()
-  const myTeam: Query = { deptId: own.id ?? '', deptName: own.name ?? '' }
+  const myTeam: Query = { deptId: ownTeam.id ?? '', deptName: ownTeam.name ?? '' }
   const me: Query = { [person]: context.user.id, empName: context.user.empName }
   const fixed: Query = { ...(level < 3 && myTeam), ...(level === 1 && me) }
 

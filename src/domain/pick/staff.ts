@@ -14,12 +14,12 @@ export interface Member {
   empName: string
 }
 /** Asks for the teams, or for the people of one. */
-const common = (params: { type: 1 } | { type: 2; deptId?: string }) =>
+const askStaff = (params: { type: 1 } | { type: 2; deptId?: string }) =>
   loading(() =>
     httpBare<{ officeList?: Team[]; empList?: Member[] }>({ method: 'get', url: '/bas/getDataForCommon', params }),
   )
 
-const getTeams = async () => (await common({ type: 1 })).officeList
+const getTeams = async () => (await askStaff({ type: 1 })).officeList
 /** The work teams as the choices of a search condition. */
 export const teamItems = async () => (await getTeams())?.map(({ id: value, name: label }) => ({ value, label }))
 /** Asks for a work team, with "全部" (an empty id) first; nothing when the user gave up or there are none. */
@@ -29,7 +29,7 @@ export async function pickTeam() {
 }
 /** The same for one of a team's people. */
 export async function pickMember(deptId?: string) {
-  const { empList } = await common({ type: 2, deptId })
+  const { empList } = await askStaff({ type: 2, deptId })
   return empList && pick('人员', [{ id: '', empName: '全部' }, ...empList], person => person.empName)
 }
 

@@ -5,8 +5,8 @@ import type { Photo } from '@/kit/photos/photoList'
 
 /** Metres between two fixes of one place. The next tower is further away. */
 const samePlace = 100
-const isNear = (one: Position, fix: Position) =>
-  utils.getGPSDisance(one.latitude, one.lontitude, fix.latitude, fix.lontitude) <=
+const isNear = (located: Position, fix: Position) =>
+  utils.getGPSDisance(located.latitude, located.lontitude, fix.latitude, fix.lontitude) <=
   Math.max(samePlace, fix.accuracy ?? 0)
 /** The phone's own fix, which it has without signal too. The server has not added the address and the other datums. */
 const isBareFix = ({ baidujd, addr }: Position) => !baidujd && !addr
@@ -31,8 +31,9 @@ export function reportPlace({ photos }: { photos: { photos: Photo[] } }, here: (
   function now() {
     const located = here()
     const fix = context.lastPositon
-    const counts = located && (fix ? isNear(located, fix) : located !== outdated)
-    return counts ? located : fix
+    if (!located) return fix
+    const isStillThere = fix ? isNear(located, fix) : located !== outdated
+    return isStillThere ? located : fix
   }
   watch(
     () => now() && ownPhotos().filter(({ at }) => !at),

@@ -8,6 +8,6 @@ import { byId, recordIn } from '@/kit/draft/lookUps'
 export const sendReport = async (url: string, record: Params) =>
   isAccepted(await http({ method: 'post', url, params: record }))
 
-/** Looks up whether a report has arrived, by the id that the phone gave it. `null`: the answer has no known success code. */
+/** Looks up whether a report has arrived, by the id that the phone gave it. `null`: no success code is known. */
 export const reportById = (id: () => string, url = '/user/getDangerDetail') =>
   byId(async () => recordIn(await http<DangerRecord | undefined>({ method: 'get', url, params: { id: id() } }), null))

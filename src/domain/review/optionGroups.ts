@@ -36,9 +36,9 @@ const members: Record<string, keyof Decided> = {
 const verdicts = ['RECORD_TYPE_SH', 'RECORD_TYPE_SH_NEW']
 const rejected = '2'
 
-/** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
-export function optionGroups(own: Record<string, string> = {}) {
-  const memberOf = (code: string) => own[code] ?? members[code]
+/** The questions of one decision and what is chosen so far. `ownMembers` are those that differ from the usual ones. */
+export function optionGroups(ownMembers: Record<string, string> = {}) {
+  const memberOf = (code: string) => ownMembers[code] ?? members[code]
   const isGrade = ({ code }: OptionGroup) => memberOf(code) === 'dangerRange'
   /** Counts the records that are reviewed: questions that arrive late, for the one before, are dropped. */
   let run = 0

@@ -35,7 +35,7 @@ export function trackingMarks(hazard: boolean) {
       const grade = marks.grades.find(({ value }) => String(value) === dangerRange)
       return { dangerRange, dangerRangeStr: grade?.label }
     },
-    /** Begins with another danger record: its grade, and the grades and fences to choose from. */
+    /** Takes the present grade from the danger record, and loads the grades and fences to choose from. */
     async load(record: DangerRecord) {
       marks.dangerRange = String(record.dangerRange ?? '')
       const items = async (dict: string) => (await dictItems(dict)) ?? []

@@ -17,7 +17,7 @@ export function forgetPeriod() {
   context.jcRwEndCreateDate = undefined
 }
 
-/** The next statistics that open begin with this period. One until today ends tomorrow for those of tomorrow. */
+/** The next statistics that open begin with this period. Where it ends today, those opened tomorrow end tomorrow. */
 export function publishPeriod({ begin, end }: Range) {
   context.jcRwBeginCreateDate = begin
   context.jcRwEndCreateDate = end === getNowDate() ? undefined : end

@@ -39,7 +39,9 @@ export function towerCheck(rules: TowerCheckRules) {
   const state = shallowReactive({ at: undefined as Position | undefined, distance: '' })
   const photos = photoList({ to: onPhone(), gallery: false, single: true })
   let saving = false
-  onScopeDispose(() => saving || void photos.discard())
+  onScopeDispose(() => {
+    if (!saving) void photos.discard()
+  })
 
   const getDingWei = () =>
     loading(async () => {

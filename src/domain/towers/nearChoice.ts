@@ -53,9 +53,12 @@ export function nearTowers({
         near.at = at
         const time = Date.now()
         const towers = await ask(at)
-        if (search === last) [found, locatedAt] = [towers, time]
+        if (search !== last) return
+        found = towers
+        locatedAt = time
       })
-      return (last = search)
+      last = search
+      return search
     },
     /** Those of the last search; of a new one where it found none, or the user may have walked on since. */
     async towers() {

@@ -27,7 +27,7 @@ export function gotoQianDao(
   { channel = String(entry.objType) === '2', held = heldByOther(entry) } = {},
 ) {
   if (mode === '1' && held) {
-    return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
+    return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername ?? '其他人员'}巡视，不可操作！`)
   }
   if (channel) {
     // a check-in made since the list was loaded stands in `opid` alone

@@ -52,7 +52,9 @@ export async function browseTowerRecords(query: RecordsQuery) {
   const found = await towerRecords(query)
   if (!found) return
   const { opList, ownerList } = found
-  const title = ownerList.length ? `设备主人:${ownerList.map(owner => `${owner.ownerName} `).join('')}` : '暂无设备主人'
+  const title = ownerList.length
+    ? `设备主人:${ownerList.map(owner => `${owner.ownerName ?? ''} `).join('')}`
+    : '暂无设备主人'
   const record = await showTowerRecords({ title, records: opList, close: '返回', tappable: true })
   if (!record) return
   const { opid, major, opobjid, opobjname, intime } = record

@@ -33,7 +33,7 @@ export const towersWithVisits = (towers: CountedTower[], officeOf: OfficeOf): Fi
   }),
 })
 
-/** The towers that a plan, a task or a line has not reached. The list opens when they have come, and else not at all. */
+/** The towers that a plan, a task or a line has not reached. The list opens only when they have come. */
 export async function showWeixunGanta(url: string, params: Params, officeOf: OfficeOf) {
   const timeout = 40_000
   const towers = await busy('加载中...', timeout, () =>

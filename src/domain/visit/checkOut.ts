@@ -134,12 +134,13 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   }
   /** Returns nothing when no photo was taken, or when the upload failed, which the user has been told. */
   async function sendWithPhoto(params: Params, lines: string[]) {
-    const file = (shot ??= await takePhoto(watermark(...lines)))
+    shot ??= await takePhoto(watermark(...lines))
+    const file = shot
     if (!file) return
     unanswered = true
     try {
-      // the camera may have been open for longer than the overlay around it lasts. `awaited` keeps the new one until the
-      // upload is answered, as `http` does by itself
+      // the camera may have been open for longer than the overlay around it lasts. `awaited` keeps the new one until
+      // the upload is answered, as `http` does by itself
       const answer = await busy(wait, 60_000, () =>
         awaited(upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })),
       )

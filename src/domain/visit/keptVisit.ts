@@ -26,7 +26,7 @@ interface KeptVisit {
   photos: KeptPhoto[]
   /** Where the check-in was made. */
   addr?: string
-  /** When it was made, by this phone's clock: the server's may differ. */
+  /** When it was made, by this phone's clock, as the server's may differ. After a lost answer by the server's. */
   intime?: string
   /** The task or the day plan that it was made for; else empty. */
   dayTaskId?: string

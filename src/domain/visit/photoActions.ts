@@ -21,7 +21,7 @@ interface Units {
 }
 
 /** What can be done with a photo of a unit: marking it as abnormal or normal, and deleting it. */
-export function photoActions(item: CheckInTarget, has: ActionRules, { unitOf, keepEarly }: Units) {
+export function photoActions(item: CheckInTarget, rules: ActionRules, { unitOf, keepEarly }: Units) {
   /**
    * The photo as the page has it now: while the user was choosing, a check-in may have happened by itself, which sends
    * the photos and shows all units anew.
@@ -31,7 +31,7 @@ export function photoActions(item: CheckInTarget, has: ActionRules, { unitOf, ke
   /** The sheet of a photo. A finished patrol is not changed any more. */
   async function closeBox(value: string, photo: UnitPhoto) {
     if (isFinished(item)) return
-    const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
+    const buttons = [...(rules.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
     if (chosen === '删除图片') return remove(unitOf(value)!, latest(value, photo))
     if (chosen === '异常') return markAbnormal(value, photo)
@@ -40,7 +40,7 @@ export function photoActions(item: CheckInTarget, has: ActionRules, { unitOf, ke
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
     const erase = (id?: string) => {
-      const params = { opid: item.opId, filepath, id: has.simple ? undefined : id }
+      const params = { opid: item.opId, filepath, id: rules.simple ? undefined : id }
       return http({ method: 'get', url: '/xunshi/deletePic', params })
     }
     if (photo.id) {

@@ -65,8 +65,8 @@ export function photoUnits(
   const others = ref<RecordFile[]>([])
 
   /** Shows these units with their photos; `stored` are the photos that the server has of the record. */
-  async function load(asked: VisitUnit[], stored: RecordFile[] = []) {
-    units.value = asked.map(unit => ({ ...unit, photoList: [] }))
+  async function load(visitUnits: VisitUnit[], stored: RecordFile[] = []) {
+    units.value = visitUnits.map(unit => ({ ...unit, photoList: [] }))
     if (item.opId) restore(stored)
     else showEarly()
     await loadPreviews()
@@ -121,9 +121,9 @@ export function photoUnits(
     if (!item.opId) return mustCheckIn()
     // on a weak signal the button is there before the units are
     if (!units.value.length && !(await whenLoaded())) return
-    const asked = units.value.filter(unit => !isOnTheWay(unit))
-    if (!asked.length) return showToastTop('没有需要拍照的部位')
-    const shots = (await withCamera(() => photographUnits(asked, bottom, rules.quality?.rate))) ?? []
+    const atTower = units.value.filter(unit => !isOnTheWay(unit))
+    if (!atTower.length) return showToastTop('没有需要拍照的部位')
+    const shots = (await withCamera(() => photographUnits(atTower, bottom, rules.quality?.rate))) ?? []
     const photos = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
@@ -173,8 +173,8 @@ export function photoUnits(
     })
   }
   /**
-   * Sends the record's photos one after the other, also those behind one that fails. What has failed stays on the phone,
-   * and can be sent again. `single`: the user has just taken one photo.
+   * Sends the record's photos one after the other, also those behind one that fails. What has failed stays on the
+   * phone, and can be sent again. `single`: the user has just taken one photo.
    */
   async function send({ single = false } = {}) {
     const total = waitingFor(item.opId!).length

@@ -40,8 +40,9 @@ export function unlessFailed(failure: unknown): undefined {
 async function ownRecords(opstatus: '1' | '2', startDateStr: string, quiet = false) {
   const query = { opuserid: context.user.id, opstatus, startDateStr, endDateStr: getNowDate() }
   const params = { ...query, pageNo: 1, pageSize: 200 }
-  const asked = httpBare<PatrolRecord[]>({ method: 'get', url: '/xunshi/getOlvuJobOpList', params, quiet })
-  return asList(await asked.catch(unlessFailed)).filter(row => String(row.opstatus) === opstatus)
+  const request = { method: 'get', url: '/xunshi/getOlvuJobOpList', params, quiet } as const
+  const rows = await httpBare<PatrolRecord[]>(request).catch(unlessFailed)
+  return asList(rows).filter(row => String(row.opstatus) === opstatus)
 }
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
@@ -51,7 +52,11 @@ export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: 
     const begun = readDate(intime)
     return !begun || begun.getTime() >= since.getTime() - tolerance
   }
-  const isOfPlan = ({ opid }: PatrolRecord) => (keptVisit(opid).read().dayTaskId ?? dayTaskId) === dayTaskId
+  function isOfPlan({ opid }: PatrolRecord) {
+    const noted = keptVisit(opid).read().dayTaskId
+    // nothing is noted of a visit whose answer got lost: it may be of this plan
+    return noted === undefined || noted === dayTaskId
+  }
   const rows = await ownRecords('1', formatDay(daysFrom(since, -1)))
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
 }

@@ -55,9 +55,11 @@ export function signIn(options: SignInOptions) {
     memory = {},
   } = options
   const state = reactive({ running: false, locked: false, photo: '' })
-  const here = whetherShown()
+  const inFront = whetherShown()
   let shot: string | undefined
-  onScopeDispose(() => shot && void deleteFileByPath(shot))
+  onScopeDispose(() => {
+    if (shot) void deleteFileByPath(shot)
+  })
 
   async function run() {
     if (state.running || state.locked) return
@@ -71,7 +73,7 @@ export function signIn(options: SignInOptions) {
   async function attempt() {
     const at = await getPosition()
     // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
-    if (!here()) return
+    if (!inFront()) return
     const earlier = memory.unanswered && (await options.existing?.(memory.unanswered))
     if (earlier) return succeed(earlier, at, earlier.intime)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
@@ -83,7 +85,8 @@ export function signIn(options: SignInOptions) {
       if (!shot) return
       state.photo = await files.preview(shot)
     }
-    const since = (memory.unanswered ??= new Date())
+    memory.unanswered ??= new Date()
+    const since = memory.unanswered
     const answer = await send(options.fields(at), lines && shot)
     if (!answer) return
     memory.unanswered = undefined

@@ -44,7 +44,7 @@ export function openDanger({ id, dangerRecordType }: TowerDanger) {
 /** Somebody else's running patrol keeps a tower closed; true when the user may open it. */
 export function mayOpen(tower: CheckInTarget) {
   if (!heldByOther(tower)) return true
-  void alert('巡视', `该杆塔已由${tower.opusername}巡视，不可操作`)
+  void alert('巡视', `该杆塔已由${tower.opusername ?? '其他人员'}巡视，不可操作`)
   return false
 }
 

@@ -21,8 +21,9 @@ export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, angle
 export function rise<Name extends string>(record: Angle<NoInfer<Name>>, upper: Name, lower: Name) {
   const [high, low] = [seconds(record, upper), seconds(record, lower)]
   const tangent = (angle: number) => Math.tan(((angle / 3600) * Math.PI) / 180)
-  if (high && low && high.gte(low) && !isUpright(high) && !isUpright(low))
-    return tangent(high.toNumber()) - tangent(low.toNumber())
+  if (!high || !low || high.lt(low)) return undefined
+  if (isUpright(high) || isUpright(low)) return undefined
+  return tangent(high.toNumber()) - tangent(low.toNumber())
 }
 
 /**

@@ -33,7 +33,9 @@ function guardAngles(record: CrossSpan) {
 /** The near span in the chosen direction. */
 export const nearSpan = ({ direction, nearTowerSpan1, nearTowerSpan2 }: CrossSpan) =>
   (String(direction) === '2' ? nearTowerSpan2 : nearTowerSpan1) ?? ''
-const choosD = (record: CrossSpan) => (record.nearTowerSpan = nearSpan(record))
+function choosD(record: CrossSpan) {
+  record.nearTowerSpan = nearSpan(record)
+}
 
 const directions = [
   { value: '1', label: '小号往大号' },

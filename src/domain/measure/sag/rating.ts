@@ -60,14 +60,14 @@ export function calculateDDesignSag({ towerId, observationTower, temperature, de
   const at = sagMarks.findLastIndex((_, mark) => t.gte(mark * 5 - 20))
   const [bound, lower, upper] = [at * 5 - 20, known(designSags[at]), known(designSags[at + 1])]
   if (t.eq(bound)) return written(lower)
-  return written(lower && upper && between(upper, lower, bound, t))
+  return lower && upper ? written(between(upper, lower, bound, t)) : ''
 }
 
 const failed: Verdict = { code: '0', text: '不合格', tone: 'bad' }
 const passed: Verdict = { code: '1', text: '合格', tone: 'good' }
 const excellent: Verdict = { code: '2', text: '优秀', tone: 'good' }
 export const ratingByCode = (code: unknown) => [failed, passed, excellent].find(rating => rating.code === String(code))
-/** By how many percent a sag is off its design. */
+/** The rating of a sag that is off its design by `rate` percent. */
 function ratingOf(rate: Big) {
   if (rate.lt(2)) return excellent
   return rate.lt(2.5) ? passed : failed

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
+import type { Life } from '@/core/screens'
 import type { Entry } from '@/domain/detection/kinds'
 import { type StandardCode, type StandardFamily, standardKinds } from '@/domain/detection/standardKinds'
 import { enter, type Field, fill } from '@/kit/form/fields'
@@ -9,7 +10,7 @@ import type { Detection } from '@/modules/detection/frame/formTable'
 import { standardFormCtrl } from '@/modules/detection/standard/standardForm'
 import { client, localFile, openScreen, settled, tapSheet } from './client'
 
-/** The forms of the standard kinds of detection, as a user fills them; tests know a kind by its name in the requests. */
+/** The standard detection forms, as a user fills them. Tests know a kind by its name in the requests. */
 export type { StandardFamily as Family }
 export const codeOf = (family: StandardFamily) =>
   (Object.keys(standardKinds) as StandardCode[]).find(code => standardKinds[code].family === family)!
@@ -22,12 +23,12 @@ export const at = (towerNo: string): Entry => ({
   towerNo,
 })
 
-export const open = (family: StandardFamily, entry?: Entry) =>
-  openForm(() => standardFormCtrl({ code: codeOf(family), entry }))
+export const open = (family: StandardFamily, entry?: Entry, life?: Life) =>
+  openForm(() => standardFormCtrl({ code: codeOf(family), entry }), life)
 
 /** The same for a form of any kind. */
-export async function openForm<R extends Detection>(controller: () => DetectionForm<R>) {
-  const { ctrl, leave } = openScreen(controller)
+export async function openForm<R extends Detection>(controller: () => DetectionForm<R>, life?: Life) {
+  const { ctrl, leave } = openScreen(controller, life)
   await settled()
   const field = (key: string) => ctrl.table.parts.flatMap(part => part.fields).find(one => one.key === key)!
   return Object.assign(ctrl, {

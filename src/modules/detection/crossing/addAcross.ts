@@ -117,22 +117,18 @@ function takeNearTower({ id, towerName, lineId, lineName }: Tower, record: Acros
   change(line, record, { lineId, lineName })
   change(sides[0].tower, record, { kyXTowerId: id, kyXTowerNo: towerName })
 }
-/**
- * The crossing as the server has it now, for a change: the row that was tapped may have been loaded this morning. No
- * request gives a single crossing, so it is looked for among those of its line.
- */
-async function storedCrossing({ id, lineId }: MainCrossing) {
+/** No request gives a single crossing: it is looked for among those of its line. */
+async function crossingOn(lineId: string | undefined, id: string) {
   const page = (pageNo: number) =>
     serverPage<MainCrossing>(pageNo, {
       method: 'post',
       url: '/detect/findAcrossesPage',
       params: { sortType: '1', lineId },
       success: null, // no status is known to mean success
-      paging: counted(50, { names: ['pageNo', 'pageSize'] }),
+      paging: counted(50),
     })
   const list = await allPages(page, row => row.id === id)
-  const crossing = 'rows' in list && list.rows.find(row => row.id === id)
-  return crossing || void alert('提示', '没有找到这条三跨台账')
+  return 'rows' in list ? list.rows.find(row => row.id === id) : undefined
 }
 
 export interface AcrossParams {
@@ -142,6 +138,14 @@ export interface AcrossParams {
 }
 export function addAcrossCtrl({ item, type }: AcrossParams) {
   const { id: userId, empName: userName, deptId: officeId, deptName: officeName } = context.user
+  /** The crossing as the server has it now, for a change: the row that was tapped may have been loaded this morning. */
+  async function storedCrossing({ id, lineId }: MainCrossing) {
+    let crossing = await crossingOn(lineId, id)
+    // a change whose answer got lost may have moved it to the line that the form names by now
+    const { lineId: newLine } = form.record
+    if (!crossing && newLine && newLine !== lineId) crossing = await crossingOn(newLine, id)
+    return crossing ?? void alert('提示', '没有找到这条三跨台账')
+  }
   const editing = item ? '修改' : '添加'
   const form = detectionForm<Across>({
     title: `三跨台账${type ? '详情' : editing}`,

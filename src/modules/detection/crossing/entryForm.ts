@@ -20,7 +20,7 @@ import {
   towersOfLine,
 } from './requests'
 
-/** The tower with its second circuit. Nothing when the server refuses the tower: the form then stays as it is. */
+/** The tower with its second circuit. Nothing when it is refused or the server does not say: the form keeps its own. */
 async function checked(tower: CrossingForm) {
   const check = await checkCircuit(tower.towerId)
   return check?.taken ? { ...tower, ...check.circuit } : undefined
@@ -53,9 +53,12 @@ async function storedEntry(id: string) {
   return { ...asForm(entry), id, createDate: entry.createDate?.slice(0, 10) }
 }
 
-type Own = Pick<FormTable<CrossingForm>, 'title' | 'readFirst' | 'draft' | 'load' | 'parts' | 'nearby' | 'failed'>
+type Table = FormTable<CrossingForm>
+/** In what the three screens differ. */
+type Differences = Pick<Table, 'title' | 'readFirst' | 'draft' | 'load' | 'parts' | 'nearby' | 'failed'> &
+  Partial<Pick<Table, 'checks'>>
 /** All three screens send the crossing; `sends` adds what only one of them sends. */
-const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, sends?: typeof circuitParams) =>
+const entryForm = (differences: Differences, sends?: typeof circuitParams) =>
   detectionForm<CrossingForm>({
     checks: record => fields.crossingChecks(record),
     // the long rule is shown longer than the others
@@ -72,7 +75,7 @@ const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, 
       subject,
     },
     leave: () => returnTo('jcgljiaokuataizhang'),
-    ...own,
+    ...differences,
   })
 
 export const addJckyTaiZhangCtrl = () =>

@@ -15,8 +15,8 @@ type CrossingField = Field<CrossingForm>
 const required = { required: true, placeholder: '请选择(必填)' }
 
 /**
- * The fields for grade, line and tower, and for the tower's second circuit. A stored crossing stays on its line. After
- * each choice the next one opens by itself.
+ * The fields for grade, line and tower, and for the tower's second circuit. Of a stored crossing only the tower can be
+ * chosen here. After each choice the next one opens by itself.
  */
 export const place = (crossing: 'new' | 'stored', tower: Partial<CrossingField>): CrossingField[] => [
   ...placeFields<CrossingForm>({

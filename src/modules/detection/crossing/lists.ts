@@ -110,9 +110,8 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     filter,
     async pages(asked) {
       if (jckyid && !entry) await takeEntry(jckyid)
-      return jckyid && !entry
-        ? { refused: '没有找到这条交跨台账' }
-        : list.pages({ ...asked, conditions: filter.params() })
+      if (jckyid && !entry) return { refused: '没有找到这条交跨台账' }
+      return list.pages({ ...asked, conditions: filter.params() })
     },
     renewsOnReturn: true,
     open: ({ id }) => goto('modifyJckyTaiZhangRecode', { item: id, type: '1' }),

@@ -1,4 +1,4 @@
-import { alert, notice } from '@/core/feedback'
+import { alert, loading, notice } from '@/core/feedback'
 import { back, returnTo } from '@/core/screens'
 import { circuitMembers } from '@/domain/detection/circuitFields'
 import type { TowerPrefill } from '@/domain/detection/kinds'
@@ -83,8 +83,28 @@ const notTakenOver = {
   canyurenIds: '',
 }
 
+async function storedClearance(id: string) {
+  const record = await getRecord(id)
+  return record ?? void alert('提示', '没有找到这条检测记录')
+}
+/**
+ * A first clearance that has failed can be corrected in the same form. When it was saved, its crossing was entered in
+ * the ledger: without the id of that entry, the correction would enter the crossing once more.
+ */
+async function takeEntry(record: CrossingForm) {
+  const { id } = record
+  if (!id || record.jckyid) return true
+  const stored = await loading(() => storedClearance(id))
+  if (!stored) return false
+  record.jckyid = stored.jckyid
+  return true
+}
+
 interface NewRecord {
-  /** The id of the ledger's entry; with `type` "1", that of an earlier record. What is no text names neither. */
+  /**
+   * The id of the ledger's entry; with `type` "1", that of an earlier record. An object or null says that the ledger
+   * has no entry for the tower.
+   */
   item?: string | TowerPrefill | null
   type?: '0' | '1'
   jkItem?: CrossingPrefill
@@ -92,7 +112,8 @@ interface NewRecord {
 export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   const id = typeof item === 'string' ? item : ''
   async function load() {
-    const earlier = id ? await (type === '1' ? getRecord(id) : getNewRecord(id)) : undefined
+    const loadEarlier = type === '1' ? getRecord : getNewRecord
+    const earlier = id ? await loadEarlier(id) : undefined
     const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...asForm(earlier ?? {}), ...notTakenOver }
     if (type !== '1') record.jckyid ||= id
     // a check that fails has been told, and leaves the tower in the form
@@ -111,13 +132,14 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     nearby: {
       async take(tower, record) {
         const check = await checkCircuit(tower.id)
-        // refused, and told: the tower that was chosen before stays, with its circuit
+        // refused, or the server does not say: the tower that was chosen before stays, with its circuit
         if (!check?.taken) return
         enterInto(record, fields.nearPlace(tower), { field: 'towerId' })
         Object.assign(record, check.circuit)
       },
     },
     station: record => record.deptId,
+    confirm: takeEntry,
     failed,
     leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),
   })
@@ -130,9 +152,8 @@ export const modifyJckyTaiZhangRecodeCtrl = ({ item }: { item: string; type?: '1
     readFirst: true,
     draft: `modifyJckyTaiZhangRecode_${item}`,
     async load() {
-      const record = await getRecord(item)
-      if (!record) return void alert('提示', '没有找到这条检测记录')
-      return { ...fields.ownStation(), id: item, ...asForm(record) }
+      const record = await storedClearance(item)
+      return record && { ...fields.ownStation(), id: item, ...asForm(record) }
     },
     // those who took part cannot be chosen in this form: another station must not empty them
     parts: partsAt(fields.place('stored', {}), leader),

@@ -117,6 +117,20 @@ test('no tower is judged by the design value of another', async () => {
   expect(toasts()).toEqual(['设计电阻值获取失败，请手动填写'])
 })
 
+test('a design value that is typed while the ledger is asked for it stays, also at a tower nearby', async () => {
+  const near = { id: 'l-qd-002', towerName: '泉东线002', towerNo: '002', lineId: 'l-qd' }
+  answer('GET /sys/chooseTowerByDistance', () => yes([near]))
+  const form = await atTower('003')
+  let late = (_: string) => {}
+  answer('GET /towerTaiZhang/getSjdz', () => new Promise(resolve => (late = resolve)))
+  void form.chooseNearTower!()
+  await tapSheet('泉东线002')
+  form.type({ design: '5' })
+  late('15')
+  await settled()
+  expect(form.record).toMatchObject({ towerId: near.id, design: '5' })
+})
+
 test('a tower that carries a secondary circuit is refused, and its design value does not come into the form', async () => {
   const near = { id: 'l-qd-005', towerName: '泉东线005', towerNo: '005', lineId: 'l-qd' }
   answer('GET /sys/chooseTowerByDistance', () => ({ status: '0', t: [near] }))
@@ -222,7 +236,7 @@ test('a retrofit needs its method and a yes; passed, it waits for acceptance', a
 
 test('a failed acceptance goes back to retrofit, and names no method', async () => {
   const form = await openForm(() => ysDetectionClresistanceCtrl({ item: failed('1') }))
-  form.type({ gaugeda: '6.67', remarks: '仍超标' })
+  form.type({ gaugeda: '6.68', remarks: '仍超标' })
   await form.save()
   expect(question()?.text).toBe('验收结果为不合格确定提交吗?')
   await tapQuestion('确定')

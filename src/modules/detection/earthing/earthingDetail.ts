@@ -25,11 +25,22 @@ const people: Field<Earthing>[] = [
   { key: 'unit', label: '单位' },
 ]
 
-/** A stored record with the verdict that was saved, and a button that leads to its next step or its correction. */
-export function earthingDetailCtrl({ item, step, type }: DetailParams) {
-  const next = step === '1' ? undefined : steps[step]
+/** Leads to the record's next step, or to the correction of a first measurement. */
+function buttonOf({ item, step, type }: DetailParams) {
+  if (step !== '1') {
+    const { name, form } = steps[step]
+    return { label: name, tap: () => switchTo(form, { item }) }
+  }
+  const { id } = item
   // a retrofit writes over the same record: its first measurement can no longer be corrected
-  const isCorrectable = step === '1' && item.type === '1' && type !== '2'
+  const isCorrectable = item.type === '1' && type !== '2'
+  if (!id || !isCorrectable) return undefined
+  return { label: '修改', tap: () => switchTo('updateClDetectionClresistance', { item: id }) }
+}
+
+/** A stored record with the verdict that was saved. */
+export function earthingDetailCtrl(params: DetailParams) {
+  const { item, step } = params
   const extra = step === '3' ? { label: '判定', text: verdictAt } : undefined
   const measurement = [fields.design, fields.jjxs, ...fields.pointFields({ stored: true, extra }), fields.instrument]
   return {
@@ -40,9 +51,6 @@ export function earthingDetailCtrl({ item, step, type }: DetailParams) {
       { title: '其他', fields: [...people, ...fields.times, fields.remarks] },
     ],
     verdict: fields.verdicts[item.gaugeflag ?? ''],
-    button: next
-      ? { label: next.name, tap: () => switchTo(next.form, { item }) }
-      : isCorrectable &&
-        item.id && { label: '修改', tap: () => switchTo('updateClDetectionClresistance', { item: item.id! }) },
+    button: buttonOf(params),
   }
 }

@@ -116,7 +116,7 @@ export const verdicts: Record<string, Required<Verdict> | undefined> = {
 export function verdictOf(record: Earthing): Verdict | undefined {
   const { gaugeflag, lacks } = judge(record)
   if (!gaugeflag) {
-    // without a tower `lacks` asks for the tower's type, which most towers bring with them
+    // without a tower `lacks` would ask for its type, but the tower is chosen first
     const hasTower = record.towerId || record.towerType
     return { text: hasTower ? lacks : '请选择杆塔！' }
   }

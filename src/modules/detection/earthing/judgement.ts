@@ -1,4 +1,4 @@
-import { exact, fixed } from '@/kit/form/decimals'
+import { exact } from '@/kit/form/decimals'
 import { textOf } from '@/kit/form/fields'
 
 /** The places at a tower's feet where its earthing is measured. */
@@ -34,10 +34,12 @@ const designOf = ({ design }: Readings) => ohms(textOf(design).trim() || '0')
 
 export const isCoefficient = (jjxs?: string) => Number(jjxs) >= coefficients.min && Number(jjxs) <= coefficients.max
 
-/** The reading times the season's coefficient, with two decimals; empty when either is no number. */
+/**
+ * The reading times the season's coefficient, with two decimals; empty when either is no number. Plain numbers are
+ * multiplied, not exact decimals, so that it comes out as in the records that the server already has.
+ */
 export function corrected(measured?: string, jjxs?: string) {
-  const [value, coefficient] = [ohms(measured), ohms(jjxs)]
-  return value && coefficient ? fixed(value.times(coefficient), 2) : ''
+  return ohms(measured) && ohms(jjxs) ? (Number(measured) * Number(jjxs)).toFixed(2) : ''
 }
 
 /**

@@ -69,8 +69,10 @@ export function clresistanceListCtrl() {
   async function deleteItem({ id }: Row) {
     const request = { method: 'post', url: `${family}/delete`, params: { id } } as const
     const answer = await busy('删除中...', 15_000, () => http<string | undefined>(request))
-    showToastTop(answer.t || (ok(answer, '1') ? '删除成功!' : answer.flag || '删除失败!'))
-    return ok(answer, '1')
+    const isDeleted = ok(answer, '1')
+    const usualText = isDeleted ? '删除成功!' : answer.flag || '删除失败!'
+    showToastTop(answer.t || usualText)
+    return isDeleted
   }
   return recordList<Row>({
     ...list,

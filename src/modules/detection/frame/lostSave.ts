@@ -11,8 +11,12 @@ export async function firstRows<R>(url: string, conditions: Params): Promise<Row
 /** A value as it is compared: a server may add a time to a day, and zeros to a number. */
 function plain<R>(field: Field<R>, record: R) {
   const value = valueOf(field, record)
-  if (field.date) return value.slice(0, 'kind' in field.date && field.date.kind === 'second' ? 19 : 10)
-  return value && (Number.isNaN(Number(value)) ? value : Number(value))
+  if (field.date) {
+    const hasTime = 'kind' in field.date && field.date.kind === 'second'
+    return value.slice(0, hasTime ? 19 : 10)
+  }
+  const isNumber = value !== '' && !Number.isNaN(Number(value))
+  return isNumber ? Number(value) : value
 }
 /**
  * Whether a listed record reads like the one that was sent. Members that the list leaves out are not compared; with

@@ -28,7 +28,7 @@ export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | '
 }
 
 export function recordList<R extends { id: string }>(table: RecordList<R>) {
-  const { request, page = serverPage, orders, add, remove, ...own } = table
+  const { request, page = serverPage, orders, add, remove, ...listTable } = table
   const order = ref(orders?.[0])
   /** By the id of a row, the `flag` of the page that brought it. */
   const flags = new Map<string, string | undefined>()
@@ -47,7 +47,7 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
   }
 
   return listScreen<R>({
-    ...own,
+    ...listTable,
     renewsOnReturn: true,
     pages({ pageNo, conditions }) {
       const asked = request(conditions, order.value?.value ?? '')
@@ -61,7 +61,7 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
     },
     corner: () => orders && { label: '排序', run: sort, after: 'reload' },
     actions: (row, tab) => [
-      ...(own.actions?.(row, tab) ?? []),
+      ...(listTable.actions?.(row, tab) ?? []),
       remove &&
         (remove.offered?.(flags.get(row.id)) ?? true) && {
           label: '删除',

@@ -1,9 +1,7 @@
 import { notice } from '@/core/feedback'
 import type { Field } from '@/kit/form/fields'
 
-// For the kinds that are saved as form fields, not as one JSON record.
-
-/** A text that is cut while it is typed, at the length that the server stores. A longer one that is stored stays whole. */
+/** A text that is cut while it is typed, at the length that the server stores. A longer stored one stays whole. */
 export const freeText = <R>(field: Field<R>, most: number): Field<R> => ({
   ...field,
   clean(text, before) {

@@ -154,6 +154,12 @@ test('a failed record that is corrected in its form keeps the date that the serv
   expect(record.detectDateStr).toBeTruthy()
 })
 
+test('a record that is only shown names no team where it has none', async () => {
+  const form = await openForm(() => addInfraredCtrl({ item: { id: 'n-1', ...tower }, type: '2' }))
+  expect(form.record).toMatchObject(tower)
+  expect(form.record.officeId).toBeUndefined()
+})
+
 test('a stored record is changed under its id, date and people; a refusal keeps the form', async () => {
   const { ctrl } = openScreen(infraredListCtrl)
   await settled()

@@ -54,7 +54,7 @@ export interface SpotKind {
   /** What is entered after side and phase. */
   findings: readonly Field<Spot>[]
   checks(record: Spot): Check[]
-  /** What only this kind sends. */
+  /** What only this kind sends, or encodes in its own way. */
   sends(record: Spot): Params
   /** Whether a saved record is offered to the problem library. */
   failed(record: Spot): boolean

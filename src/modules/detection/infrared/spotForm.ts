@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { alert } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { partnerCircuit, partnersKnown } from '@/domain/detection/circuitFields'
 import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
@@ -65,7 +65,7 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
 interface Opening {
   /** The stored record that is changed; without it a new one is made. */
   item?: Spot
-  /** The record is only shown: so the problem library and the tasks open it. */
+  /** The record is only shown: so the lists, the problem library and the tasks open it. */
   type?: '2'
 }
 function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefill) {
@@ -77,7 +77,9 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       const stored = readonly ? item : await storedRecord<Spot>(`/detect/formFor${kind.family}`, item.id)
       // the save adds the user himself
       const others = stored?.[kind.people]?.split(',').filter(id => id !== me)
-      return stored && { companyId, officeId, ...stored, canyurenIds: others?.join(',') }
+      // a record that is only shown must not name the team of whoever looks at it
+      const own = readonly ? {} : { companyId, officeId }
+      return stored && { ...own, ...stored, canyurenIds: others?.join(',') }
     }
     const record = { ...prefill, companyId, companyName, officeId, officeName, begunOn: getNowDate() }
     // a look-up that fails has been told, and refuses no tower
@@ -91,7 +93,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
    */
   async function takeDate(record: Spot) {
     if (!record.id || record.detectDateStr) return true
-    const stored = await storedRecord<Spot>(`/detect/formFor${kind.family}`, record.id)
+    const stored = await loading(() => storedRecord<Spot>(`/detect/formFor${kind.family}`, record.id))
     record.detectDateStr = stored?.detectDateStr
     return !!stored
   }
@@ -105,7 +107,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     parts: partsOf(kind),
     nearby: { take: (near, record) => change(tower, record, placeOf(near)) },
     station: record => record.officeId,
-    // a form that can be filled says it in its field
+    // in a form that can be filled, the conclusion stands in its field
     verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: resultTone(text) } : undefined),
     checks: kind.checks,
     tellBy: 'alert',

@@ -123,7 +123,15 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       {
         title: basics,
         fields: [
-          ...place({ tower: { empties: ['distance', 'startDate'], changed: getMrData } }),
+          ...place({
+            tower: {
+              empties: ['distance', 'startDate'],
+              // another tower has other insulators; what was measured stays
+              emptiesInRows: ({ details }) =>
+                details && { details: details.map(detail => ({ ...detail, jyzType: '' })) },
+              changed: getMrData,
+            },
+          }),
           detectDate,
           manager,
           required({

@@ -82,7 +82,7 @@ export interface StandardKind {
   // ---- the list
   /** The server counts the rows of `details`, not the records. */
   countsDetails?: boolean
-  /** The conditions that only this kind has. */
+  /** The conditions beside those that all kinds have. */
   conditions: Condition[]
   /** The values of `orderBy`: newest first, and by line and tower. */
   orderBy: readonly [newest: string, lineTower: string]

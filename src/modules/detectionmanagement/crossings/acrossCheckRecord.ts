@@ -25,11 +25,15 @@ async function voltageLevels() {
 /** The checks of crossing points that the user's role lets him see. At first the list has his own of this month. */
 export function acrossCheckRecordCtrl() {
   let dianyaList: DictItem[] | undefined
+  async function loadedLevels() {
+    dianyaList ??= await voltageLevels()
+    return dianyaList
+  }
   const scope = scopedConditions({
     person: 'checkUser',
     line: 'lineId',
     team: { id: context.user.deptId, name: context.user.deptName },
-    grades: async () => (dianyaList ??= await voltageLevels()),
+    grades: loadedLevels,
     tellBy: 'notice',
     keepsPerson: true,
   })

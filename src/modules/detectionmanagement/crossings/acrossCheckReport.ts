@@ -99,7 +99,11 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
     { key: 'remarks', label: '备注', type: 'area' },
   ]
   /** "1" where a sign against fishing is needed: the standard says so or, until one is chosen, the point. */
-  const fishingLogo = () => (draft.form.standard ? draft.form.standard.fishingLogo : point.value?.fishingLogo || '0')
+  function fishingLogo() {
+    const { standard } = draft.form
+    if (standard) return standard.fishingLogo
+    return point.value?.fishingLogo || '0'
+  }
   const needsPhoto = () => String(fishingLogo()) === '1'
 
   async function saveRecord() {

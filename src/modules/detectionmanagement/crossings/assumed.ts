@@ -6,7 +6,7 @@ export interface PointFacts {
   spanName?: string
 }
 
-/** What the server adds to a check. The names are those of the conditions by which checks are searched for. */
+/** What the server adds to a check. The names are guessed after the conditions by which checks are searched for. */
 export interface CheckFacts {
   acrossPointName?: string
   lineName?: string

@@ -158,6 +158,19 @@ test('a point whose answer got lost is not made twice, also after the form was l
   expect(shownScreen()?.name).toBe('acrossCheck')
 })
 
+test('a point that did not arrive goes out again, also with the span that was named after its towers', async () => {
+  const good = client.answers[savePoint]
+  const { draft, submit } = await newPoint()
+  draft.entered.kydQz = ''
+  draft.entered.towerIds = ['l-qd-008', 'l-qd-009']
+  await settled()
+  answer(savePoint, silence)
+  await expect(submit()).rejects.toThrow()
+  answer(savePoint, good)
+  await (await open(() => addAcrossCheckCtrl({}))).submit()
+  expect(askedAll(savePoint).map(({ params }) => params.kydQz)).toEqual(['008-009', '008-009'])
+})
+
 test('what was changed after a lost answer does not pass for sent', async () => {
   const good = client.answers[savePoint]
   answer(savePoint, (...request) => (good(...request), silence()))

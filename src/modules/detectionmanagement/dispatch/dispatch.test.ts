@@ -122,6 +122,21 @@ test('the towers are those of the latest line, however late the earlier answer c
   expect(towerList.rows[0].value).toBe('l-ds-001')
 })
 
+test('a line without towers is not told over the next screen', async () => {
+  let release = () => {}
+  answer('GET /olvuXjKpiTask/getTowerListByLineId', async () => {
+    await new Promise<void>(resolve => (release = resolve))
+    return { status: '1' }
+  })
+  const { ctrl, leave } = openScreen(dispatchDetectionTaskCtrl)
+  change(ctrl.nextFields[1], ctrl.form, { lineId: 'l-qd' })
+  await settled()
+  leave()
+  release()
+  await settled()
+  expect(lastNotice()).toBeUndefined()
+})
+
 test('a form of several kinds begins with what is handed over, and sends them in the order of their list', async () => {
   const saved = vi.fn(async () => true)
   const kpis = async () => ['LZJC', 'XGJC', 'ZXJC'].map(value => ({ value, label: value.toLowerCase() }))

@@ -2,7 +2,7 @@ import { reactive, watch } from 'vue'
 import { notice, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
-import { goHome } from '@/core/screens'
+import { goHome, whetherShown } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
 import { saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
@@ -75,13 +75,14 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   const kpiList = pagedList(kpis)
   const teams = askedAhead(async () => asList(await stationItems()))
   const lines = askedAhead(getLineList)
+  const isShown = whetherShown()
   const userList = pagedList<DictItem>(async () => (form.deptId ? getUserList(form.deptId) : []))
   const towerList = pagedList<DictItem>(async () => {
     const { lineId } = form
     if (!lineId) return []
     const towers = await kind.towers(lineId)
-    // the user may have chosen another line meanwhile
-    if (towers?.length === 0 && lineId === form.lineId) void notice('该线路下没有杆塔！')
+    // the user may have chosen another line meanwhile, or left the form
+    if (towers?.length === 0 && lineId === form.lineId && isShown()) void notice('该线路下没有杆塔！')
     return towers
   })
   watch(() => form.deptId, userList.restart)

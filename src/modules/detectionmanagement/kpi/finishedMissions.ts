@@ -14,7 +14,9 @@ export const missionDraft = ({ id }: Pick<TaskRecord, 'id'>) => `toFinishMission
  */
 export async function settleMissions(tasks: readonly TaskRecord[], tab: string) {
   const finished = tab === '1' ? tasks : await finishedBeside(tasks)
-  for (const task of finished) if (hasDraft(missionDraft(task))) void handOver(task)
+  for (const task of finished) {
+    if (hasDraft(missionDraft(task))) void handOver(task)
+  }
 }
 /** The finished tasks, asked for only where a draft in doubt belongs to none of the tasks in progress. */
 async function finishedBeside(inProgress: readonly TaskRecord[]) {

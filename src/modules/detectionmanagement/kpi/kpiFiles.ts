@@ -37,7 +37,7 @@ export const signVoice = (owner: () => string) =>
     single: true,
   })
 
-/** Sends the files of a saved record. The user has gone on to another screen, and is told there what fails. */
+/** Sends the files of a saved record. The user goes on meanwhile, and is told of a failure on whatever screen he is. */
 export async function uploadFiles(owner: string) {
   await sendWaiting(owner, { tryEach: true, step: ({ url }) => url === voiceUrl && toast('上传录音中,请稍候...') })
   for (const { url } of waitingFor(owner)) {

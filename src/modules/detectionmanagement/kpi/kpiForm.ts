@@ -68,8 +68,8 @@ const verdict: Field<Inspection>[] = [
 ]
 
 /**
- * The form of one inspection: a check-in, the towers, the items to inspect, and a conclusion. What is inspected is called
- * a KPI; the server says which items it has.
+ * The form of one inspection: a check-in, the towers, the items to inspect, and a conclusion. What is inspected is
+ * called a KPI; the server says which items it has.
  */
 export function kpiForm(kind: KpiFormKind) {
   const draft = recordDraft({
@@ -140,8 +140,8 @@ export function kpiForm(kind: KpiFormKind) {
     const earlier = latestPhoto()
     const hasTaken = await draft.photos.take()
     if (!hasTaken || !earlier) return
-    // a save that got no answer may have named the earlier photo, which then has to stay. A photo that `waits` was taken
-    // after that save, and can go
+    // a save that got no answer may have named the earlier photo, which then has to stay. A photo that `waits` was
+    // taken after that save, and can go
     const mayBeNamed = draft.isInDoubt() && !earlier.waits
     if (!mayBeNamed) await draft.photos.drop(earlier)
   }

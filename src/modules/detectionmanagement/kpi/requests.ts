@@ -39,7 +39,7 @@ export interface RecordPage {
   /** Name and code of the KPI. */
   name?: string
   code?: string
-  /** How many records it has in all. */
+  /** How many records the KPI has in the month that was asked for. */
   count?: number
 }
 interface StoredValue {

@@ -36,7 +36,9 @@ export function thermometryCtrl({ item }: { item: string; kpi?: ListedKpi }) {
     tell: (text, kpi) => alert(kpi.name, text),
     url: '/xunjian/addOlvuXjKpiRecord',
     // finding the position may take 20 seconds; if it fails, nothing is sent
-    before: async () => (at = await busy('正在定位...', 45_000, () => getPosition())),
+    async before() {
+      at = await busy('正在定位...', 45_000, () => getPosition())
+    },
     ownParams: form => ownParams(form, at),
     listed: ({ signDateStr }) => allPages(page => findRecords(item, signDateStr.slice(0, 7), page)),
     leave: () => returnTo('xunjianList', { item }),

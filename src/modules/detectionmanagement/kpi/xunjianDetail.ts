@@ -35,7 +35,8 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
   })
   const measured = loadOnce(async () => {
     const recordId = task?.recordId || item.id
-    for (const { itemId, itemValue } of asList(await KpiStatData(recordId))) values[itemId] = itemValue
+    const stored = asList(await KpiStatData(recordId))
+    for (const { itemId, itemValue } of stored) values[itemId] = itemValue
   })
 
   return {

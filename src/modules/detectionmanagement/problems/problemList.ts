@@ -24,7 +24,7 @@ export interface Problem extends AssumedMembers {
 /** The state of a new problem. */
 const waiting = '01'
 
-/** The photos of the detection, for the defect report; nothing for a kind of detection that takes none. */
+/** The photos of the detection, for the defect report; nothing for a kind of detection that hands none over to it. */
 async function photosOf({ xmCode, detectionId }: Problem) {
   const photos = kindOf(xmCode)?.photos
   if (!photos) return

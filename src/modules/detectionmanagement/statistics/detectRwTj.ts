@@ -12,7 +12,7 @@ import { type RateRow, type Station, statisticsPage, tellRefusal } from './reque
 export interface RwTjParams {
   /** The station whose tasks are counted. Without one, those of all stations are. */
   yjzRwItem?: Station
-  /** Counts the tasks of one line only in the sum of all stations. */
+  /** Narrows the sum of all stations to the tasks of this line. */
   jcRwLineId?: string
 }
 /** How many tasks are done, and how many in progress. */
@@ -55,8 +55,11 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
     if (sumParams !== latestParams) return
     if (!ok(answer, '1')) return tellRefusal(answer)
     if (!answer.t) return
-    const period = inWords(sumParams.beginCreateDate, sumParams.endCreateDate)
-    sum.value = { ywc: wholeNumber(answer.t.ywc), wwc: wholeNumber(answer.t.wwc), period }
+    sum.value = {
+      ywc: wholeNumber(answer.t.ywc),
+      wwc: wholeNumber(answer.t.wwc),
+      period: inWords(sumParams.beginCreateDate, sumParams.endCreateDate),
+    }
   }
 
   async function rowsOf(subject: Subject, path: string) {

@@ -62,7 +62,7 @@ export const detectRwTjListCtrl = (params: TaskListParams = {}) =>
       }),
     row: task => ({
       title: nameOfTower(task),
-      // `status` does not say so: it may be the result of the detection
+      // not by `status`, which may be the result of the detection and not the progress of the task
       ...(task.detectionId ? { right: '已检测', tone: 'good' } : { right: '未检测' }),
       lines: [
         kindOf(task.kpiId)?.name ?? task.taskName,

@@ -12,8 +12,11 @@ type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>
 
 /** The card of one kind: a ring of its `slices` or, where it has none, a dial with the total. */
 function cardOf(code: KindCode, counts: AllData[KindCode]) {
-  const { name, slices: named, counted } = detectionKinds[code]
-  const slices = named.map(([key, name, color]) => ({ name, color, value: parseInt(String(counts?.[key])) || 0 }))
+  const { name, slices: classes, counted } = detectionKinds[code]
+  const slices = classes.map(([key, className, color]) => {
+    const value = parseInt(String(counts?.[key])) || 0
+    return { name: className, color, value }
+  })
   if (!slices.length) {
     const value = counts?.zsl ?? 0
     return { code, name, counted, slices: [{ name: '检测数量', value }], chart: dialChart(value) }
@@ -37,16 +40,16 @@ export function detectTjCtrl() {
     const search = { searchData: filter.inForce(), caption: filter.summary() }
     latestSearch = search
     Object.assign(state, { loading: true, failed: false })
-    let hasCounts = false
+    let hasSucceeded = false
     try {
       const url = '/olvuDetectionTj/getAllData'
       const answer = await http<AllData | undefined>({ method: 'get', url, params: filter.params(), timeout: 15_000 })
       if (search !== latestSearch) return
-      hasCounts = ok(answer, '1')
-      if (!hasCounts) tellRefusal(answer)
+      hasSucceeded = ok(answer, '1')
+      if (!hasSucceeded) tellRefusal(answer)
       else if (answer.t) state.counted = { ...search, map: answer.t }
     } finally {
-      if (search === latestSearch) Object.assign(state, { loading: false, failed: !hasCounts })
+      if (search === latestSearch) Object.assign(state, { loading: false, failed: !hasSucceeded })
     }
   }
   void loadTjData()

@@ -43,7 +43,12 @@ export function resultListCtrl({ code, jcTjSearchData: searchData }: ResultListP
   const fixedParams = searchData && { beginDetectDate, endDetectDate, type: searchData.type }
 
   const dictionaries = shallowReactive<Partial<Record<ResultKey, Items>>>({})
-  for (const [key, , dict] of fields) if (dict) void dictItems(dict).then(items => (dictionaries[key] = items))
+  async function loadDictionary(key: ResultKey, dict: string) {
+    dictionaries[key] = await dictItems(dict)
+  }
+  for (const [key, , dict] of fields) {
+    if (dict) void loadDictionary(key, dict)
+  }
   /** A result in words. Without a dictionary it is shown as the server sent it. */
   const labelOf = (row: ResultRow, [key, , dict]: ResultField) =>
     dict

@@ -9,7 +9,10 @@ export const detectionResults = [
   { value: '2', label: '不合格' },
 ]
 
-/** What is to be recorded at each tower of a plan. Only the plan's download is known to say it; nothing when it refuses. */
+/**
+ * What is to be recorded at each tower of a plan; nothing when the server refuses. Only the request that downloads a
+ * plan is known to say it.
+ */
 export async function getParameters(id: string) {
   const url = '/offLineJsjdDay/offLineTowers'
   const answer = await http<{ parametersList?: Parameter[] } | undefined>({ method: 'get', url, params: { id } })

@@ -19,7 +19,7 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
     const { t } = await http<StoredRecord | undefined>({ method: 'get', url, params: { id: item.patrolRecordId } })
     if (!t) return false
     record.value = t
-    // shown above the photos: loaded later, these would push them down
+    // awaited, as the other circuits stand above the photos: coming later, they would push the photos down
     others.value = await getTtshTower(t).catch(() => [])
   })
 

@@ -177,10 +177,11 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const save = draft.saving({
     wait: (type: Status) => (type === statuses.saved ? '正在保存,请稍后...' : '正在提交,请稍后...'),
     async prepare() {
-      // `renew` reads the record again, and refuses where a colleague has submitted it meanwhile. One that could not be
-      // read when the form opened would else lose all that the user has not entered anew
       const isStored = saved || unread.value
-      return !isStored || renew(draft.form, { load, fields: () => fields.value, step: 'status' })
+      if (!isStored) return true
+      // `renew` reads the saved record again, and refuses where a colleague has submitted it meanwhile. A record that
+      // could not be read when the form opened would otherwise lose all that the user has not entered anew
+      return renew(draft.form, { load, fields: () => fields.value, step: 'status' })
     },
     async send(type: Status) {
       isRefused = !(await addData(type))

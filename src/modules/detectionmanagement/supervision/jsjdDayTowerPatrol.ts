@@ -34,7 +34,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
       const answer = await checkDistance(tower.id, at)
       // nothing covers the list meanwhile: the user may have left it, or tapped on another tower
       if (!isShown() || awaited !== tower.id) return
-      if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
+      if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag || '操作未完成，请重试!')
       void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
         if (record) noteRecord(tower, record)
       })
@@ -47,8 +47,9 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
    * another record.
    */
   function noteRecord(tower: PlanTower, { patrolRecordId, finished }: Recorded) {
-    if (finished) screen.list.remove(row => row.id === tower.id)
-    else Object.assign(screen.rows.find(row => row.id === tower.id) ?? {}, { status: '1', patrolRecordId })
+    const row = screen.rows.find(({ id }) => id === tower.id)
+    if (finished) screen.list.remove(({ id }) => id === tower.id)
+    else if (row) Object.assign(row, { status: '1', patrolRecordId })
     count(finished)
   }
   const gotoDetails = (tower: PlanTower) => goto('jsjdDayPatrolDetails', { item: ofPlan(tower) })
@@ -88,8 +89,8 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   /** Writes the numbers of towers into the tabs, after so many more are finished. */
   function count(finished = 0) {
     done += finished
-    const open = Math.max(0, (Number(plan.towerNumbers) || 0) - done)
-    Object.assign(screen.counts, { 1: open, 2: done })
+    const total = Number(plan.towerNumbers) || 0
+    Object.assign(screen.counts, { 1: Math.max(0, total - done), 2: done })
   }
   count()
   return screen

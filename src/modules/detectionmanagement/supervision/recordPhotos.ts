@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert, loading, toast } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { entryOf, takeBack } from '@/core/outbox'
@@ -14,7 +14,7 @@ export async function deleteFile({ file }: Photo) {
   else if (file) await deleteFileByPath(file)
 }
 
-/** Forgets that a photo has been uploaded, as its record never came: the next save uploads it for another one. */
+/** Forgets that a photo has been uploaded, as its record was not saved: the next save uploads it for another record. */
 export async function sendAgain(photo: Photo) {
   if (entryOf(photo.file)) await takeBack(photo.file)
   Object.assign(photo, { id: undefined, sent: false, posted: false })
@@ -52,8 +52,6 @@ export function recordPhotos(recordId: () => string) {
   const removeNew = photos.remove
   photos.remove = async photo => {
     if (photo.stored) await deleteSavePhoto(photo)
-    // the server deletes a photo by its id, and tells that only with the saved record
-    else if (photo.sent) toast('该照片已上传，请保存记录后再删除')
     else await removeNew(photo)
   }
   return photos

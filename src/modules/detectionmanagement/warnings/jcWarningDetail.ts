@@ -53,15 +53,16 @@ async function ignore(warnings: Warning[], typedBefore = ''): Promise<boolean> {
 }
 
 function look(warning: Warning): RowLook {
-  const { periodName, periodyear, ifGenerateTask } = warning
+  const { periodName, periodyear = '', ifGenerateTask } = warning
   // only a whole date is compared with today
-  const isLate = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
+  const isLate = periodyear.length >= 10 && periodyear < getNowDate()
   const openTone = isLate ? 'bad' : 'warn'
+  const lateMark = isLate ? '（已超期）' : ''
   return {
     title: nameOfTower(warning),
     right: taskStates.find(state => state.value === String(ifGenerateTask))?.label ?? '已处理',
     tone: isOpen(warning) ? openTone : undefined,
-    lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${isLate ? '（已超期）' : ''}`],
+    lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${lateMark}`],
   }
 }
 

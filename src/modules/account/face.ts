@@ -63,10 +63,15 @@ export function faceCtrl() {
     showToastTop('注册成功！')
     await alert(title, '注册成功!')
   }
-  const ready = () => !!picture.value.trim() || void showToastTop('请选择图片或拍照')
+  /** Whether there is a picture; without one the user is asked for it. */
+  function hasPicture() {
+    if (picture.value.trim()) return true
+    showToastTop('请选择图片或拍照')
+    return false
+  }
 
   const zhuce = once(async () => {
-    if (!ready()) return
+    if (!hasPicture()) return
     try {
       await busy('加载中...', 120_000, () => enrol(true))
     } catch (failure) {
@@ -78,7 +83,7 @@ export function faceCtrl() {
 
   /** Deletes the old face only when the new picture can be read. */
   const reZhuce = once(async () => {
-    if (!ready()) return
+    if (!hasPicture()) return
     try {
       await busy('加载中...', 120_000, async () => {
         if (!(await files.read(picture.value)).size) throw new Error('an empty picture')

@@ -46,7 +46,7 @@ export function modifyCtrl() {
     )
     const changed = ok(answer, '0')
     if (!changed) Object.assign(form, { password: '', newpassword: '', newpassword2: '' })
-    const text = answer.flag ?? (changed ? '密码修改成功' : '密码修改失败')
+    const text = answer.flag || (changed ? '密码修改成功' : '密码修改失败')
     const mayBeChanged = !changed && inDoubt
     await alert(title, mayBeChanged ? `${text}。上次修改没有收到答复，新密码可能已经生效。` : text)
     if (!changed) return

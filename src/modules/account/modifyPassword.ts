@@ -28,8 +28,12 @@ export function modifyPasswordCtrl() {
       const ask = httpBare<number>({ method: 'post', url: '/sys/validatorMail', params: { email } }).then(Number)
       checked = { email, accounts: ask }
       ask.then(
-        accounts => accounts > 0 || showToastTop('邮箱不存在！'),
-        () => (checked = undefined),
+        accounts => {
+          if (!(accounts > 0)) showToastTop('邮箱不存在！')
+        },
+        () => {
+          checked = undefined
+        },
       )
     }
     return checked.accounts

@@ -33,7 +33,9 @@ export function personalCenterCtrl() {
   onShown(opened)
   context.isNeedDownImg ??= true
   flight.account().then(
-    name => name && (account.value = `(${name})`),
+    name => {
+      if (name) account.value = `(${name})`
+    },
     () => {},
   )
 

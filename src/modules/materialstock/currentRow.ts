@@ -3,9 +3,9 @@ import { RequestFailed } from '@/core/http'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
 /**
- * The tapped row as the server has it now, found again by its `keys`. Example: 3 of 5 dampers have just been issued,
- * and the list, which is still being renewed, offers all 5. Nothing when the row cannot be had, which the user has been
- * told.
+ * The tapped row. While its list is being renewed, or when that has failed, the list is loaded first, and the row found
+ * again by its `keys`. Example: 3 of 5 dampers have just been issued, and the old rows still offer all 5. Nothing when
+ * the row cannot be had, which the user has been told.
  */
 export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...keys: (keyof R)[]) {
   if (!list.loading && !list.failed) return shown

@@ -218,6 +218,22 @@ describe('an application', () => {
     expect(question()).toBeUndefined()
   })
 
+  test('for scrap comes back with the items that were accepted, whatever was taken out before them', async () => {
+    const form = await opened('zhaolei', BfsqCtrl)
+    for (const serial of [27, 11]) await scan(form, serial)
+    void form.deleteOne(form.draft.form.lines[0])
+    await tapQuestion('确定')
+    await settled()
+    const again = await opened('zhaolei', BfsqCtrl)
+    await again.draft.ready()
+    expect(again.draft.form.lines).toEqual([])
+    await scan(again, 11)
+    await settled()
+    const last = await opened('zhaolei', BfsqCtrl)
+    await last.draft.ready()
+    expect(last.draft.form.lines).toMatchObject([{ mdName: code(11).name }])
+  })
+
   test('that repeats another one does not bring back an item that was taken out', async () => {
     const wzList = [27, 28].map(serial => ({ cId: code(serial).id, mdName: code(serial).name }))
     const repeated = () => JcsqCtrl({ item: { id: 'jc-28' }, wzList })

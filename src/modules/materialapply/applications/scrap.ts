@@ -39,7 +39,7 @@ async function scrapRefusal(cId: string) {
     throw failure
   }
 }
-/** The lines that a scanned label adds to those of the form. */
+/** The lines that a scanned label adds to those of the form; nothing when all of them were refused. */
 async function scrapLines(mdId: string, lines: readonly Line[]) {
   const refusal = await scrapRefusal(mdId)
   if (refusal) return refuse(refusal)
@@ -53,7 +53,7 @@ async function scrapLines(mdId: string, lines: readonly Line[]) {
     if (lineRefusal) refuse(lineRefusal)
     else added.push({ ...line, indexNum: (linesBefore.at(-1)?.indexNum ?? 0) + 1 })
   }
-  return added
+  return added.length ? added : undefined
 }
 /** Why an item cannot be scrapped together with the lines of the application. Nothing when it can. */
 function refusalBeside(lines: readonly Line[], { materialTypeObject, mcrId }: Line) {

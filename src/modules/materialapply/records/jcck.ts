@@ -48,8 +48,8 @@ const sendTicked = (chosen: Outgoing[]) =>
     `已勾选${chosen.length}个物资，确认批量检测出库？`,
     chosen.map(line => ({ ...line, isCheck: true })),
   )
-const searchWith = (own: keyof Outgoing) =>
-  searchIn<Outgoing>({ anyCase: ['mCode', 'dName', 'materialName', own, 'specification'] })
+const searchWith = (member: keyof Outgoing) =>
+  searchIn<Outgoing>({ anyCase: ['mCode', 'dName', 'materialName', member, 'specification'] })
 
 export function JcckCtrl({ messageId }: { messageId?: string }) {
   markMessage(messageId)

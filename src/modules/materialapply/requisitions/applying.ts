@@ -10,7 +10,7 @@ import type { recordDraft } from '@/kit/draft/recordDraft'
  */
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
-interface Applying<R> extends SaveRules {
+interface Applying<R> extends Pick<SaveRules, 'refusals'> {
   /** The application as it stands in the form. */
   request: () => Request
   lookUp: LookUp<[], R>

@@ -86,7 +86,8 @@ export function lyDetailCtrl(id: string, decides: boolean) {
       [agreed && materialInfoList.some(line => granted(line) > Number(line.rNum)), '拟发放数量不可大于申请数量！'],
       [!opinion.path, '签名不能为空！'],
     ] as const
-    if (!passes(checks, 'alert') || !(await confirm('确认', agreed ? '确认审核通过？' : '确认审核退回？'))) return
+    if (!passes(checks, 'alert')) return
+    if (!(await confirm('确认', agreed ? '确认审核通过？' : '确认审核退回？'))) return
     const decision = {
       id,
       sResult: agreed ? sResult.passed : sResult.returned,

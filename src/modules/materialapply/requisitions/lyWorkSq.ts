@@ -103,8 +103,8 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     }),
     save: once(async () => {
       const { form } = draft
-      if (!(await sameType()) || !passes([...lineChecks(form.lines, mostPerLine), ...gaps(fields, form)], 'alert'))
-        return
+      if (!(await sameType())) return
+      if (!passes([...lineChecks(form.lines, mostPerLine), ...gaps(fields, form)], 'alert')) return
       if (form.remarksFlow === undefined) await loading(() => ticketChange(form))
       if (form.remarksFlow === undefined) return alert('提示', '未能获取工作内容，请重试！')
       await apply()

@@ -42,7 +42,9 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
   /** The user scans the code of somebody who is to sign for the material in his place. */
   async function wtLeader(row: Listed) {
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
-    if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
+    if (!person) return
+    const lines = [`申请单号：${row.materialCode ?? '未知'}`, `流转对象：${person.empName ?? '未知'}`]
+    if (!(await confirm('请确认', lines.join('\n')))) return
     const params = { id: row.id, wtLeader: person.id }
     // sent twice, this request does no harm: it names the same person both times
     const request = { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 } as const
@@ -51,16 +53,15 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     return true
   }
   function actions(item: Listed): Actions {
-    const own = item.applicant ? item.applicant === me : item.applicantName === empName
-    const passed = !!item.provideStatus
-    const returned = item.sResult === sResult.returned
+    const isOwn = item.applicant ? item.applicant === me : item.applicantName === empName
+    const isPassed = !!item.provideStatus
+    const isReturned = item.sResult === sResult.returned
+    const waitsForUser = !isOwn && !isPassed && !isReturned
     return [
-      own && !passed && { label: '修改', run: () => updateT(item) },
-      own && !returned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
-      passed && { label: '出库详情', run: () => goto('lyCkDetail', { item: item.id }) },
-      !own &&
-        !passed &&
-        !returned && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: toDecide }) },
+      isOwn && !isPassed && { label: '修改', run: () => updateT(item) },
+      isOwn && !isReturned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
+      isPassed && { label: '出库详情', run: () => goto('lyCkDetail', { item: item.id }) },
+      waitsForUser && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: toDecide }) },
     ]
   }
 

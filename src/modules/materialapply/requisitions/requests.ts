@@ -106,8 +106,8 @@ export const ownPage = (pageNo: number, materialCode: string) =>
     paging: counted(5),
   })
 /**
- * Asks whether the user has applied to keep the materials of a requisition for longer. Status "1" says that he has not;
- * else the number of that application comes in `t`.
+ * Asks whether the user has applied to keep the materials of a requisition for longer. Status "1" says that he has not,
+ * "2" that all of them have been returned; else the number of that application comes in `t`.
  */
 export const delayOf = (id: string) =>
   ({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }) as const

@@ -138,10 +138,10 @@ export function twoApplyCtrl(id?: string) {
     },
     lookUp: byId(
       async sent => {
-        const own = carrying(await allPages(pageNo => ownPage(pageNo, sent.materialCode)), sent)
-        if ('refused' in own) return own
+        const listed = carrying(await allPages(pageNo => ownPage(pageNo, sent.materialCode)), sent)
+        if ('refused' in listed) return listed
         // a returned requisition is listed too: the save has arrived once it is no longer "returned"
-        return { rows: own.rows.filter(row => row.currentStatus !== currentStatus.returned) }
+        return { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
       },
       () => ({ materialCode: materialCode.value }),
     ),

@@ -42,7 +42,7 @@ interface DecisionRules {
 }
 /** Returns the function that takes one step of the server's workflow. When that fails, the form stays as it is. */
 export function flowDecision({ url, signed, checks, params, shown, now, refusesInWords }: DecisionRules) {
-  /** The user's id when he submits his own paper once more: nobody else can take that step. */
+  /** The user's name when he submits his own paper once more: nobody else can take that step. */
   let onlyBy: string | undefined
   const send = saving({
     wait: '提交中...',
@@ -68,9 +68,12 @@ export function flowDecision({ url, signed, checks, params, shown, now, refusesI
   })
   return once(async (decision: Decision) => {
     const { comment, question } = texts[decision]
-    if (!(await signed()) || !passes(checks?.() ?? [], 'alert') || !(await confirm('确认', question))) return
-    onlyBy = decision === decisions.resubmit ? context.user.id : undefined
-    if (!(await send(comment).catch(failure => tellFailed(failure)))) return
+    if (!(await signed())) return
+    if (!passes(checks?.() ?? [], 'alert')) return
+    if (!(await confirm('确认', question))) return
+    onlyBy = decision === decisions.resubmit ? context.user.empName : undefined
+    const isTaken = await send(comment).catch(failure => tellFailed(failure))
+    if (!isTaken) return
     toast('审核成功！', 'middle')
     back()
   })

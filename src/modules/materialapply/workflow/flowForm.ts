@@ -137,7 +137,9 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
 
   async function signPost() {
     const path = (await askSignature({ goFlag: rules.goFlag }))?.path
-    if (path) application.infoFlowImagePath = signature.path = path
+    if (!path) return
+    signature.path = path
+    application.infoFlowImagePath = path
   }
   /**
    * Sees to the signature that the step needs. False when there is none: the user has been told, or is asked to sign.

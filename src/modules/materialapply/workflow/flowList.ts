@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { http, ok, refusedInWords } from '@/core/http'
 import { goto } from '@/core/screens'
 import { markMessage, materialPage } from '@/domain/material/answers'
 import { spokenTime } from '@/kit/dates/format'
@@ -72,10 +72,10 @@ const kinds = {
     inbound: { label: '报废入库', run: () => goto('bfrk') },
   },
 } as const
-const [own, toDecide] = ['1', '2']
+const [ownTab, toDecideTab] = ['1', '2']
 const tabs = [
-  { code: own, label: '我的申请' },
-  { code: toDecide, label: '待审批' },
+  { code: ownTab, label: '我的申请' },
+  { code: toDecideTab, label: '待审批' },
   { code: '3', label: '已审批' },
   { code: '4', label: '申请列表' },
 ]
@@ -107,8 +107,9 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function withdraw({ id }: FlowRow) {
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
-    // no status is known to mean success: a refusal has words, and another status than "0"
-    const refusal = (answer.status ?? '') !== '' && !ok(answer, '0') && refusalText(answer)
+    // no status is known to mean success: a refusal speaks of a failure, or has words and another status than "0"
+    const hasOtherStatus = (answer.status ?? '') !== '' && !ok(answer, '0')
+    const refusal = hasOtherStatus || refusedInWords(answer) ? refusalText(answer) : ''
     void alert('提示', refusal || '撤回成功！')
     return true // also after a refusal: the list is loaded again
   }
@@ -120,7 +121,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   function actions(row: FlowRow, tab: string): Actions {
     const isKnown = Object.values(currentStatus).includes(row.currentStatus ?? '')
     /** Whether this is an own application in that status. One whose status is not known may be in any. */
-    const isOwnAnd = (status: string) => tab === own && (!isKnown || row.currentStatus === status)
+    const isOwnAnd = (status: string) => tab === ownTab && (!isKnown || row.currentStatus === status)
     return [
       !isRequisition && !!row.remark && { label: '备注', run: () => alert('备注', row.remark!) },
       isOwnAnd(currentStatus.running) && { label: '撤回', run: () => withdraw(row), after: 'reload' },
@@ -132,7 +133,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
       },
       isOwnAnd(currentStatus.returned) && { label: '重新提交', look: 'minor', run: () => gotoDetail(row, modes.apply) },
       isRequisition && isOwnAnd(currentStatus.passed) && { label: '延期申请', run: () => getDelayApply(row) },
-      tab === toDecide && { label: '去审批', look: 'main', run: () => gotoDetail(row, modes.decide) },
+      tab === toDecideTab && { label: '去审批', look: 'main', run: () => gotoDetail(row, modes.decide) },
     ]
   }
 
@@ -163,7 +164,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
         row.materialCode ?? row.mCode,
       ],
     }),
-    open: (row, tab) => gotoDetail(row, tab === toDecide ? modes.decide : modes.look),
+    open: (row, tab) => gotoDetail(row, tab === toDecideTab ? modes.decide : modes.look),
     actions,
     buttons: () => [
       context.user.roleEname === 'ckadmin' && inbound,

@@ -71,6 +71,9 @@ test('a reset without a search changes nothing about the further pages', async (
 test.each([
   [{ status: '1', flag: '该维修单已审批' }, '该维修单已审批'],
   [{ status: '1' }, '撤回成功！'],
+  [{ status: '0', flag: '撤回失败' }, '撤回失败'],
+  [{ flag: '撤回失败，该单已审批' }, '撤回失败，该单已审批'],
+  ['撤回失败', '撤回失败'],
 ])('a withdrawal is refused in words alone: %j', async (said, shown) => {
   answer('POST /Material/backTaskApp', () => said)
   const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
@@ -139,6 +142,19 @@ test('who decides after a colleague is told so, and does not decide the next ste
   await tapQuestion('确定')
   expect(question()?.text).toContain('您的提交未被采用。')
   expect(askedAll('POST /Material/serviceListformSaveTwoApp')).toEqual([])
+})
+
+test('who submits his application again after he has done so elsewhere reads his own name', async () => {
+  const [paper] = flowApplications(client.world).bf
+  paper.flow.currentStatus = '03'
+  const { applySave } = await opened('zhouqiang', () =>
+    flowFormCtrl({ kind: 'bf', item: 'bf2-1', ddType: '0', signature: { path: '/s.png' } }),
+  )
+  decideStep(client.world, paper, 'u-zhouqiang', '')
+  void applySave('2')
+  await settled()
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('该记录已由周强处理，您的提交未被采用。')
 })
 
 test('a decision whose answer got lost is known by the step that the paper has passed', async () => {

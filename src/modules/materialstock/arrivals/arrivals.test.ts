@@ -145,12 +145,40 @@ test('a head who signs his own inspection from a message does not sign as the he
   expect(arrivals(client.world)[0].pFlag).toBe('02')
 })
 
+test('a refusal does not pass for the record that a head is to sign', async () => {
+  signIn('sunhao')
+  answer('POST /Material/infoDhys', () => ({ status: '1', t: '没有权限' }))
+  void dhysSignCtrl({ item: 'dhys-1' }).signing.store!(png)
+  await settled()
+  expect(question()?.text).toBe('未找到该验收记录!')
+})
+
+test('who also takes the next step of an appraisal does not sign it by a second tap', async () => {
+  signIn('sunhao')
+  const [damage] = damages(client.world)
+  const filled = { expertOpinion: '不可用', damageHandle: '报废', 'leader.id': 'u-sunhao', leaderOpinion: '同意' }
+  Object.assign(damage, filled)
+  const { store } = materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' })
+  const sign = 'POST /Material/saveMaterialSign'
+  const { [sign]: signs } = client.answers
+  answer(sign, (...request) => (signs(...request), silence()))
+  await store!(png)
+  expect(await store!(png)).toBeTruthy()
+  expect(damage.pFlag).toBe('03')
+  // nor does he when he has gone back to the form, and signs from there once more
+  void materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).store!(png)
+  await settled()
+  expect(question()?.text).toBe('该记录已由孙浩处理，您的提交未被采用。')
+  expect(askedAll(sign)).toHaveLength(1)
+})
+
 test('a damage appraisal goes through its three steps, each sending its own fields', async () => {
   const form = (params: DamageParams) => opened(() => damageHandleFormCtrl(params))
   async function sign(ctrl: Awaited<ReturnType<typeof form>>) {
     await told(ctrl.getFlow(), '签名前将保存表单信息')
-    expect(shownScreen()).toEqual({ name: 'materialSign', params: { item: `${ctrl.form.id},MATERIAL_DAMAGE_HANDLE` } })
-    await materialSignCtrl(shownScreen()!.params.item).store!(png)
+    const params = { item: `${ctrl.form.id},MATERIAL_DAMAGE_HANDLE`, pFlag: ctrl.form.pFlag! }
+    expect(shownScreen()).toEqual({ name: 'materialSign', params })
+    await materialSignCtrl(params).store!(png)
   }
   const first = await form({})
   await told(first.save(), '请扫描物资二维码!')

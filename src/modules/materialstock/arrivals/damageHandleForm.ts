@@ -3,9 +3,9 @@ import { context } from '@/core/context'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { gotoDetail, returnTo } from '@/core/screens'
+import { goto, returnTo } from '@/core/screens'
 import { judgeSave, materialLoad, materialRows } from '@/domain/material/answers'
-import { payloadOf, storeQuery } from '@/domain/material/labels'
+import { storeQuery } from '@/domain/material/labels'
 import { alike, resembling } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { type Field, textOf } from '@/kit/form/fields'
@@ -13,7 +13,16 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 import { recordField } from './recordField'
-import { type Damage, damageSteps, type Person, pictureOf, post, scanItem, waitingDamages } from './requests'
+import {
+  type Damage,
+  damageDetail,
+  damageSteps,
+  type Person,
+  pictureOf,
+  post,
+  scanItem,
+  waitingDamages,
+} from './requests'
 
 export interface DamageParams {
   /** A push message gives the id itself; a new appraisal has none. */
@@ -65,10 +74,8 @@ function isFilled({ scans, texts, next }: Step, form: Damage) {
     void alert('请选择物资!', '请扫描物资二维码!')
     return false
   }
-  const missing = [
-    ...texts.filter(([key]) => !textOf(form[key]).trim()).map(([, label]) => `请填写${label}!`),
-    ...(next && !form[next[0]]?.id ? [`请选择${next[1]}!`] : []),
-  ]
+  const missing = texts.filter(([key]) => !textOf(form[key]).trim()).map(([, label]) => `请填写${label}!`)
+  if (next && !form[next[0]]?.id) missing.push(`请选择${next[1]}!`)
   if (missing.length) void alert(missing[0], missing[0])
   return !missing.length
 }
@@ -85,7 +92,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   const form = reactive<Damage>({})
   const state = loadOnce(async () => {
     const id = (typeof item === 'string' ? item : item?.id) || undefined
-    const record = payloadOf(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId })))
+    const record = await damageDetail(id)
     if (!record) return false
     Object.assign(form, record)
   })
@@ -157,7 +164,7 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     }),
     getFlow: once(async () => {
       if (!(await confirm('提示', '签名前将保存表单信息')) || !(await store())) return
-      gotoDetail('materialSign', `${form.id},MATERIAL_DAMAGE_HANDLE`)
+      goto('materialSign', { item: `${form.id},MATERIAL_DAMAGE_HANDLE`, pFlag: form.pFlag! })
     }),
   }
 }

@@ -43,7 +43,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
     const answer = await http<{ id: string; name: string }[]>({ ...post('/Material/getGysList'), timeout: 10_000 })
     if (ok(answer, '1')) void alert('提示', systemError)
     const listed = payloadOf(answer)
-    return (suppliers.value = listed && asList(listed).map(({ id, name }) => ({ value: id, label: name })))
+    suppliers.value = listed && asList(listed).map(({ id, name }) => ({ value: id, label: name }))
+    return suppliers.value
   }
   void getGysList()
 

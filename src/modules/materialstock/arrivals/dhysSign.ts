@@ -18,7 +18,7 @@ export interface ArrivalSignParams {
   item: { id: string; pFlag: Signer } | string
 }
 
-/** Posts a signature; false when the server has refused it, which the user has been told. */
+/** Posts a signature. Returns nothing when the server has refused it, which the user has been told. */
 export async function postSignature(request: Omit<Request, 'method'>) {
   const answer = await http({ method: 'post', timeout: 60_000, quiet: true, ...request })
   return ok(answer, 0) || void toast('保存签名失败!', 'bottom')

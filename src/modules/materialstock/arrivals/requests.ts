@@ -1,7 +1,14 @@
 import { context } from '@/core/context'
 import { loading } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
-import { getMaterialId, getMaterialInfo, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { http, type Params, refusedInWords } from '@/core/http'
+import {
+  getMaterialId,
+  getMaterialInfo,
+  type MaterialRecord,
+  payloadOf,
+  refuseLabel,
+  scanLabel,
+} from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
@@ -9,8 +16,10 @@ export const post = (url: string, params?: Params, timeout = 5000) =>
   ({ method: 'post', url, params, timeout }) as const
 
 /** The pictures of these records lie beside the application server, not on the static one. */
-export const pictureOf = (path?: string) =>
-  !path || /^(https?|data):/.test(path) ? path : `${context.serverUrl.replace('App', '')}/${path.replace(/^\//, '')}`
+export function pictureOf(path?: string) {
+  if (!path || /^(https?|data):/.test(path)) return path
+  return `${context.serverUrl.replace('App', '')}/${path.replace(/^\//, '')}`
+}
 
 /** An item with the number of its label. */
 export type ScannedItem = MaterialRecord & { mdName?: string }
@@ -81,7 +90,11 @@ export const arrivalPage = (pageNo: number, pFlag: string) =>
   })
 export const stateOf = ({ pFlag }: Arrival) =>
   pFlag === '11' ? ({ text: '已验收', tone: 'good' } as const) : ({ text: '待验收', tone: 'warn' } as const)
-export const infoDhys = async (id: string) => (await http<Arrival | undefined>(post('/Material/infoDhys', { id }))).t
+/** Nothing when the server refuses. No status is known to mean success, and the words may stand in the record's place. */
+export async function infoDhys(id: string) {
+  const answer = await http<Arrival | string | undefined>(post('/Material/infoDhys', { id }))
+  return typeof answer.t === 'string' || refusedInWords(answer) ? undefined : answer.t
+}
 export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
 export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
 
@@ -110,4 +123,7 @@ export interface Damage {
 }
 /** The appraisals that wait for the user's step. */
 export const waitingDamages = () => post('/Material/getDamageHandleList', { userId: context.user.id, sFlag: '01' })
+/** An appraisal as it stands now; without an id a new one. */
+export const damageDetail = async (id?: string) =>
+  payloadOf(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId: context.user.id })))
 export const damageSteps: Record<string, string | undefined> = { '01': '损毁申请', '02': '技术鉴定', '03': '经理意见' }

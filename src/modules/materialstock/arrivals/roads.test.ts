@@ -106,7 +106,7 @@ const roads: Road<any>[] = [
         damages(client.world).find(one => one.id === 'damage-1')!,
         judged,
       )
-      return { signing: materialSignCtrl('damage-1,MATERIAL_DAMAGE_HANDLE') }
+      return { signing: materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }) }
     },
     fill: () => {},
     save: ({ signing }) => signing.store(png),

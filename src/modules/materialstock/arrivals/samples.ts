@@ -14,5 +14,5 @@ export const samples: Samples<typeof screens> = {
   dhysSign: { as, params: { item: { id: 'dhys-1', pFlag: '02' } } },
   damageHandleList: { as: 'sunhao' },
   damageHandleForm: { as: 'sunhao', params: { item: { id: 'damage-1' } } },
-  materialSign: { as: 'sunhao', params: { item: 'damage-1,MATERIAL_DAMAGE_HANDLE' } },
+  materialSign: { as: 'sunhao', params: { item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' } },
 }

@@ -183,10 +183,12 @@ test('nor is it asked about', async () => {
   await tapQuestion('取消')
   const list = await opened(subReturnCtrl)
   delete list.rows[0].subDetail
+  const material = { id: 'wz-bolts', mcrDFlag: 1 }
+  answer('GET /Material/getSubMaterialInfo', () => ({ status: '0', t: { mCId: 'mc-1', material } }))
   scans(labelText(21))
   await tapButton(list.actions(list.rows[0]), '归还')
   await tapQuestion('确定')
-  expect(question()?.text).toContain('入库数量：未知')
+  expect(question()?.text).toBe('当前物资：未知\n所处货位：未知\n库存数量：未知\n入库数量：未知')
 })
 
 test.each([(list: object[]) => list, (list: object[]) => ({ list })])(

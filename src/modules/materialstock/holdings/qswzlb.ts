@@ -33,7 +33,8 @@ async function askSplit(held: Holding): Promise<string | undefined> {
   const quantity = quantityOf(held)
   const limit = quantity === undefined ? '' : `输入值请小于${quantity}`
   const typed = (await prompt('请输入拆分数量', limit, { required: true }))?.trim()
-  return typed !== undefined && Number(typed) === 0 ? askSplit(held) : typed
+  const isZero = typed !== undefined && Number(typed) === 0
+  return isZero ? askSplit(held) : typed
 }
 
 /**
@@ -77,8 +78,8 @@ export function qswzlbCtrl() {
     if (person.enname === 'wldw') return void alert('提示', '不可流转给外来单位人员！')
     if (isOutsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
     const lines = [
-      `流转对象：${person.empName}`,
-      `流转物资：${held.materialInfo?.materialName ?? ''}`,
+      `流转对象：${person.empName ?? '未知'}`,
+      `流转物资：${held.materialInfo?.materialName ?? '未知'}`,
       `数量：${quantityOf(held) ?? '未知'}`,
     ]
     if (!(await confirm('请确认', lines.join('\n')))) return

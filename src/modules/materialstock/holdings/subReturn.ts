@@ -9,9 +9,9 @@ import { anyContains, heldPage, type Holding, holdingLook, lookUpHeld } from './
 /** An item in store that is issued by sub-materials. */
 interface Stocked {
   mCId: string
-  mName: string
-  csName: string
-  sMNum: number | string
+  mName?: string
+  csName?: string
+  sMNum?: number | string
   material?: Pick<MaterialRecord, 'id' | 'mcrDFlag'>
 }
 /** An item in these states (`mcrDFlag`) takes sub-materials back: it is available, or some have been split off. */
@@ -40,8 +40,13 @@ export function subReturnCtrl() {
       return refuseLabel('当前物资不可用')
     if (into.material.id !== materialInfo?.id) return void alert('物资类型不符', '请确认物资类型')
     const sMNum = subDetail?.sMNum
-    const what = `当前物资：${into.mName}\n所处货位：${into.csName}\n库存数量：${into.sMNum}\n入库数量：${sMNum ?? '未知'}`
-    if (!(await confirm('请确认', what))) return
+    const lines = [
+      `当前物资：${into.mName ?? '未知'}`,
+      `所处货位：${into.csName ?? '未知'}`,
+      `库存数量：${into.sMNum ?? '未知'}`,
+      `入库数量：${sMNum ?? '未知'}`,
+    ]
+    if (!(await confirm('请确认', lines.join('\n')))) return
     const params = {
       mCId: into.mCId,
       sMNum,

@@ -8,7 +8,7 @@ export interface ScrapToStore {
   remark?: string
   materialBfInfoList?: { mdName?: string; materialName?: string }[]
 }
-/** Its name is taken from the request for the repairs that wait for their inbound. */
+/** Named after `getWxrkJl`, which lists the repairs that wait for their inbound. */
 export const getBfrkJl = { method: 'get', url: '/Material/getBfrkJl', timeout: 5000 } as const
 
 /**

@@ -1,6 +1,7 @@
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { utils } from '@/core/position'
+import { whetherShown } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { checkQrCode, payloadOf, getEwmIdByDname, type Label, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { enterInto } from '@/kit/form/entries'
@@ -54,6 +55,7 @@ export async function lookUpAgain(row: InboundRow) {
 
 /** Adds items to an inbound, by label or by name: with `line` only its material, and no more than it still lacks. */
 export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
+  const isShown = whetherShown()
   /** Returns the row as it now stands in the form; nothing when the item was refused, which the user has been told. */
   function add(item: InboundItem & Partial<InboundRow>) {
     const { rows } = form()
@@ -68,9 +70,10 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
   /** For sub-materials that come back: notes in the row who has them in use. */
   async function noteUsers(row: InboundRow, cId: string) {
     const answer = await getZyList(cId)
+    row.zyList = payloadOf(answer)
+    if (!isShown()) return
     if (ok(answer, '1')) void alert('提示', '该子物资没有流转给你')
     else if (ok(answer, '-1')) void alert('提示', '系统错误，暂不能入库')
-    else row.zyList = payloadOf(answer)
   }
   async function addLabelled(item: InboundItem, label: Label) {
     await getMaterialInfoQS(item.mcrId) // the store wants to be asked this first; the answer does not matter
@@ -81,13 +84,16 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
     if (row && hasSubs(row) && !line) void noteUsers(row, label.id)
     return row
   }
-  /** Adds the item that bears a label. False when none does. */
+  /** Adds the item that bears a label. False when the label is on no item; any other refusal the user has been told. */
   async function addByLabel(label: Label) {
     const answer = await materidalRkList({ mdId: label.id })
     if (ok(answer, '-1')) return false
     const items = asList(payloadOf(answer))
     if (!items.length) refuseLabel('无对应物资')
-    for (const item of items) if (await addLabelled(item, label)) toast(`已添加：${item.materialName}`, 'bottom')
+    for (const item of items) {
+      const row = await addLabelled(item, label)
+      if (row) toast(`已添加：${item.materialName ?? label.number}`, 'bottom')
+    }
     return true
   }
 

@@ -13,6 +13,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
@@ -91,6 +92,10 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   })
 
   answer('POST /Material/saveRkSq', saves)
+  const { 'GET /Material/getRkSqInfo': tells } = client.answers
+  answer('GET /Material/getRkSqInfo', () => ({ status: '1' }))
+  await told(ctrl.save(), '保存失败！')
+  answer('GET /Material/getRkSqInfo', tells)
   receipts(client.world)[0].lines[0].pNum = 1
   void ctrl.save()
   await settled()
@@ -117,8 +122,10 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
   answer('GET /Material/getSubMaterialInfo', silence)
   showing(22)
   await ctrl.scanMaterial().catch(() => {})
-  expect(ctrl.form.saveCheck).toBe(true)
   answer('GET /Material/getSubMaterialInfo', works)
+  showing(2)
+  await told(ctrl.scanCargo(), '货位可用，请扫描物资二维码')
+  expect(ctrl.form.saveCheck).toBe(true)
   showing(21)
   await ctrl.scanMaterial()
   for (const rkNum of ['0', '-1', '1.5', '8']) {
@@ -132,11 +139,11 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
   expect(shownScreen()).toMatchObject({ name: 'rksqdmx', params: { item: { id: 'rk-1' } } })
 })
 
-test('a box is topped up without a question about the one before it, whose answer got lost', async () => {
-  const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 12 }))
+test('a box whose save got no answer is not counted twice, and raises no question at another box', async () => {
   const key = 'POST /Material/saveSubMaterial'
   const { [key]: books } = client.answers
   async function topUp(serial: number) {
+    const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 12 }))
     client.script['BarcodeScanner scan'] = { text: labelText(serial) }
     await ctrl.scanMaterial()
     ctrl.form.rkNum = '3'
@@ -149,5 +156,9 @@ test('a box is topped up without a question about the one before it, whose answe
   await topUp(21)
   answer(key, books)
   await topUp(22)
+  await told(undefined, '当前库存数为:43')
+  await topUp(21)
+  await tapSheet('已经成功，结束填写')
+  await told(undefined, '当前库存数为:53')
   expect(askedAll(key)).toHaveLength(2)
 })

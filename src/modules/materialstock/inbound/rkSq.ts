@@ -1,12 +1,12 @@
-import { tellFailed } from '@/core/http'
+import { http, ok, tellFailed } from '@/core/http'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { dayOrToday } from '@/core/dates'
-import { once, toast } from '@/core/feedback'
+import { alert, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { materialLoad, materialSave } from '@/domain/material/answers'
-import { storeQuery } from '@/domain/material/labels'
+import { materialLoad, materialSave, systemError } from '@/domain/material/answers'
+import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
 import { allPages, byId, carrying, repeatable } from '@/kit/draft/lookUps'
@@ -16,6 +16,7 @@ import { enterInto, nameRow } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Receipt, type ReceiptLine, receiptPage, waiting } from './requests'
 
@@ -29,6 +30,11 @@ function lineOf({ mId, materialName, specification, materialInfo, rNum, ...line 
   return nameRow({ mId, infoName: materialName ?? '', specification, materialDw, rNum }, mId)
 }
 
+const contentOf = ({ materialRkRequisition: head, materialRkRequisitionInfoList: lines }: Stored) => ({
+  materialCode: head?.mCode ?? '',
+  applicantName: head?.applicant?.name ?? '',
+  materialLists: asList(lines).map(lineOf),
+})
 const headOf = (receipt?: Receipt) => ({
   applyTime: dayOrToday(receipt?.applyTime),
   remark: receipt?.remark ?? '',
@@ -50,30 +56,30 @@ export function rkSqCtrl(item?: Receipt) {
   ]
   const applicantId = context.user.id
   const id = item?.id
-  async function load() {
-    const stored = await materialLoad<Stored>(storeQuery('/Material/getRkSqInfo', { applicantId, id }))
-    // the form stays closed: saved without its number and lines, the receipt would be wiped
-    if (!stored) return undefined
-    return {
-      materialCode: stored.materialRkRequisition?.mCode ?? '',
-      applicantName: stored.materialRkRequisition?.applicant?.name ?? '',
-      materialLists: asList(stored.materialRkRequisitionInfoList).map(lineOf),
-    }
-  }
+  const query = storeQuery('/Material/getRkSqInfo', { applicantId, id })
   const state = loadOnce(async () => {
-    const stored = await load()
-    Object.assign(form, stored)
-    return !!stored
+    const stored = await materialLoad<Stored>(query)
+    // the form stays closed: saved without its number and lines, the receipt would be wiped
+    if (!stored) return false
+    Object.assign(form, contentOf(stored))
   })
   guardUnsaved(() => form, state)
 
   const receipts = () => allPages(pageNo => receiptPage(pageNo, waiting))
-  /** For `renew`: the receipt as colleagues have left it. Its date and remark only stand in the list. */
+  /** Asks once more, right before a save. Nothing when the server refuses, which the user has been told. */
   async function loadAgain() {
-    const stored = await load()
+    const answer = await http<Stored | undefined>(query)
+    const stored = payloadOf(answer)
+    if (stored) return contentOf(stored)
+    void alert('提示', ok(answer, '-1') ? systemError : refusalText(answer) || '保存失败！')
+  }
+  /** For `renew`: the receipt as colleagues have left it. Its date and remark only stand in the list. */
+  async function loadStored() {
+    const stored = await loadAgain()
+    if (!stored) return undefined
     const list = await receipts()
     const receipt = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
-    return stored && { ...stored, ...(receipt && headOf(receipt)) }
+    return { ...stored, ...(receipt && headOf(receipt)) }
   }
   const send = saving({
     name: '收料单',
@@ -83,9 +89,11 @@ export function rkSqCtrl(item?: Receipt) {
       form.materialCode = ''
     },
     async prepare() {
-      if (id) return renew(form, { load: loadAgain, fields: () => fields })
-      if (!form.materialCode) form.materialCode = (await load())?.materialCode ?? ''
-      return true
+      if (id) return renew(form, { load: loadStored, fields: () => fields })
+      if (form.materialCode) return true
+      const next = await loadAgain()
+      if (next) form.materialCode = next.materialCode
+      return !!next
     },
     async send() {
       const { materialCode: mCode, applyTime, remark, materialLists } = form

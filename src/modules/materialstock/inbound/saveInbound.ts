@@ -42,14 +42,16 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
  * `isAgain`: an earlier save has got no answer.
  */
 export async function bindLabels({ rows, rkType }: Inbound, isAgain: boolean) {
-  async function refusalOf(row: InboundRow) {
+  /** Returns the refusal of a new label, if there is one. */
+  async function bind(row: InboundRow) {
     const answer = await saveCodeRelation(row, rkType)
     if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${refusalText(answer)}`
     row.bound = true
   }
   // the earlier save may have arrived, and its items been issued since: another binding would call them stored again
   const due = rows.filter(row => row.mdId && !(isAgain && row.bound))
-  const refusal = (await Promise.all(due.map(refusalOf))).find(Boolean)
+  const refusals = await Promise.all(due.map(bind))
+  const refusal = refusals.find(Boolean)
   if (refusal) void alert('入库失败', refusal)
   return !refusal
 }

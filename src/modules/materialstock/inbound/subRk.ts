@@ -32,9 +32,11 @@ export function subRkCtrl(line: ReceiptLine) {
     {
       wait: bookingText,
       about: () => about(scanned.value),
+      /** Returns the stock as it is then: a text, as the number 0 would count as a refusal. */
       async send(params: Params) {
         const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
-        return !!payloadOf(answer) || void alert('入库失败', '请确认参数')
+        if (!payloadOf(answer)) return void alert('入库失败', '请确认参数')
+        return String(Number(scanned.value?.sMNum ?? 0) + Number(params.sMNum))
       },
       lookUp: byId(toppedUp, () => ({ mCId: scanned.value?.mCId, sMNum: scanned.value?.sMNum })),
     },
@@ -42,8 +44,12 @@ export function subRkCtrl(line: ReceiptLine) {
   )
 
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */
-  async function scan(parameter: string, refusal: string) {
-    const lock = () => void (form.saveCheck = true)
+  async function scan(parameter: 'twoCodeId' | 'cargoQrcode.id', refusal: string) {
+    function lock() {
+      form.saveCheck = true
+      // the user has another item in hand than the one scanned before: no cargo space may unlock the save for that one
+      if (parameter === 'twoCodeId') scanned.value = undefined
+    }
     const label = await scanLabel(lock) // a code that cannot be read locks the save
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [parameter]: label.id })).catch(failure => {
@@ -92,12 +98,15 @@ export function subRkCtrl(line: ReceiptLine) {
       if (!(await confirm('请确认', `当前库存：${stock}\n入库数量：${Number(sMNum)}`))) return
 
       const params = { wzId: line.mId, sId: line.rId, mCId, sMNum, operater: context.user.id }
-      const isIn = await topUp(params)
+      const stocked = await topUp(params)
       form.saveCheck = true
-      if (!isIn) return
-      // the store expects this question after each save. Nothing depends on the answer: the sub-materials are in store
-      await busy(bookingText, 15_000, () => getSubMaterialInfo(params, { quiet: true })).catch(() => {})
-      await alert('入库成功', `当前库存数为:${Number(stock) + Number(sMNum)}`)
+      if (!stocked) return
+      // the store expects this question after each save. Without an answer the sub-materials are in store all the same
+      const asked = busy(bookingText, 15_000, () => getSubMaterialInfo(params, { quiet: true }))
+      const item = await asked.catch(() => undefined)
+      // `true`: an earlier save had arrived, and the scanned stock may count it already
+      const stockNow = stocked === true ? item?.sMNum : stocked
+      await alert('入库成功', stockNow === undefined ? '' : `当前库存数为:${stockNow}`)
       returnTo('rksqdmx', { item: { id: line.rId } })
     }),
   }

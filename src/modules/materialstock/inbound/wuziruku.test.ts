@@ -195,21 +195,53 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   expect(attached(client.world)).toMatchObject([{ wzIds: 'wz-damper,wz-damper,', aName: 'a.jpg,', dFlag: '0' }])
 })
 
-test('an item that was scanned after a lost save stays in the form when the first has arrived', async () => {
-  const ctrl = await open({}, '扫码入库')
-  await scan(ctrl, 36)
+test.each<[InboundParams, string]>([
+  [{}, ''],
+  [{ rkType: '01', rksqInfo: clamps }, '悬垂线夹：待入库 1，已添加 1'],
+])(
+  'what was added after a lost save stays in the form when the first item has arrived: %j',
+  async (params, progress) => {
+    const ctrl = await open(params, '扫码入库')
+    const purchase = { rkType: '01', gysId: 'gys-1', gysName: '泉城电力金具厂' }
+    enterInto(ctrl.draft.form, purchase)
+    await scan(ctrl, 36)
+    await ctrl.draft.photos.put(localFile('a.jpg'))
+    await complete(ctrl)
+    const { 'POST /Material/saveRuku': books } = client.answers
+    answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+    await expect(ctrl.save()).rejects.toThrow()
+    answer('POST /Material/saveRuku', books)
+    await scan(ctrl, 37)
+    await ctrl.draft.photos.put(localFile('b.jpg'))
+    await complete(ctrl)
+    await tapThrough(ctrl.save, '已经成功')
+    expect(unit(37)?.useFlag).not.toBe('06')
+    expect(ctrl.draft.form).toMatchObject({ ...purchase, rows: [{ mdName: code(37).name }] })
+    expect(ctrl.progress.value).toBe(progress)
+    await ctrl.save()
+    expect(unit(37)?.useFlag).toBe('06')
+    expect(attached(client.world).map(({ aName }) => aName)).toEqual(['a.jpg,', 'b.jpg,'])
+  },
+)
+
+test('who comes back to a line that lacks less by now is still asked about his save without an answer', async () => {
+  const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '扫码入库')
+  await scan(ctrl, 36, 37)
   await complete(ctrl)
   const { 'POST /Material/saveRuku': books } = client.answers
   answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
   await expect(ctrl.save()).rejects.toThrow()
   answer('POST /Material/saveRuku', books)
-  await scan(ctrl, 37)
-  await complete(ctrl)
-  await tapThrough(ctrl.save, '已经成功')
-  expect(unit(37)?.useFlag).not.toBe('06')
-  expect(ctrl.draft.form.rows.map(row => row.mdName)).toEqual([code(37).name])
-  await ctrl.save()
-  expect(unit(37)?.useFlag).toBe('06')
+  goto('rksqdmx', { item: { id: 'rk-1' } })
+  const again = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 1 } })
+  await tapThrough(again.save, '没有成功')
+  expect(toasts()).toContain('请核对内容和照片后提交')
+  void again.save()
+  await tapSheet('没有成功，再次提交')
+  await told('物资数量应小于待入库数量：1')
+  await tapThrough(again.save, '已经成功')
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('rksqdmx')
 })
 
 test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {
@@ -249,12 +281,14 @@ test('an application whose items were booked by a save that got no answer can be
   const { 'POST /Material/saveRuku': books } = client.answers
   answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
   await expect(ctrl.save()).rejects.toThrow()
+  await ctrl.draft.photos.put(localFile('a.jpg'))
   void ctrl.save()
   await settled()
   expect(askedAll('GET /Material/updateRkStatus')).toEqual([])
   await tapSheet('已经成功，结束填写')
   await settled()
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect(attached(client.world)).toMatchObject([{ aName: 'a.jpg,' }])
   expect([...takenIn(client.world)]).toEqual(['01 a'])
 })
 

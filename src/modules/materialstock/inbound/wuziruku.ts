@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
 import { ask, back, goHome } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -32,7 +32,10 @@ interface Form extends Gathered, Inbound {
   /** The numbers of the labels whose items the user has taken out. */
   deleted?: string[]
 }
-type Booked = Pick<Form, 'rows' | 'attached'>
+interface Booked extends Pick<Form, 'rows' | 'attached'> {
+  /** What the receipt's line lacked before. */
+  rNum?: ReceiptLine['rNum']
+}
 
 const handedBack = '03'
 /** The `sqdType` of an application for inspection. */
@@ -69,14 +72,15 @@ const attachments = (set: (stored: string[]) => void) => {
 
 /** Puts items into cargo spaces: bought, handed back, inspected, repaired or scrapped ones. */
 export function wuzirukuCtrl(params: InboundParams) {
-  const { rkType, sqdType, rksqInfo: line, sqdId = params.ids } = params
+  const { rkType, sqdType, sqdId = params.ids } = params
+  const line = params.rksqInfo && reactive({ ...params.rksqInfo })
   /** The items that the applications name. The inbound ends these applications. */
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
   /**
-   * On no page. The rows are entered with `field: 'rows'`: when the draft comes back, `changed` asks the store about each
-   * item again.
+   * A field that no page shows. The rows are entered with `field: 'rows'`: when the draft comes back, `changed` asks
+   * the store about each item again.
    */
   const rowsField: Field<Form> = {
     key: 'rows',
@@ -118,7 +122,7 @@ export function wuzirukuCtrl(params: InboundParams) {
     { key: 'wuziNum', label: '物资数量', type: 'digit', required: true, unit: '件' },
   ]
 
-  /** Whether the user chooses the material by its name: where the items have no label yet, or he has scanned a free one. */
+  /** Whether the user chooses the material by its name: the items have no label yet, or he has scanned a free one. */
   const byName = computed(() => {
     const { way, held } = form()
     return way === 'label' || way === 'plain' || !!held
@@ -155,12 +159,28 @@ export function wuzirukuCtrl(params: InboundParams) {
 
   const book = draft.saving({
     wait: bookingText,
-    note: (): Booked => ({ rows: form().rows, attached: form().attached }),
-    prepare: () => bindLabels(form(), draft.isInDoubt()),
+    note: (): Booked => ({ rows: form().rows, attached: form().attached, rNum: line?.rNum }),
+    async prepare() {
+      // not checked in `save`: an earlier try may have arrived, and lowered what the line lacks. This runs only when
+      // none has
+      if (line && sNum(form().rows) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
+      return bindLabels(form(), draft.isInDoubt())
+    },
     send: () => saveRuku(form(), line?.rId),
     // a copy, as the form goes on with the same rows
     arrived: items => void enterInto(booked.form, JSON.parse(JSON.stringify(items))),
   })
+
+  /** Goes on with the next inbound, after `booked`: these rows, and the photos that were added since. */
+  function goOnWith(rows: InboundRow[]) {
+    const { rows: bookedRows, attached, rNum = line?.rNum } = booked.form
+    // a line that was opened again since may lack less already
+    if (line) line.rNum = Math.min(Number(line.rNum), Number(rNum) - sNum(bookedRows))
+    const photos = draft.photos.photos.filter(({ path = '' }) => !attached.includes(path))
+    draft.beginNext({ ...form(), rows: [], attached: [] })
+    enterInto(form(), { rows, wuziNum: String(rows.length) }, { field: 'rows' })
+    draft.photos.photos.push(...photos)
+  }
 
   /** Back to the receipt with its other lines, or to the repair or scrap list; else home. */
   const backs = () => (line || sqdType === '01' || sqdType === '02' ? back() : goHome())
@@ -238,7 +258,6 @@ export function wuzirukuCtrl(params: InboundParams) {
           [!wuziNum.trim(), '请输入物资数量！'],
           [Number(wuziNum) !== rows.length, '输入的物资数量与真实物资数量不符,请检查！'],
           [!rows.length || rows.some(row => !row.huoweiId), '请选择货位！'],
-          [!!line && sNum(rows) > Number(line.rNum), tooMany(Number(line?.rNum))],
         ],
         'alert',
       )
@@ -248,11 +267,9 @@ export function wuzirukuCtrl(params: InboundParams) {
       // `booked` has the items that are in store now. Where an earlier save had arrived, its answer lost, those that
       // were added since are not among them: they stay in the form, for the next inbound
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))
-      const { way } = form()
-      if (left.length) {
-        draft.beginNext()
-        enterInto(form(), { way, rows: left, wuziNum: String(left.length) }, { field: 'rows' })
-      }
+      if (left.length) goOnWith(left)
+      // photos that were added since can only be of the booked items
+      else booked.form.attached = form().attached
       await finish(left.length > 0)
     }),
   }

@@ -101,8 +101,15 @@ export function bindingForm(batch: boolean) {
   const save = saving({
     keptAs: 'binding',
     about: (label: string) => label,
-    async send(_label: string, request: Request) {
+    async send(_label: string, request: Request, _numbers: string[]) {
       return !!payloadOf(await http(request)) || void alert('保存失败', '请确认参数')
+    },
+    note(_label: string, _request: Request, numbers: string[]) {
+      const { materialId: id, pDate } = pageData
+      return { record: state.Onedata ?? { id, materialName: nameInput.state.text }, pDate, numbers }
+    },
+    arrived({ record, pDate, numbers }) {
+      for (const number of numbers) remember(record, pDate, number)
     },
     lookUp: byId(
       ({ label, mId }) =>
@@ -123,9 +130,7 @@ export function bindingForm(batch: boolean) {
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
     // without sub-materials their number is not on the page, and the user could not correct it
     const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...labelParams }
-    if (!(await save(labels[0], storeQuery(url, params)))) return
-    const record = state.Onedata ?? { id: mId, materialName: nameInput.state.text }
-    for (const number of numbers) remember(record, pDate, number)
+    if (!(await save(labels[0], storeQuery(url, params), numbers))) return
     void alert('编码绑定', '保存完成')
     back()
   }

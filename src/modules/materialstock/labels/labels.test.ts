@@ -10,6 +10,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
@@ -170,7 +171,7 @@ test('the batch of cargo labels scans on, and sends doubles as they are', async 
 
 test('suggestions match exactly, follow the keys, and let go of a choice whose text is changed', () => {
   const applied: unknown[] = []
-  const rows = [{ name: 'FD-4' }, { name: 'FD-5', no: 1 }, { name: 'FD-5', no: 2 }]
+  const rows = [{ name: 'FD-4' }, { name: 'FD-5', no: 1 }, { name: 'FD-5', no: 2 }, {}]
   const input = suggestions(
     () => rows,
     row => row.name,
@@ -320,6 +321,23 @@ test('a batch takes each free label once, and binds as many as were counted', as
     { params: { cId: `${code(41).id},${code(43).id},`, sub: 'true', subNum: '40' } },
   ])
   expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual([code(43).name, code(41).name])
+})
+
+test('a label that was scanned after a lost save does not pass for bound', async () => {
+  context.scanHistory = []
+  const ctrl = await opened(scanBatchCtrl)
+  for (const serial of [41, 42]) await scan(serial, ctrl.scan)
+  await name(ctrl.form, '金具', '防振锤')
+  Object.assign(ctrl.form.pageData, { num: '2', pDate: '2026-01-02' })
+  const key = 'GET /Material/saveQrCodeRelationBatch'
+  const { [key]: binds } = client.answers
+  answer(key, (...request) => (binds(...request), silence()))
+  await ctrl.save().catch(() => {})
+  await scan(43, ctrl.scan)
+  ctrl.form.pageData.num = '3'
+  await start(ctrl.save)
+  await tapSheet('放弃修改，结束填写')
+  expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual([code(42).name, code(41).name])
 })
 
 test('a scan tells an item from a cargo space, whose items open as they stand', async () => {

@@ -39,7 +39,8 @@ async function inboundFacts(mCId?: string) {
 }
 function circulationOf(record: Outbound['materialLzRecords']) {
   if (!record) return '未签收'
-  return record.registrantName ? '已使用' : record.cUserName && '流转中'
+  if (record.registrantName) return '已使用'
+  if (record.cUserName) return '流转中'
 }
 async function outboundFacts(mCId?: string) {
   const details = payloadOf(await http<Outbound>(storeQuery('/Material/getMaterialInfoCK', { mCId })))

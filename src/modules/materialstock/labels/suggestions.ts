@@ -4,10 +4,16 @@ import { reactive } from 'vue'
  * A text input with a list of the entries that contain its text; `SuggestField.vue` draws it. `apply` is called with
  * the entry that the user has picked, and with nothing once he changes the text again.
  */
-export function suggestions<R>(rows: () => readonly R[], textOf: (row: R) => string, apply: (row?: R) => unknown) {
+export function suggestions<R>(
+  rows: () => readonly R[],
+  nameOf: (row: R) => string | undefined,
+  apply: (row?: R) => unknown,
+) {
   const state = reactive({ text: '', open: false, highlighted: -1 })
   let hasPicked = false
-  const matches = () => rows().filter(row => textOf(row).includes(state.text))
+  const textOf = (row: R) => nameOf(row) ?? ''
+  // the server may list a material without its name: nobody can pick that one
+  const matches = () => rows().filter(row => textOf(row) && textOf(row).includes(state.text))
 
   function pick(index: number) {
     const row = matches()[index]

@@ -78,8 +78,8 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
 
   async function open(state: (typeof ways)[number][1], tapped: ListedLine) {
     const line = await currentRow(screen.list, tapped, 'requisitionInfoId', 'maaId', 'wId')
-    const isIssuedMeanwhile = !!line && line !== tapped && isIssued(line)
-    if (!line || isIssuedMeanwhile) return
+    // it may have been issued since the button was drawn
+    if (!line || isIssued(line)) return
     const { requisitionInfoId, materialId, maaId, wId } = line
     if (![requisitionInfoId, materialId, maaId, wId, needed(line)].every(Boolean)) {
       return alert('提示', '该明细缺少出库所需的信息，请联系管理员！')

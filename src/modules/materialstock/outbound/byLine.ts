@@ -111,7 +111,7 @@ export function materialCkCtrl({ item: line }: Opened) {
       showScanned(state, item, label, 'whole')
     },
     async confirmed() {
-      // whatever becomes of this save, the user has to scan again before the next
+      // who does not agree, or is refused by the server, has to scan again before the next save
       lockSave(state)
       const { mcrId: mCId, materialDw: dw } = state.record!
       return (
@@ -143,7 +143,7 @@ export function cargoCkCtrl({ item: line }: Opened) {
       const space = await getCargoSpaceInfo({ qrCode: label.id })
       if (!space || String(space.bShelves?.bWarehouseArea?.id) !== String(line.wId)) return refuseLabel('库区无此货位')
       state.space = space
-      // the request names the material's unit
+      // the save names the material's unit, which stands in its record
       if (!state.record) await loadWanted()
       const rows = payloadOf(await http<StockRow[]>(ckRecord('getMaterialInfoForAppByCargo', { csId: space.id }))) ?? []
       const isWanted = (row: StockRow) => String(row.wzId) === String(line.materialId)

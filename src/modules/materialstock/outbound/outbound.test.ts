@@ -284,7 +284,8 @@ test('quick outbounds are added up by material, and made into one application', 
   expect(list.rows).toEqual([])
 })
 
-test('a quick count is a whole number, and a refusal leads to the list too', async () => {
+test('a quick count is a whole number or all that is left, and a refusal leads to the list too', async () => {
+  unit(21).subKcNum = 38
   const screen = await opened(() => quickCkCtrl({ item: { type: 1 } }))
   await scan(screen, 21)
   for (const rkNum of ['-1', '1.5']) {
@@ -292,6 +293,10 @@ test('a quick count is a whole number, and a refusal leads to the list too', asy
     await save(screen)
     expect(await said()).toEqual({ title: '请输入物资数量', text: '物资数量为正整数' })
   }
+  screen.state.entries.rkNum = ''
+  await save(screen)
+  expect(question()?.emphasis).toBe('子物资数量:38\n当前子物资将全部出库！')
+  await said('取消')
   screen.state.entries.rkNum = '51'
   await save(screen)
   await said()

@@ -117,7 +117,8 @@ export function outboundScreen(state: State, way: Way) {
       })
     }),
     save: once(async () => {
-      const request = !state.saveCheck && (await way.confirmed())
+      if (state.saveCheck) return
+      const request = await way.confirmed()
       if (!request) return
       const done = await issue(request).catch(failure => {
         // the next tap looks up whether the outbound has arrived: that needs no other scan

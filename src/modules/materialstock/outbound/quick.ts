@@ -84,22 +84,24 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
       if (item) showScanned(state, item, label, bySubs ? 'split' : 'any')
     },
     async confirmed() {
-      const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum } = state.record!
+      const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum, subKcNum } = state.record!
       const entered = state.entries.rkNum!.trim()
       if (!/^\d*$/.test(entered)) return refuseCount()
       const takesAll = bySubs && !Number(entered)
       if (takesAll) state.entries.rkNum = '0'
+      // a box from which some were issued holds fewer than `materialNum`
+      const all = Number(subKcNum) || materialNum
       const lines = [
-        `当前物资为：${materialName}`,
+        `当前物资为：${materialName ?? '未知'}`,
         `二维码编号：${qrCodeName}`,
         sdNo && `设备编号:${sdNo}`,
         bySubs && `子物资出库数量:${takesAll ? 0 : entered}`,
       ]
-      const emphasis = takesAll ? `子物资数量:${materialNum}\n当前子物资将全部出库！` : undefined
+      const emphasis = takesAll ? `子物资数量:${all}\n当前子物资将全部出库！` : undefined
       if (!(await confirm('出库确认', lines.filter(Boolean).join('\n'), { emphasis }))) return
       state.saveCheck = true
       const issued = bySubs
-        ? { ckType: ckTypes.subMaterials, ckNum: takesAll ? materialNum : entered }
+        ? { ckType: ckTypes.subMaterials, ckNum: takesAll ? all : entered }
         : { ckType: ckTypes.items, ckNum: 1 }
       return ckRecord('saveQuickCkRecord', { mCId, current: context.user.id, ...issued })
     },

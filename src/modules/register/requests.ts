@@ -101,7 +101,10 @@ export async function recordDetail(register: Register, id: string) {
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
 
-/** Whether a save has succeeded; if not, the user is told. In answers to a save the status "1" is a refusal; in all others it is success. */
+/**
+ * Whether a defect or a hazard has been saved; if not, the user is told. To such a save the server answers the status
+ * "1" when it refuses; to most other requests of the register "1" means success.
+ */
 export function isSaved(what: What, answer: Answer) {
   const refused = ok(answer, '1') || !!refusedInWords(answer)
   if (refused) void confirm(`${names[what]}上报失败`, refusalText(answer) || '请稍后重试', { ok: '确认' })
@@ -113,6 +116,8 @@ export async function deleteRecord(what: What, id: string, question = '确认删
   if (!(await confirm('提示', question))) return
   const where = at({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')
   const answer = await busy('删除中！', Infinity, () => http({ method: 'post', ...where, params: { id } }))
-  showToastTop(answer.flag ?? '')
-  return { deleted: ok(answer, '1'), flag: answer.flag ?? '' }
+  const deleted = ok(answer, '1')
+  const text = deleted ? (answer.flag ?? '') : refusalText(answer) || '删除失败，请重试！'
+  showToastTop(text)
+  return { deleted, text }
 }

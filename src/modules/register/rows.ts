@@ -26,13 +26,18 @@ export function showContent(what: What, row: RegisterRow) {
 
 export const correctable = (row: RegisterRow) => ['0', '4'].includes(String(row.defectStatus))
 
-export const rowLook = (what: What, row: RegisterRow): RowLook => ({
-  title: towerText(row),
-  grade: gradeLook(what, row),
-  lines: [
-    row.hazardJaneTopic,
-    showContent(what, row),
-    [row.foundUserName, spokenTime(row.foundDateStr)].filter(Boolean).join('  '),
-    (what === 'hazard' || correctable(row)) && !!row.reviewComment && `审核意见：${row.reviewComment}`,
-  ],
-})
+export function rowLook(what: What, row: RegisterRow): RowLook {
+  // of a hazard the list does not say whether it has to be corrected
+  const mayBeReturned = what === 'hazard' || correctable(row)
+  const comment = mayBeReturned && row.reviewComment
+  return {
+    title: towerText(row),
+    grade: gradeLook(what, row),
+    lines: [
+      row.hazardJaneTopic,
+      showContent(what, row),
+      [row.foundUserName, spokenTime(row.foundDateStr)].filter(Boolean).join('  '),
+      comment && `审核意见：${comment}`,
+    ],
+  }
+}

@@ -39,13 +39,13 @@ export function partPhotos({ type, max, full }: Options) {
     all,
     /** The photos of one part. */
     of(part: string) {
-      const own: PhotoListOf = photoGroup(all, part, () => mayAdd(own))
-      return own
+      const ofPart: PhotoListOf = photoGroup(all, part, () => mayAdd(ofPart))
+      return ofPart
     },
     /** The paths of one part's photos, as the record names them. */
     paths(part: string) {
-      const own = all.photos.filter(({ group }) => group === part)
-      return own
+      return all.photos
+        .filter(({ group }) => group === part)
         .map(({ path }) => path)
         .filter(Boolean)
         .join(',')

@@ -20,11 +20,11 @@ export const hasRole = (role: keyof typeof roles) => storedRoles().some(({ ennam
 
 /**
  * The condition for a list of what the user may see by his role: everything, what belongs to his department, or his own
- * (`own` is the list's parameter for the owner). Nothing when he has none of the roles, which he has been told.
+ * (`ownerParam` is the list's parameter for the owner). Nothing when he has none of the roles, which he has been told.
  */
-export function projectScope(own: string): Params | undefined {
+export function projectScope(ownerParam: string): Params | undefined {
   if (hasRole('gcgl')) return {}
   if (hasRole('xcgl')) return { deptId: context.user.deptId }
-  if (hasRole('xcsb')) return { [own]: context.user.id }
+  if (hasRole('xcsb')) return { [ownerParam]: context.user.id }
   void alert('温馨提示', '请联系管理员分配相应角色!')
 }

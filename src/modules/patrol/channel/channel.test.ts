@@ -317,6 +317,20 @@ describe('tower by tower', () => {
     expect(channelVisits(client.world)[0].towers.map(({ photos }) => photos.length)).toEqual([5])
   })
 
+  test('who has left the page while his position was looked for is not photographed anything', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    const { fix } = phone
+    let find = () => {}
+    phone.fix = async how => (await new Promise<void>(resolve => (find = resolve)), fix(how))
+    void page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])
+    await settled()
+    page.leave()
+    find()
+    await settled()
+    expect(client.native.filter(([, , [type]]) => type === '10')).toHaveLength(0)
+  })
+
   test('too far from a tower the camera stays closed', async () => {
     const page = await open(true)
     await page.qiandao()
@@ -401,6 +415,29 @@ describe('the lists', () => {
     await settled()
     expect(list.rows[0]).toMatchObject({ id: tongdaoItem.id })
     expect(list.rows[0].opid).toBeUndefined()
+  })
+
+  test.each([
+    ['is checked in', demo[signInUrl], '已签到'],
+    ['has got no answer yet', () => new Reply(-1), '0米'],
+  ])('a list that is loaded again below the check-in knows that the channel %s', async (_case, signedIn, right) => {
+    const listUrl = 'GET /xunshi/getTongdaoXunShiListForRenwu'
+    const below = openScreen(() => channelListCtrl('task'))
+    await settled()
+    const { list, look } = below.ctrl
+    // this server does not list the check-ins
+    const withCheckIns = client.answers[listUrl]
+    answer(listUrl, (...call) => (withCheckIns(...call) as ChannelItem[]).map(row => ({ ...row, opid: undefined })))
+    tongdaoItem = list.rows[0]
+    below.cover()
+    const page = await open()
+    await list.renew()
+    answer(signInUrl, signedIn)
+    void page.qiandao()
+    await settled()
+    await list.renew()
+    expect(look(list.rows[0]).right).toBe(right)
+    expect(!!list.rows[0].unanswered).toBe(right !== '已签到')
   })
 
   test('without signal in the morning no channel takes photos for the patrol of yesterday', async () => {

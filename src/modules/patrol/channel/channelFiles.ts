@@ -63,9 +63,9 @@ export function channelFiles(opid: () => string | undefined, place: () => string
 
   /** Shows the files that the record has on the server, and those that still wait on the phone. */
   async function show(record: ChannelRecord) {
-    const known = ({ fileid, filepath }: RecordFile) => ({ id: fileid, preview: onServer(filepath) })
-    photos.show(filesOfType(record, 'photo').map(known))
-    clips.show(filesOfType(record, 'clip').map(file => ({ ...known(file), poster: onServer(file.fenmianPath) })))
+    const asAttachment = ({ fileid, filepath }: RecordFile) => ({ id: fileid, preview: onServer(filepath) })
+    photos.show(filesOfType(record, 'photo').map(asAttachment))
+    clips.show(filesOfType(record, 'clip').map(file => ({ ...asAttachment(file), poster: onServer(file.fenmianPath) })))
     await Promise.all([photos.restore(), clips.restore()])
   }
   return { photos, clips, takePhoto, video, show }

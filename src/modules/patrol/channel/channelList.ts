@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { context } from '@/core/context'
 import { loading } from '@/core/feedback'
 import { spokenDistance } from '@/domain/towers/distance'
@@ -8,6 +8,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto, onLongAway, onNewDay } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { listScreen } from '@/kit/list/listScreen'
+import { fillStored } from '@/kit/form/again'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { type ChannelItem, checkInsEndWithDay, reportChannel } from './channel'
 import { isSignPoint, openSignPoint } from './signPoint'
@@ -38,11 +39,23 @@ export function channelListCtrl(kind: ChannelKind) {
   const { title, url, empty } = kinds[kind]
   const isTask = kind === 'task'
   let near: Position | undefined
-  /** Opens the check-in of a channel, for a task perhaps that with its towers. */
+  const channels = new Map<string, ChannelItem>()
+  /**
+   * A channel that is loaded again stays the same row: its check-in may be open above this list, and notes there what
+   * the server does not list.
+   */
+  function sameRow(loaded: ChannelItem) {
+    const key = [loaded.id, loaded.dayTaskId, loaded.weekTaskId].join()
+    const channel = channels.get(key) ?? reactive({} as ChannelItem)
+    channels.set(key, channel)
+    return fillStored(channel, loaded)
+  }
+  /** Opens the check-in of a channel. For a task it has the towers too, where the server's setting says so. */
   async function gotoTdQiandao(channel: ChannelItem) {
-    const state = isTask && (await loading(includesTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
-    if (isTask) channel.taskFlag = 1
-    goto(state, { tongdaoItem: channel })
+    if (!isTask) return goto('qianDao_tdkh', { tongdaoItem: channel })
+    const withTowers = await loading(includesTowers)
+    channel.taskFlag = 1
+    goto(withTowers ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh', { tongdaoItem: channel })
   }
 
   const screen = listScreen<ChannelItem>({
@@ -54,7 +67,9 @@ export function channelListCtrl(kind: ChannelKind) {
       if (pageNo === 1 || !near) near = await getPosition({ rough: true })
       const name = text.trim() ? text : ''
       const params = { signLng: near.lontitude, signLat: near.latitude, name, opuserid: context.user.id }
-      return serverPage(pageNo, { method: 'get', url, params, success: null, paging: whileFull(7) })
+      const request = { method: 'get', url, params, success: null, paging: whileFull(7) } as const
+      const page = await serverPage<ChannelItem>(pageNo, request)
+      return 'refused' in page ? page : { ...page, rows: page.rows.map(sameRow) }
     },
     empty,
     row: row => ({
@@ -82,7 +97,7 @@ export function channelListCtrl(kind: ChannelKind) {
       if (isSignPoint(entry)) void screen.list.renew()
     }),
   )
-  checkInsEndWithDay(() => screen.list.rows)
+  checkInsEndWithDay(() => [...channels.values()])
   onNewDay(() => void screen.list.renew())
   onLongAway(() => screen.list.renew())
   return screen

@@ -5,6 +5,7 @@ import { http, httpBare, ok, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
+import { whetherShown } from '@/core/screens'
 import { recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { previewOf } from '@/plugins/files'
@@ -33,7 +34,7 @@ export interface ChannelTower {
 /** Stands for the id of the channel's record in the request for its towers, as long as there is no record. */
 const noRecord = '-trevo'
 
-/** The towers of a channel, each with its own checklist of photos. */
+/** The towers of a channel, with the photos that are taken of each: the same units at all of them. */
 export function channelTowers(channel: ChannelItem) {
   const towerLists = ref<ChannelTower[]>([])
   const ownerOf = (tower: ChannelTower) => `${channel.opid}/${tower.id}`
@@ -76,15 +77,17 @@ export function channelTowers(channel: ChannelItem) {
     }
     return context.paizhaodanyuanList
   }
+  const inFront = whetherShown()
   const shoot = once(async (tower: ChannelTower) => {
     const found = await busy('请稍候...', 60_000, async () => {
       const at = await getPosition()
       // the server refuses when the user is too far away
       const answer = await askDistance(at, { dwhFlag: 1, major: 1, objId: tower.id })
-      if (!ok(answer, '0')) return void alert('杆塔拍照', answer.flag ?? '')
+      if (!ok(answer, '0')) return void alert('杆塔拍照', answer.flag || '还未进入签到范围')
       return { at, items: await units() }
     })
-    if (!found?.items) return
+    // this may take longer than the overlay lasts: the user may have left the page by then
+    if (!found?.items || !inFront()) return
     const { at, items } = found
     if (!items.length) return void showToastTop('没有需要拍照的部位')
     const shots = await photographUnits(items, unit => [`${tower.towerName}(${unit.label})`, at.addr ?? ''])

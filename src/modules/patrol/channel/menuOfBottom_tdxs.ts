@@ -21,7 +21,7 @@ export const menuOfBottom_tdxsCtrl = () =>
         icon: 'location-o',
         url: 'tongdaoXunshiMap',
         item: 'map',
-        // around the user, not around a channel, and in place of the page below
+        // around the user, not around a channel, and in place of the page that is open
         open: () => gotoTdkh(undefined, [], switchTo),
       },
       {

@@ -69,7 +69,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     memory: channel,
     done({ opid }, at, time, photo) {
       channel.opid = opid
-      // a later check-in that gets no answer must not be taken for this one
+      // when a later check-in here gets no answer, `recordSince` must not find this record instead
       noteAnswered(channel)
       state.currentPosition = at
       state.qiandaoPic = photo ?? ''

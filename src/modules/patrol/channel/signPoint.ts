@@ -5,6 +5,7 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Outgoing, sendFile, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
+import { whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
@@ -52,8 +53,11 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     const tower = await pick('签到杆塔', await loading(towersOfChannel), ({ towerNo }) => towerNo)
     if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
   }
+  const isOpen = whetherShown()
   const paizhao = once(async () => {
     const position = await busy('正在定位...', 60_000, () => getPosition({ exact: true }))
+    // finding the position may take longer than the overlay lasts: the user may have closed the sheet by then
+    if (!isOpen()) return
     if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
     address = position.addr ?? ''
     if (await photos.take()) state.position = position

@@ -54,7 +54,7 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
   async function initUser() {
     const params = { unitId: getUnitId() }
     const answer = await http<StaffCounts | unknown[]>({ method: 'get', url: '/map/getUserPositonNums', params })
-    if (!ok(answer, '0')) return alert('位置看板', answer.flag ?? '')
+    if (!ok(answer, '0')) return alert('位置看板', answer.flag || '操作未完成，请重试!')
     // a unit's offline staff may come as a list in place of their number
     const counts = Array.isArray(answer.t) ? { offlineNums: answer.t.length } : answer.t
     userPositonNums.value = { ...counts, onlineNums: asList(item.users).length }

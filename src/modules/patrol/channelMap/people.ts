@@ -23,11 +23,11 @@ export type UserPosition = Position & Pick<Person, 'empName' | 'positionId' | 'm
 
 function personWindow(
   person: Person,
-  own: boolean,
+  isUser: boolean,
   showTrack: (id: string, positionId: unknown) => unknown,
 ): MapWindow {
   const { id, empName, positionId, mobileNumber, lontitude, latitude } = person
-  const others = [
+  const linksToColleague = [
     ...(mobileNumber ? [{ text: '拨打电话>>>', go: () => callphone(mobileNumber) }] : []),
     daohangAction(lontitude, latitude, empName),
   ]
@@ -39,7 +39,7 @@ function personWindow(
       `手机号码:${textOr(mobileNumber, '')}`,
       `定位时间:${textOr(person.dwsj, '')}`,
     ],
-    links: [{ text: '查看轨迹>>>', go: () => showTrack(id, positionId) }, ...(own ? [] : others)],
+    links: [{ text: '查看轨迹>>>', go: () => showTrack(id, positionId) }, ...(isUser ? [] : linksToColleague)],
   }
 }
 
@@ -50,16 +50,16 @@ export function drawPeople(
   me: UserPosition,
   showTrack: (id: string, positionId: unknown) => unknown,
 ) {
-  function draw(person: Person, own = false) {
+  function draw(person: Person, isUser = false) {
     const { id, empName: label } = person
     const at = point(person.lontitude, person.latitude)
     if (!at) return
     const kind = staffKindOf(person.positionId)
     const layer = map.layer(kind)
-    const data = personWindow(person, own, showTrack)
+    const data = personWindow(person, isUser, showTrack)
     // a mark that the user has hidden stays hidden when the person moves
     const hidden = layer.items.get(id)?.hidden
-    layer.put([{ id, at, picture: staffPictures[kind], label, front: own, hidden, data }])
+    layer.put([{ id, at, picture: staffPictures[kind], label, front: isUser, hidden, data }])
   }
   for (const person of users) if (person.empName !== me.empName) draw(person)
   /** Draws the user where he is now. */

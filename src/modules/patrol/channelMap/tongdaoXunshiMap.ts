@@ -87,10 +87,11 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     }
     drawTongdaoPoint(map, tongdaoList.value)
   })
-  const metresBetween = (one: Point, other: Point) => utils.getGPSDisance(one[1], one[0], other[1], other[0])
+  const metresBetween = (from: Point, to: Point) => utils.getGPSDisance(from[1], from[0], to[1], to[0])
   /**
-   * Zooms out to show the nearest channel, unless it is more than 4 km away: that would hide the towers. On a weak signal
-   * the user may look at something else on the map by the time the channels come: then it stays where it is.
+   * Zooms out to show the nearest channel where it lies out of sight, from about 1200 m on. One that is more than 4 km
+   * away is left out, as the towers would be hidden. On a weak signal the user may look at something else on the map by
+   * the time the channels come: then it stays where it is.
    */
   function showNearest(me?: Point, channel?: Point) {
     if (map.info || metresBetween(openedAt, map.center) > 1) return

@@ -125,7 +125,10 @@ export function daoxianyjgkCtrl() {
     if (!draft.form.checked.length) return alert(title, '请选择杆塔？')
     if (!draft.photos.photos.length) return alert(title, '请至少拍摄一张图片')
     const tell = (failure: unknown) => void alert(title, whyNotSent(failure) ?? '网络不稳定，请尝试重新提交')
-    if (!draft.filed && !(await save().catch(tell))) return
+    if (!draft.filed) {
+      const recordId = await save().catch(tell)
+      if (!recordId) return
+    }
     // the screen is covered until the last photo is sent, as the form is emptied then
     const unsent = await busy(wait, 600_000, () => draft.sendFiles())
     if (unsent) return showToastTop(`记录已保存，还有${unsent}张照片未上传，${draft.photos.why('联网后自动上传')}`)

@@ -26,12 +26,12 @@ const equipment = (chosen: Classification) =>
 const needed = (label: string) => ({ label, required: true, missing: `${label}必填` })
 
 /** Where the problem is, where it was found, and what it is. */
-function noteFields(near: ReturnType<typeof nearTowers>, withNearby: boolean): Field<QuickNote>[] {
+function noteFields(near: ReturnType<typeof nearTowers>, offersNearby: boolean): Field<QuickNote>[] {
   return [
     {
       key: 'towerName',
       label: '附近杆塔',
-      when: () => withNearby,
+      when: () => offersNearby,
       async choose() {
         const tower = await near.choose()
         if (!tower) return
@@ -70,17 +70,17 @@ type NoteForm = QuickNote & { qtRemarks: string; chosen: Classification }
 
 /** Writes a new quick note. One that is begun on a patrol has its tower given. */
 export function noteFormCtrl({ show, ...given }: NoteOpening) {
-  const isTowerGiven = show !== '0'
+  const offersNearby = show === '0'
   const draft = recordDraft<NoteForm>({
     name: noteDraft(given),
     fresh: () => ({ ...given, qtRemarks: given.qtRemarks ?? '', chosen: {} }),
     fields: () => fields,
-    // `marking`: the user can draw on each photo
+    // `marking`: the user is asked whether to draw on a photo that he has taken
     photos: owner => riskPhotos({ owner, mark: () => ['随手记添加'], when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now', wideBars: true }),
   })
   const near = nearTowers()
-  const fields = noteFields(near, !isTowerGiven)
+  const fields = noteFields(near, offersNearby)
   const chain = classificationChain(() => draft.form.chosen, { library: 'upgraded', rows: ['sblx', 'sdsb', 'sbbj'] })
 
   /** What the server gives a new note to begin with, the user's office for one. A note is not saved without it. */
@@ -88,12 +88,15 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   const here = whetherShown()
   async function loadData() {
     const answer = await askNote(given.id)
-    if (!ok(answer, '0')) return here() ? noNote(answer.flag) : undefined
+    if (!ok(answer, '0')) {
+      if (here()) await noNote(answer.flag)
+      return
+    }
     // a note at a given tower takes nothing else from the server
     frame = given.lineId ? { office: answer.t?.office } : { ...answer.t }
   }
   void loadData()
-  if (!isTowerGiven) void near.look()
+  if (offersNearby) void near.look()
 
   const save = draft.saving({
     name: '随手记',
@@ -112,8 +115,9 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
         return carrying(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
       }
       const waiting = await listed('0')
+      if ('refused' in waiting || waiting.rows.length) return waiting
       // a colleague may have reported or ignored the note since it arrived
-      return 'refused' in waiting || waiting.rows.length ? waiting : listed('1')
+      return listed('1')
     }),
   })
   const saveData = once(async () => {
@@ -121,7 +125,8 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     if (!passes(gaps(fields, draft.form), 'alert')) return
     // the form may have been opened without a connection
     if (!frame) await busy('正在保存...', 60_000, loadData)
-    if (!frame || !(await save())) return
+    if (!frame) return
+    if (!(await save())) return
     const unsent = await busy('正在上传附件...', 600_000, () => draft.sendFiles())
     const why = whyWaiting(draft.id, '联网后自动上传')
     toast(unsent ? `保存成功！还有${unsent}个文件未上传，${why}` : '保存成功！', 'middle')

@@ -28,11 +28,11 @@ interface ShownFile {
 }
 const isMadeHere = ({ stored }: ShownFile) => !stored
 /**
- * The server lists the files that are filed with the report: copies of the note's, and those made on this form, which are
- * left out here.
+ * The server lists the files that are filed with the report: copies of the note's, and those made on this form, which
+ * are left out here.
  */
 const filesOfNote = (listed: StoredFile[] | undefined, shown: ShownFile[]) =>
-  asList(listed).filter(file => !shown.some(own => isMadeHere(own) && own.id === file.id))
+  asList(listed).filter(file => !shown.some(other => isMadeHere(other) && other.id === file.id))
 const pictureOf = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
 
 export interface NoteReportParams {
@@ -59,7 +59,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     fresh,
     // whether the server was asked to file the note's files with this report, perhaps without an answer
     madeByForm: ['filing'],
-    // `marking`: the user can draw on each photo
+    // `marking`: the user is asked whether to draw on a photo that he has taken
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -190,10 +190,11 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     next: once(async () => {
       await draft.ready()
       if (!draft.form.tower) await loading(waitForNote)
-      if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice') || !(await save())) return
+      if (!passes(rules.gaps(draft.form, draft.photos.photos.length), 'notice')) return
+      if (!(await save())) return
       const { tower, more } = draft.form
       const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
-      draft.beginNext({ tower, more: Object.fromEntries(takenOver) })
+      draft.beginNext({ tower, more: { ...fresh().more, ...Object.fromEntries(takenOver) } })
       saved()
       await notice('上报成功！')
       await page.defects()

@@ -394,5 +394,7 @@ test('a report that was left half done files the note once, and keeps what was w
     distance: '6m',
     simpleRemarks: encodeURI('树障'),
   })
+  // the next report is about the same tower
+  expect(ctrl.draft.form.more).toEqual({ recordTowerSection: '004' })
   expect(sheet()).toBeUndefined()
 })

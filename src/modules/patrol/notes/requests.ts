@@ -36,10 +36,13 @@ export interface QuickNote {
   /** In the list: who wrote it, and when. */
   createName?: string
   discoveryTime?: string
-  /** Its tower, where the note is asked for to be reported. */
+  /** Its tower. Only the request that begins a report of the note brings it. */
   basCTower?: Tower
 }
-/** What the form opens with. `show`: "1" a saved note is shown, "0" a new one is written, "2" one at a given tower. */
+/**
+ * What the form opens with. `show`: "1" shows a saved note; "0" writes a new one, and offers the towers nearby; "2"
+ * writes one without that offer.
+ */
 export type NoteOpening = QuickNote & { show: '0' | '1' | '2' }
 
 /** The name of a new note's draft: one for each visit of a tower, and one for a note that is begun in the list. */

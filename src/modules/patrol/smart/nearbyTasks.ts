@@ -23,7 +23,7 @@ const metres = (value: unknown) => (value === undefined || value === '' ? NaN : 
 
 /**
  * Sorts the tasks of one answer: those that are shown, those in whose range the user stands, and his own open patrols
- * that he has walked away from.
+ * that have to end, because he has walked away or has begun them on an earlier day.
  */
 export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: string | number) {
   const shown: T[] = []

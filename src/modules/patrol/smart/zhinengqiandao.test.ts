@@ -254,7 +254,7 @@ describe('on the way', () => {
   })
 
   test('a refusal is told once, though every position asks again; a tap is always answered', async () => {
-    rows = [task('a'), task('far', { distanceDou: 812 })]
+    rows = [task('a'), task('far', { distanceDou: 812 }), task('unknown', { distanceDou: undefined })]
     answer(signInUrl, () => ({ status: '1', flag: '该杆塔正在巡视中' }))
     const page = await open()
     await tapQuestion('确定')
@@ -266,6 +266,9 @@ describe('on the way', () => {
     await tapQuestion('确定')
     void page.choose(page.list.rows[1])
     expect(question()?.text).toBe('目前距离杆塔812米，不可以签到(本杆塔签到距离是100米)')
+    await tapQuestion('确定')
+    void page.choose(page.list.rows[2])
+    expect(question()?.text).toBe('未获取到杆塔的距离，不可以签到(本杆塔签到距离是100米)')
   })
 
   test('nothing around is said once; the list then stands empty', async () => {

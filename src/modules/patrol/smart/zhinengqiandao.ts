@@ -38,13 +38,16 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     currentposition: undefined as Position | undefined,
     /** The tasks in range. */
     canQiandaotower: [] as NearbyTask[],
-    /** The user's risk reports of today. */
+    /** How many risks the user has reported. */
     dangerCount: 0,
   })
   const shown = useShown()
   let ended = false
   onScopeDispose(() => (ended = true))
-  /** A screen that is closed or covered checks nobody in and says nothing. */
+  /**
+   * A screen that is closed or covered checks nobody in or out, and does not speak. What becomes of a check-in that is
+   * on its way is still shown.
+   */
   const isAway = () => ended || !shown.value
   function after(ms: number, work: () => unknown) {
     setTimeout(() => {
@@ -54,7 +57,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   /** What this phone has done about the tasks: a list that was asked for before a check-in does not know of it. */
   const book = taskBook()
-  /** Does the work on a task, unless another one is under way for it. */
+  /** Does the work on a task, as `book.act` does. Where it gets no answer, a new list shows what has arrived. */
   const act = (task: NearbyTask, work: () => Promise<unknown>) =>
     book.act(task, work).catch(failure => {
       after(lookAfterLost, lookAgain)
@@ -115,8 +118,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     // the list before was empty too, and the user has only walked on: the voice does not repeat it
     const isStillEmpty = reported && list.loaded && !list.rows.length
     if (!rows.length && !isStillEmpty) void playVoice('附近没有可以签到的杆塔')
-    // one bad fix must neither begin a patrol nor end one: two lists in a row have to say so. Only who opens this screen
-    // at a tower is checked in there by the first
+    // one bad fix must neither begin a patrol nor end one: two lists in a row have to say so. Only who opens this
+    // screen at a tower is checked in there by the first
     const before = wasInRange
     const isConfirmed = (task: NearbyTask) => (before ? before.get(keyOf(task)) === task.canqiandao : task.canqiandao)
     const reached = inRange.filter(task => isMine(task) || isConfirmed(task))
@@ -150,9 +153,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
    */
   function chooseCurrent(inRange: NearbyTask[], perhapsLeft: NearbyTask[]) {
     const checkedIn = inRange.filter(isMine)
-    const before = state.currentTower
-    const same = before && [...checkedIn, ...perhapsLeft].find(task => keyOf(task) === keyOf(before))
-    state.currentTower = same ?? checkedIn.findLast(task => !isDone(task)) ?? checkedIn.at(-1)
+    const isCurrent = (task: NearbyTask) => !!state.currentTower && keyOf(task) === keyOf(state.currentTower)
+    const stillCurrent = [...checkedIn, ...perhapsLeft].find(isCurrent)
+    state.currentTower = stillCurrent ?? checkedIn.findLast(task => !isDone(task)) ?? checkedIn.at(-1)
   }
   function checkInNear(inRange: NearbyTask[]) {
     state.canQiandaotower = inRange
@@ -205,9 +208,11 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   /** The user has tapped a task: he is checked in there, or works on there if he already is. */
   async function qiandao(task: NearbyTask) {
     if (!task.canqiandao) {
-      const { distanceDou, qiandaojuli } = task
-      void playVoice(`目前距离杆塔${distanceDou}米，不可以签到`)
-      return alert('巡视', `目前距离杆塔${distanceDou}米，不可以签到(本杆塔签到距离是${qiandaojuli ?? ''}米)`)
+      const { distanceDou = '', qiandaojuli } = task
+      const distance = distanceDou === '' ? '未获取到杆塔的距离' : `目前距离杆塔${distanceDou}米`
+      const limit = qiandaojuli ? `(本杆塔签到距离是${qiandaojuli}米)` : ''
+      void playVoice(`${distance}，不可以签到`)
+      return alert('巡视', `${distance}，不可以签到${limit}`)
     }
     if (isMine(task)) state.currentTower = task
     else await checkIn(task, { byHand: true })

@@ -135,6 +135,25 @@ test.each([
   expect({ photos: askedAll(picture).length, filesLeft: client.files.size }).toEqual({ photos: 1, filesLeft: 0 })
 })
 
+test('a record that was begun without a fix goes out with the place of its sending, also after a restart', async () => {
+  signIn('liwei')
+  const { fix } = client
+  client.fix = { ...fix, latitude: 4.9e-324, longitude: 4.9e-324 }
+  answer('GET /pat/chooseSignTower', () => ({ status: '0', t: [{ id: 'l-qd-001', towerName: '泉东线001' }] }))
+  const first = await capture('picture')
+  void first.ctrl.chooseWh()
+  // no distance stands behind the name, as the server knows none
+  await tapSheet('泉东线001')
+  await first.ctrl.draft.photos.add()
+  await settled()
+  first.leave()
+
+  client.fix = fix
+  const { ctrl } = await capture('picture')
+  await ctrl.upload()
+  expect(asked(record)).toMatchObject({ longitudeGps: '117.05', patTowerId: 'l-qd-001' })
+})
+
 test('a record whose answer got lost is found by what it says, also after a restart', async () => {
   signIn('liwei')
   const first = await capture('picture')

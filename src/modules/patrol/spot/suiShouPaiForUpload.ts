@@ -48,13 +48,13 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     voices: spotVoices,
   })
   const files = () => (kind === 'voice' ? draft.voices.notes : draft.photos.photos)
-  const isShown = ref(false)
-  void draft.ready().then(() => (isShown.value = true))
+  const isDraftShown = ref(false)
+  void draft.ready().then(() => (isDraftShown.value = true))
   const isBegun = () => files().length > 0 || !!draft.form.content || !!draft.form.towerId
   // The first entry notes the place. It is noted anew when the user has emptied the form, and for the next record that
   // he writes in it, which has another id.
   watch(
-    () => (isShown.value && isBegun() ? draft.id : undefined),
+    () => (isDraftShown.value && isBegun() ? draft.id : undefined),
     async begunId => {
       const { form } = draft
       if (!begunId) form.begun = undefined
@@ -65,8 +65,10 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       if (at && form === draft.form && isBegun()) enterInto(form, { begun: { at, time, weather: state.weather } })
     },
   )
+  /** Where and when the record was begun. Nothing where the phone had no fix: some report a longitude near 0 then. */
+  const begun = () => (checkPosition(draft.form.begun?.at.lontitude) ? draft.form.begun : undefined)
   /** Where and when a draft was begun that the user now goes on with. */
-  const earlier = computed(() => (draft.resumed ? draft.form.begun : undefined))
+  const earlier = computed(() => (draft.resumed ? begun() : undefined))
 
   const near = loadOnce(async () => {
     const at = await place.locate()
@@ -88,7 +90,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   async function chooseWh() {
     if (near.failed) return near.again()
     if (!state.towers) return
-    const label = ({ towerName, distance }: NearTower) => `${towerName}(${distance})`
+    const label = ({ towerName, distance = '' }: NearTower) =>
+      distance === '' ? towerName : `${towerName}(${distance})`
     const tower = await pick('杆塔', state.towers, label)
     if (tower) enterInto(draft.form, { towerId: tower.id, tower: label(tower) })
   }
@@ -145,7 +148,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     await draft.ready()
     if (!files().length) return alert('随手拍', spotKinds[kind].empty)
     if (!draft.filed) {
-      position = draft.form.begun?.at ?? (await busy(wait, 60_000, () => getPosition()))
+      position = begun()?.at ?? (await busy(wait, 60_000, () => getPosition()))
       if (!checkPosition(position.lontitude)) return alert('随手拍记录', '位置获取异常')
       if (!(await save())) return
     }

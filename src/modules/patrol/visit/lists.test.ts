@@ -16,6 +16,7 @@ import {
 } from '../../../../test/client'
 import { channelListCtrl } from '../channel/channelList'
 import { daiBanForXunShiCtrl } from '../smart/daiBanForXunShi'
+import { qianDaoCtrl, type QianDaoParams } from './qianDao'
 import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
 import { riChangXunShiCtrl } from './riChangXunShi'
 
@@ -77,15 +78,21 @@ test('the towers around arrive, however often the phone reports where the user i
   expect(arrivals).toHaveLength(2)
 })
 
-test('a server without the daily list still names the towers nearby', async () => {
+test('a server without the daily list still names the towers nearby, and their pages the dangers', async () => {
   answer(near, () => new Reply(404))
+  answer('GET /xunshi/chooseTowerForIndex', () => ({ status: '0', t: [{ id: 'l-qd-002', towerName: '泉东线002' }] }))
   const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
   await settled()
-  expect([ctrl.list.rows[0].id, ctrl.list.more]).toEqual(['l-qd-001', false])
+  expect([ctrl.list.rows[0].id, ctrl.list.more]).toEqual(['l-qd-002', false])
+  ctrl.open(ctrl.list.rows[0])
+  const { state } = openScreen(() => qianDaoCtrl(shownScreen()!.params as QianDaoParams)).ctrl
+  await settled()
+  expect(state.item.dangers).toMatchObject([{ recordRemarks: 'A相绝缘子破损1片' }])
 })
 
 test.each([
   [{ opstatus: '1', ismyflag: '0', opusername: '赵磊' }, '该杆塔已由赵磊巡视，不可操作'],
+  [{ opstatus: '1', ismyflag: '0' }, '该杆塔已由其他人员巡视，不可操作'],
   [{ opstatus: '1', ismyflag: '1' }, 'qianDao'],
   [{ opstatus: '2', ismyflag: '0', opusername: '赵磊' }, 'qianDao'],
 ])('a tower with %j', (row, outcome) => {

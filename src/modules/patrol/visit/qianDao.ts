@@ -34,11 +34,14 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   const { item } = state
   const checkIn = arrival(visit, { patrol: { major: majorOf(item) } })
   const out = checkOut(visit, {
-    missing: secondsLeft => [
-      missingPhoto(visit),
-      !!secondsLeft && { text: `请在${secondsLeft}秒后进行签退` },
-      item.needRemarks === '1' && !state.remark.trim() && { text: '请填写巡视备注信息哦' },
-    ],
+    missing(secondsLeft) {
+      const lacksRemark = item.needRemarks === '1' && !state.remark.trim()
+      return [
+        missingPhoto(visit),
+        !!secondsLeft && { text: `请在${secondsLeft}秒后进行签退` },
+        lacksRemark && { text: '请填写巡视备注信息哦' },
+      ]
+    },
     fields: () => ({ major: item.major, intime: item.intime, remark: state.remark }),
   })
 

@@ -28,8 +28,9 @@ function dangerMark({ dangers }: CheckInTarget) {
 /** Opens a tower for patrol unless somebody else is patrolling it. */
 export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {}) {
   if (!mayOpen(row)) return
-  // the list has brought the tower's dangers: the page does not ask for them
-  goto('qianDao', { qianDaoTowerParams: Object.assign(row, { notQueryDanger: true, ...more }) })
+  // the patrol lists bring the tower's dangers, where it has any: the page does not ask for them
+  row.notQueryDanger ??= true
+  goto('qianDao', { qianDaoTowerParams: Object.assign(row, more) })
 }
 
 /** The towers of the user's patrol tasks, in the order in which the server lists them for his position. */

@@ -71,6 +71,18 @@ test("the cloud's defect is deleted on the main server, and the pending ones are
 })
 
 test.each([
+  [{ status: '0', msg: '记录已提交审核' }, '记录已提交审核'],
+  [{ status: '0' }, '删除失败，请重试！'],
+])('a refused deletion is told: %j', async (refusal, told) => {
+  signIn('gaolin')
+  answer('POST /bemrDefectRecord/delDefect', () => refusal)
+  const { ctrl } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(toasts()).toEqual([told])
+})
+
+test.each([
   ['defectShList', 'defectSh', '', '/bemrDefectRecord/shenheDefect', 'defectMyDetail'],
   ['defectShList', 'defectSh', '1', '/defect/app/shenheDefect', 'defectMyDetail'],
   ['hazardShList', 'hazardSh', '1', '/bemrDangerRecord/shenheHazard', 'hazardMyDetail'],

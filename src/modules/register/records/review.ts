@@ -71,7 +71,9 @@ export function reviewCtrl(params: ReviewParams) {
     }),
   })
   const tjshSave = once(async () => {
-    if (!detail.state.record || !passes(gaps(fields, form), 'notice') || !(await decide())) return
+    if (!detail.state.record) return
+    if (!passes(gaps(fields, form), 'notice')) return
+    if (!(await decide())) return
     toast('审核成功!', 'bottom')
     returnTo(params.list)
   })

@@ -220,6 +220,20 @@ test('a task that does not come opens no form, as an empty one would be saved ov
   expect(loading.ready).toBe(true)
 })
 
+test('what the office has emptied meanwhile stays empty; without what the record needs it is not sent', async () => {
+  const stored = workTasks(client.world).find(({ id }) => id === item.id)!
+  const { companyId } = stored.repairingRecord!
+  stored.repairingRecord = { companyId, workContent: '更换绝缘子' }
+  const { draft, next } = await form(0)
+  enterInto(draft.form, filled)
+  stored.repairingRecord = {}
+  await next()
+  expect({ told: told(), posts: askedAll(save) }).toEqual({ told: '请选择所属公司！', posts: [] })
+  enterInto(draft.form, { companyId })
+  await next()
+  expect(asked(save)).toMatchObject({ companyId, workContent: '' })
+})
+
 test('a repair that a colleague has recorded meanwhile is not replaced', async () => {
   const { draft, next } = await form(0)
   enterInto(draft.form, filled)

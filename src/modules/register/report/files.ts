@@ -27,22 +27,17 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
     const { lineName, towerNo } = form().tower ?? {}
     return { opid: owner(), groupid: context.user.companyId, lineName, towerNo, fileType: '1' }
   }
-  const withRecord = toRecord<Photo>({
-    ...at(register, 'upload'),
-    owner,
-    when: 'ahead',
-    accepted: 'unrefused',
-    fields,
-    listed: () => detailOf(register, owner()),
-  })
-  const deletePic = remover(at({ what, server: 'main' }, 'deletePic').url)
   return photoList({
     keep: what === 'hazard',
-    to(all) {
-      const destination = withRecord(all)
-      // in a correction: the photos that the record had before are deleted by a request of their own
-      return { ...destination, removed: photo => (photo.stored ? deletePic(photo.id!) : destination.removed(photo)) }
-    },
+    to: toRecord<Photo>({
+      ...at(register, 'upload'),
+      owner,
+      when: 'ahead',
+      accepted: 'unrefused',
+      fields,
+      listed: () => detailOf(register, owner()),
+      remove: remover(at({ what, server: 'main' }, 'deletePic').url),
+    }),
     mayAdd: () =>
       passes(
         [

@@ -32,11 +32,9 @@ export function recordFields(what: What, form: Form): Params {
   const common = { lineId: form.tower?.lineId, towerId: form.tower?.id, foundUser: context.user.id }
   const members = levelsOf[what].flatMap(level => (what === 'defect' ? [level.key, nameKey(level)] : [level.key]))
   const classified = Object.fromEntries(members.map(member => [member, form[member]]))
-  const own =
-    what === 'defect'
-      ? { defectLevels: form.dangerScale, defectContent: form.content }
-      : { hazardJaneTopic: form.title, hazardLevel: form.dangerScale, hazardDescription: form.content }
-  return { ...common, ...classified, ...own }
+  const { dangerScale, title, content } = form
+  if (what === 'defect') return { ...common, ...classified, defectLevels: dangerScale, defectContent: content }
+  return { ...common, ...classified, hazardJaneTopic: title, hazardLevel: dangerScale, hazardDescription: content }
 }
 
 interface Entry {

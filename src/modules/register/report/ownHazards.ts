@@ -38,7 +38,7 @@ export function ownHazards(register: Register, onForm: boolean) {
     nextDel: once(async (id: string): Promise<void> => {
       const outcome = await deleteRecord('hazard', id)
       if (outcome?.deleted) await Promise.all([list.restart(), getMyCount()])
-      else if (outcome) await alert('温馨提示', outcome.flag)
+      else if (outcome) await alert('温馨提示', outcome.text)
     }),
   })
   if (!onForm && context.onclickTypeFx === '2') void own.defects()

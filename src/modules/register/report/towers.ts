@@ -15,7 +15,7 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
   const { companyId } = context.user
   const near = nearTowers({
     label: towerText,
-    ask: async at => (await towersNear(at, { companyId }, onCloud(server))).slice(0, 10),
+    ask: async position => (await towersNear(position, { companyId }, onCloud(server))).slice(0, 10),
   })
   // not for a correction: it is often made at a desk, where no position can be had
   if (looksAhead) void near.look()
@@ -31,8 +31,11 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
       params: { towerNo: uriText(search), companyId, lineId: lineId || undefined },
       success: '1',
       paging: counted(12),
-      // the count stands in the list's record, or beside it
-      took: answer => (count = Number((answer.t as { count?: number } | undefined)?.count ?? answer.count)),
+      took(answer) {
+        // the main server counts within `t`, the cloud beside it
+        const within = answer.t as { count?: number } | undefined
+        count = Number(within?.count ?? answer.count)
+      },
     })
     if ('refused' in page) return page
     if (pageNo === 1) pageSize = page.rows.length

@@ -79,8 +79,8 @@ export function hazardTourAddCtrl({ item }: { item: RegisterRow }) {
         dealDescribe: uriText(dealDescribe),
         legacy: uriText(legacy),
       } satisfies ControlRecord
-      const what = { method: 'post', url: '/bemrDangerRecord/saveControlRecord', headers: { Accept: '*' } } as const
-      const saved = ok(await http({ ...what, params }), '0')
+      const url = '/bemrDangerRecord/saveControlRecord'
+      const saved = ok(await http({ method: 'post', url, params, headers: { Accept: '*' } }), '0')
       if (!saved) showToastTop('保存失败!')
       return saved
     },

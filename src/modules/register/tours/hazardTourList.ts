@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { gotoDetail } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
+import { rememberedEnd } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { RegisterRow } from '../requests'
@@ -20,7 +21,9 @@ export function hazardTourListCtrl() {
       // other lists with a period begin with the one that was chosen here
       search() {
         const { firstDateStr, endDateStr } = filter.form
-        if (firstDateStr && endDateStr) Object.assign(context, { firstDateStr, endDateStr })
+        if (!firstDateStr || !endDateStr) return
+        context.firstDateStr = firstDateStr
+        context.endDateStr = rememberedEnd(endDateStr)
       },
     },
   )

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { http } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goto, onLongAway, onNewDay } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { listScreen } from '@/kit/list/listScreen'
 import { pagedList } from '@/kit/list/pagedList'
@@ -23,12 +23,16 @@ export const ownReports = ({ start = true } = {}) =>
     { start },
   )
 
-export const reportForTodayCtrl = () =>
-  listScreen<DangerRecord>({
+export function reportForTodayCtrl() {
+  const screen = listScreen<DangerRecord>({
     title: '今日上报',
     pages: () => serverPage(1, { ...history, params: { ...own(), todayFlag: '1' } }),
     open: gotoxqDetail,
   })
+  onNewDay(() => void screen.restart())
+  onLongAway(() => screen.list.renew())
+  return screen
+}
 
 export async function getDangerCount() {
   const url = '/danger/getDangerCountByEmp'

@@ -23,7 +23,9 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   const leftover = closes ? reactive({ leftoverProblem: '', leftoverDate: getNowDate().slice(0, 7) }) : undefined
   function questions() {
     if (byAgreement) return upgradedGroups.agreement()
-    return closes ? upgradedGroups.closure() : upgradedGroups.review({ ...marked?.list.params, id: '' })
+    if (closes) return upgradedGroups.closure()
+    // by the conditions of their list it is known whether they are hazards, which may have grades of their own
+    return upgradedGroups.review({ ...marked?.list.params, id: '' })
   }
   const loading = loadOnce(() => groups.load(questions()))
 

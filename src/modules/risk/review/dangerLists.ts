@@ -94,7 +94,7 @@ export const dangerLists = {
     toHome: true,
   },
 
-  // the rest only show records: they take no part in reviews
+  // without `tie`: a record that is reviewed from one of the rest stays in its list
   defectsList: {
     ask: ({ all, params, type = '5' }) => ({
       url: all ? '/user/recordListForAll' : '/user/todoList',

@@ -18,6 +18,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { reportForTodayCtrl } from '../report/ownReports'
 import { type DangerListName, dangerLists } from './dangerLists'
 import { type ReviewListName, reviewLists } from './reviewLists'
 
@@ -76,16 +77,17 @@ test('the count of the first tab comes from the server, and falls with each deci
   expect(ctrl.badge('7')).toBe('')
 })
 
-test.each([
-  ['to-dos', () => openList('daiBanForDangerUpgrades3')],
-  ['reviews', () => openReviewList('recordUpgradesShenHe')],
-])('a list of %s that was left open in the evening is asked for again in the morning', async (_, open) => {
+test.each<[string, string, () => unknown]>([
+  ['to-dos', todo, () => openList('daiBanForDangerUpgrades3')],
+  ['reviews', todo, () => openReviewList('recordUpgradesShenHe')],
+  ["today's reports", 'GET /user/historyDangerList', () => openScreen(reportForTodayCtrl)],
+])('a list of %s that was left open in the evening is asked for again in the morning', async (_, key, open) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 1, 20), toFake: ['Date'] })
   await open()
   vi.setSystemTime(new Date(2026, 11, 2, 7))
   resumes.tell()
   await settled()
-  expect(askedAll(todo)).toHaveLength(2)
+  expect(askedAll(key)).toHaveLength(2)
 })
 
 test('only records in one step are decided together', async () => {
@@ -155,6 +157,18 @@ test('a to-do tab shows its rows and the counts of all tabs, and loses what has 
   expect({ defects: tabs().缺陷, rows: ctrl.list.rows.map(one => one.id) }).toEqual({ defects: 4, rows: ['b'] })
   saveSetting('danger_type_show', 2)
   expect((await openList('daiBanForDangerUpgrades')).ctrl.menu!.tabs.value).toHaveLength(4)
+})
+
+test('a reviewer who has decided all listed risks sees those that the server had not sent yet', async () => {
+  signIn('wangfang')
+  const waiting = [row('a'), row('b'), row('c')]
+  answer('GET /user/todoList', () => ({ status: '1', t: waiting.slice(0, 2) }))
+  const { ctrl, cover, show } = await openList('defectsReportList')
+  cover()
+  for (const { id } of waiting.splice(0, 2)) decided.tell(id)
+  show()
+  await settled()
+  expect(ctrl.rows.map(({ id }) => id)).toEqual(['c'])
 })
 
 const fixed = { current: 'u-wangfang', pageSize: '6', pageNo: '1' }

@@ -4,7 +4,6 @@ import type { ReviewEdition, ReviewList } from '@/domain/danger/reviewList'
 
 const first: ReviewEdition = {
   rows: '/user/todoList',
-  // what waits for the user, all, and what is still open
   tabs: ['7', '6', '4'],
   tab: 'doListType',
   fixed: () => ({ onFinish: '1', yjshType: '2', firstNode: context.firstNode ?? '' }),
@@ -16,7 +15,6 @@ const first: ReviewEdition = {
 }
 const upgraded: ReviewEdition = {
   rows: '/dangerUpgrades/defectsTodoList',
-  // the same
   tabs: ['0', '1', '2'],
   tab: 'type',
   states: dangerRecordType => ['/dangerUpgrades/findDangerStatue', { dangerRecordType }],

@@ -6,7 +6,10 @@ import { type DangerRecord, type Flow, stepInForm } from '@/domain/danger/danger
 import type { ReviewKind } from '@/domain/review/reviewKind'
 import { firstSteps, reportedSteps, upgradedSteps } from './steps'
 
-/** Where the phone was when the record was opened. A decision reads it again, and must not wait for a new position. */
+/**
+ * Where the phone was when the record was opened. Right before a decision the record is read again, which must not wait
+ * for a new position.
+ */
 let opened: { id: string; at: Position } | undefined
 
 const upgraded: ReviewKind = {

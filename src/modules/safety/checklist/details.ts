@@ -25,7 +25,10 @@ interface Options {
 function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDelete, question = '确认删除' }: Options) {
   const { family } = edition()
   const record = shallowRef<SafetyRecord>()
-  const state = loadOnce(async () => !!(record.value = await getDetails(family, id)))
+  const state = loadOnce(async () => {
+    record.value = await getDetails(family, id)
+    return !!record.value
+  })
   // the user comes back from another screen, where he may have gone on with the record
   onShown(() => void state.again())
   const hasOnlyPhotos = () => !!showPhotos && !!record.value && !record.value.lastNode && !nodesOf(record.value).length

@@ -32,7 +32,7 @@ interface Form {
 const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
 /** Whose report it is: a new one is the user's own, a correction leaves it with whoever wrote it. */
 const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
-/** Where and when a report was begun: a correction sends them back as they came. */
+/** Where a report was begun, and when it was begun and submitted: a correction sends these back as they came. */
 const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 
 /**
@@ -144,10 +144,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
   const save = draft.saving({
     name: '每日上报',
-    async send() {
-      if (id && !(await renew(draft.form, { load: loadAgain, fields: () => fields }))) return false
-      return sendRecord('saveDayReport', record())
-    },
+    // the scene may have come further since the report was opened: its progress must not fall below that
+    prepare: async () => !id || ((await renew(draft.form, { load: loadAgain, fields: () => fields })) && isValid()),
+    send: () => sendRecord('saveDayReport', record()),
     lookUp: id
       ? repeatable
       : byId(
@@ -173,7 +172,8 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const state = loadOnce(() => (id ? open() : begin()))
   const report = once(async () => {
     await draft.ready()
-    if (!state.ready || !isValid() || !(await save())) return
+    if (!state.ready || !isValid()) return
+    if (!(await save())) return
     // should the form stay open, another tap must not send the same report again
     draft.beginNext()
     toList()

@@ -80,8 +80,9 @@ export function projectForm(id?: string) {
       key: 'lineId',
       labelKey: 'lineName',
       label: '停电设备',
+      offers: lines,
       // the chosen line also gives the project its name, which the user may change
-      offers: async () => (await lines())?.map(line => ({ ...line, also: { projectName: line.label } })),
+      changed: record => (record.projectName = record.lineName),
       ...required('请选择停电设备！'),
     },
     { key: 'projectName', label: '工程名称', ...required('请填写工程名称！') },
@@ -128,7 +129,11 @@ export function projectForm(id?: string) {
     return false
   }
   const fields = [...first, progress, ...kinds, ...optional]
-  const isValid = () => passes(gaps(first, form), 'notice') && checkPercent() && passes(gaps(kinds, form), 'notice')
+  function isValid() {
+    if (!passes(gaps(first, form), 'notice')) return false
+    if (!checkPercent()) return false
+    return passes(gaps(kinds, form), 'notice')
+  }
 
   const toList = () => returnTo('olvuJobProjectList')
   /** Writes the form over the stored project with that id, or without an id into a new one. */
@@ -168,7 +173,8 @@ export function projectForm(id?: string) {
     change: writeTo,
   })
   const save = once(async () => {
-    if (state.ready && isValid() && (await saveProject())) toList()
+    if (!state.ready || !isValid()) return
+    if (await saveProject()) toList()
   })
 
   return reactive({

@@ -22,8 +22,10 @@ function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneR
   else void alert('温馨提示', '服务器还没有为该工程建立现场，暂时不能监督和上报，请联系管理员')
 }
 
-const deleteProject = async ({ id }: Project) =>
-  (await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true })) && deleteOne('deleteProject', { id })
+async function deleteProject({ id }: Project) {
+  if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return false
+  return deleteOne('deleteProject', { id })
+}
 async function chooseMore(project: Project) {
   const manages = hasRole('gcgl')
   const steps = [

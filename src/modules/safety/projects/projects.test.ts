@@ -202,6 +202,21 @@ test('a changed project keeps what the form does not show, and a refusal is said
   })
 })
 
+test("a project that is given another line gets that line's name, whatever lines are searched for then", async () => {
+  answer('GET /bas/chooseLineCompany', ({ lineName }) => ({
+    status: '0',
+    t: lineName ? [] : [{ xlid: 'l-tq', lineName: '110kV天桥线' }],
+  }))
+  const { ctrl: screen } = await open(() => modifyProjectCtrl({ item: 'pj-1' }))
+  await choose(screen.fields, screen.form, [['停电设备', '110kV天桥线']])
+  enterInto(screen.form, { lineText: '泉东' })
+  await screen.save()
+  expect(asked('POST /olvuJobRec/saveJobProject')).toMatchObject({
+    lineId: 'l-tq',
+    projectName: encodeURI('110kV天桥线'),
+  })
+})
+
 test('a scene is added where its first photo was taken, with the photos that have arrived', async () => {
   signIn('wangfang')
   const { ctrl: screen, leave } = await open(() => addSceneCtrl({ item: 'pj-2' }))
@@ -304,9 +319,17 @@ test('there is one report a day: adding a second opens the first', async () => {
   const { item } = shownScreen()!.params
   const { ctrl: edit } = await open(() => modifyDayReportCtrl({ item, scene }))
   expect(hasDraft(`safetyDay_${item}`)).toBe(false)
-  // it never goes back
+  // it never goes back, nor below what a colleague has reported since
   enterInto(edit.draft.form, { percent: '49' })
+  expect(await mend(edit.save, edit.draft.form, [{ percent: '55' }])).toEqual(['进度填写错误！'])
+  const detail = 'GET /olvuJobRec/getdayReportDetails'
+  const { [detail]: asStored } = client.answers
+  answer(detail, (...given) => {
+    const { t } = asStored(...given) as { t: object }
+    return { t: { ...t, scenePercent: '58' } }
+  })
   expect(await mend(edit.save, edit.draft.form, [{}])).toEqual(['进度填写错误！'])
+  answer(detail, asStored)
 
   // indoors the phone does not know where it is
   phone.fix = () => Promise.reject(new Error('定位失败'))

@@ -19,7 +19,10 @@ function readOnly<R extends { startFiles: string; endFiles: string }>(options: O
   const pictures = (files?: string) => (files ?? '').split(',').flatMap(filepath => (filepath ? { filepath } : []))
   return reactive({
     title,
-    state: loadOnce(async () => !!(record.value = await load())),
+    state: loadOnce(async () => {
+      record.value = await load()
+      return !!record.value
+    }),
     facts: computed(() => (record.value ? facts(record.value) : [])),
     strips: computed(() =>
       [record.value?.startFiles, record.value?.endFiles].map((files, at) => ({

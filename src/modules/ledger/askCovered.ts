@@ -9,4 +9,7 @@ export const askCovered = <T = unknown>(text: string, request: Request) =>
   busy(text, 60_000, () => http<T>({ timeout: 60_000, ...request }))
 
 /** How it went, where a server says so in a text instead of a code. */
-export const outcomeOf = ({ t, flag }: Answer) => (typeof t === 'string' && t) || flag || '服务器未返回结果'
+export function outcomeOf({ t, flag }: Answer) {
+  const text = typeof t === 'string' ? t : ''
+  return text || flag || '服务器未返回结果'
+}

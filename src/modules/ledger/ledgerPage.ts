@@ -3,7 +3,9 @@ import type { Params } from '@/core/http'
 import type { Asked } from '@/kit/list/listTable'
 import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 
-/** A page of one of the ledger's lists, which are all asked for alike: by the user and the conditions, eight rows a time. */
+/**
+ * A page of one of the ledger's lists. All are asked for alike: by the user and the conditions, eight rows a time.
+ */
 export const ledgerPage = <R>(url: string, asked: Asked, params?: Params, other?: Partial<PageRequest>) =>
   serverPage<R>(asked.pageNo, {
     method: 'post',

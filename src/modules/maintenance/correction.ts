@@ -26,7 +26,7 @@ export async function correctText(
     return false
   }
   const answer = await loading(() => send({ ...text, businessContent: corrected })).catch(() => undefined)
-  // without an answer the sheet opens again, with the text as it was typed
+  // without an answer the pop-up opens again, with the text as it was typed
   if (!answer) return correctText(text, max, send, corrected)
   const done = ok(answer, '0')
   toast(answer.flag || (done ? '修改成功' : '修改失败'), 'bottom')

@@ -21,9 +21,11 @@ export async function selectTower({ checkType, ids = '', parentIds, parentNames 
     label: (tower: DictItem) => tower.label,
     chosen: ids.split(',').flatMap(id => rows.find(tower => tower.value === id) ?? []),
   }
-  const towers =
-    checkType === 'radio' ? await pickOne(options).then(tower => tower && [tower]) : await pickMany(options)
-  return (
-    towers && { ids: towers.map(({ value }) => value).join(','), names: towers.map(({ label }) => label).join(',') }
-  )
+  if (checkType === 'radio') {
+    const tower = await pickOne(options)
+    return tower && { ids: tower.value, names: tower.label }
+  }
+  const towers = await pickMany(options)
+  if (!towers) return undefined
+  return { ids: towers.map(({ value }) => value).join(','), names: towers.map(({ label }) => label).join(',') }
 }

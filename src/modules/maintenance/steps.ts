@@ -58,12 +58,17 @@ export async function membersLeft(rwdId: string) {
   return ok(left, '0') ? asList(left.t) : undefined
 }
 
-/** What the user has to sign on a sheet now; nothing when it is not his turn, or no member is left. */
-export async function requestOf(sheet: Sheet): Promise<SignRequest | undefined> {
+/**
+ * What the user has to sign on a sheet now; nothing when it is not his turn, or when no member is left. "refused": the
+ * server does not say who is left.
+ */
+export async function requestOf(sheet: Sheet): Promise<SignRequest | 'refused' | undefined> {
   const step = signatureDue(sheet)
   if (!step?.content) return
   const request = { id: sheet.id, pushType: 'workSign', workStatus: step.code, content: step.content } as const
   if (step.code !== membersStep) return request
-  const [next] = (await membersLeft(sheet.id)) ?? []
+  const left = await membersLeft(sheet.id)
+  if (!left) return 'refused'
+  const [next] = left
   return next && { ...request, currentUserName: next.personName, content: `小组成员${next.personName}签字` }
 }

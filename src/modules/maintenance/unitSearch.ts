@@ -29,7 +29,12 @@ export function unitSearch(conditions: { url: string; params?: Params; timeout: 
       { key: 'endCreateStr', label: '创建时间至', date: { kind: 'second' } },
       ...(station ? [] : [{ key: 'groupUnit', label: '单位', offers: units }]),
     ],
-    { search: () => (searched = true), resetSearches: true },
+    {
+      search() {
+        searched = true
+      },
+      resetSearches: true,
+    },
   )
   return {
     filter,

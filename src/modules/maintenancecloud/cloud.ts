@@ -6,7 +6,7 @@ import { allPages, type IsLast, type Rows } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 
-// The maintenance crews' papers all lie on the cloud, which has ways of its own.
+// The maintenance crews' papers all lie on the cloud. It answers, pages and saves in other ways than the main server.
 
 declare module '@/core/context' {
   interface Context {
@@ -29,10 +29,12 @@ const payload = <T>(answer: CloudAnswer<T>, envelope: Envelope) => (envelope ===
 
 export const cloudPath = (name: string) => ({ server: 'cloud', url: `/overhaul/api/overhaul/${name}` }) as const
 /** The address of a picture that the cloud holds. */
-export const onCloud = (path?: string, base?: string) =>
-  !path || /^(https?|data):/.test(path)
-    ? (path ?? '')
-    : `${(base || cloudUrl()).replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+export function onCloud(path?: string, base?: string) {
+  if (!path) return ''
+  if (/^(https?|data):/.test(path)) return path
+  const address = (base || cloudUrl()).replace(/\/$/, '')
+  return `${address}/${path.replace(/^\//, '')}`
+}
 export const cloudAsk = <T, More = object>(name: string, params?: Params) =>
   httpBare<CloudAnswer<T> & More>({ method: 'post', ...cloudPath(name), params, timeout: 5000 })
 /** What a request brings; nothing when the cloud refuses. */

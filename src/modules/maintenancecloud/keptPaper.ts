@@ -25,8 +25,8 @@ const removeFiles = (addresses: readonly string[]) =>
   Promise.all(addresses.map(address => files.remove(address).catch(() => {})))
 
 /**
- * Where `saving` remembers the saves of a new paper that got no answer. They are forgotten when the day ends, but a paper
- * that comes back on a later day is still the one that was sent: it keeps its `attempts`, and brings them back.
+ * Where `saving` remembers the saves of a new paper that got no answer. They are forgotten when the day ends, but a
+ * paper that comes back on a later day is still the one that was sent: it keeps its `attempts`, and brings them back.
  */
 export function memoryOfPaper(name: string) {
   const memory = shallowReactive(memoryOfToday(name))

@@ -21,6 +21,7 @@ import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
+import { towerTaiZhangFormCtrl } from '../towers/towerTaiZhangForm'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { ledgerChanges } from './flow'
@@ -144,6 +145,33 @@ test('only a running application keeps a record from being stopped, and the appr
   await stop()
   expect(feedback.popups.at(-1)?.props.chosen).toMatchObject([{ name: '孙浩' }])
   expect(askedAll('POST /common/chooseUser')).toHaveLength(1)
+})
+
+test.each([
+  [
+    'tower',
+    'POST /towerTaiZhang/towerFormForTaiZhang',
+    () => towerTaiZhangFormCtrl({ item_detail: { id: 'l-qd-004', lineId: 'l-qd', show: mode.modify } }),
+  ],
+  [
+    'conductor',
+    'POST /dsjDaoxian/formForDsjDaoxian',
+    () => equipmentFormCtrl('Daoxian', { item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } }),
+  ],
+])('a %s is read again behind an overlay, and the user is told when it has gone', async (_, form, open) => {
+  signIn()
+  const { ctrl } = openScreen<{ saveSh(): unknown }>(open)
+  await settled()
+  let arrive = (_answer: object) => {}
+  answer(form, () => new Promise(resolve => (arrive = resolve)))
+  void ctrl.saveSh()
+  await settled()
+  // without it the user could go on to another screen, where the approvers would then be asked for
+  expect(feedback.overlays).toHaveLength(1)
+  arrive({ status: '0', t: {} })
+  await settled()
+  expect(feedback.overlays).toEqual([])
+  expect(question()?.text).toMatch(/^该(杆塔|导线)已不在台账中，无法提交$/)
 })
 
 test('an application whose answer got lost is not made twice', async () => {

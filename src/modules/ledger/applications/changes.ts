@@ -1,6 +1,6 @@
 /** What the ledger forms, the applications and the stand-in servers must agree on. */
 
-/** What a form does with its record, and an application with the ledger. Nothing but a list stops a record. */
+/** What a form does with its record, and an application with the ledger. Only the lists stop a record, no form does. */
 export type Mode = '0' | '1' | '2' | '3' | '4'
 export const mode = { add: '0', view: '1', modify: '2', replace: '3', stop: '4' } as const satisfies Record<
   string,

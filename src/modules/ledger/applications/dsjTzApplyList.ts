@@ -48,7 +48,7 @@ const settling = (label: string, path: string, id: string | undefined, done: str
     done,
   })
 
-/** Changes of the ledger that were applied for: the user's own, and those that wait for the user's decision. */
+/** Changes of the ledger that were applied for: by the user, or with the user as an approver. */
 export function dsjTzApplyListCtrl() {
   const filter = listFilter([
     { key: 'createName', label: '申请人', encode: 'uri' },
@@ -64,7 +64,7 @@ export function dsjTzApplyListCtrl() {
   async function getHistoicFlowList(application: Application): Promise<Step[] | undefined> {
     // the form opens with or without it
     const answer = await loading(() => passedSteps(application)).catch(() => {})
-    if (answer && !ok(answer, '0')) void alert(answer.flag ?? '', '')
+    if (answer && !ok(answer, '0')) void alert(answer.flag || '未取得审批记录，请稍后重新打开', '')
     return ok(answer, '0') ? asList(answer!.t?.histoicFlowList) : undefined
   }
   /** Opens an application in the form of its record. Without `show` the applicant goes on with it there. */
@@ -80,8 +80,8 @@ export function dsjTzApplyListCtrl() {
     goto(form, { item_detail, tzListType })
   }
   /**
-   * Submits an application again that came back. Only the stop of a record needs no form: it is sent at once, and then
-   * this returns true.
+   * Submits an application again that came back. Only the stop of a record needs no form: the applicant chooses the
+   * approvers right here, and this returns true when it is sent.
    */
   async function gotoShenqing(application: Application) {
     if (String(application.operateType) !== mode.stop) return gotoDetail(application, listTypes.own)

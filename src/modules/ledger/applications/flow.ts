@@ -11,10 +11,11 @@ import { applyStates, listTypes, mode, type Mode } from './changes'
 
 /**
  * A change of the ledger that approvers must accept: the server prepares an application from the record, the applicant
- * chooses who decides, and the approvers decide on the record's own form. Towers and all equipment go this one way.
+ * chooses who decides, and the approvers decide on the record's own form. Towers go this way, and the kinds of
+ * equipment with `applications` in `equipment/kinds.ts`; any other kind is changed at once, or only looked at.
  *
- * Everybody may apply for a change. The equipment owner of a line (the list's answer carries `flag` "1") may also make
- * it at once: lists and forms offer the owner both ways.
+ * Everybody may apply for a change. The equipment owner of a line (the list's answer carries `flag` "1") may also stop
+ * a record at once, and save or delete equipment; a tower is added, changed and replaced by application alone.
  */
 export interface Application {
   id?: string
@@ -45,7 +46,7 @@ export interface Application {
 }
 /** Whether a stop or a replacement of the record already waits for a decision, which the user is then told. */
 export async function isBeingChanged(applyId: string) {
-  // without an answer the action goes on: the server checks again when the application is saved
+  // without an answer the action goes on
   const what = { method: 'post', url: '/dsjTzApply/checkStatus', params: { applyId }, timeout: 15_000 } as const
   const answer = await askCovered('加载中...', what).catch(() => {})
   if (!ok(answer, '1')) return false
@@ -83,7 +84,7 @@ export async function toDecide(id?: string) {
 }
 
 /** The roles that decide on applications, all of a maintenance station. */
-const approvers = 'yjzjsy,yjzfzr,yjzr'
+const approvingRoles = 'yjzjsy,yjzfzr,yjzr'
 
 interface Change {
   /** The kind's own request that prepares an application: "/dsjDaoxian/checkUpdate". */
@@ -130,7 +131,7 @@ export function ledgerChanges() {
   })
   /** Lets the user choose who decides on an application that is ready, and sends it. */
   async function submit(application: Application, submitted = '提交成功') {
-    const userIds = await chooseApprovers(approvers)
+    const userIds = await chooseApprovers(approvingRoles)
     if (!userIds) return false
     const send = application.id ? sendAgain : sendNew
     if (!(await send({ ...application, userIds }))) return false
@@ -140,16 +141,20 @@ export function ledgerChanges() {
   async function apply({ url, record, show, opened, submitted }: Change) {
     const json = { ...record, show }
     const answer = await askCovered<Application>('提交中...', { method: 'post', url, json })
-    if (!ok(answer, '0') || !answer.t) {
-      void alert('提示', (!ok(answer, '0') && answer.flag) || '系统错误，请联系管理员')
+    const isRefused = !ok(answer, '0')
+    if (isRefused || !answer.t) {
+      const reason = isRefused ? answer.flag : ''
+      void alert('提示', reason || '系统错误，请联系管理员')
       return false
     }
     const { qzdJson, hzdJson } = answer.t
     return submit(opened ? { ...opened, qzdJson, hzdJson } : answer.t, submitted)
   }
   /** Applies for taking a record out of service. */
-  const stop = async (url: string, record: { id: string }) =>
-    !(await isBeingChanged(record.id)) && apply({ url, record, show: mode.stop })
+  async function stop(url: string, record: { id: string }) {
+    if (await isBeingChanged(record.id)) return false
+    return apply({ url, record, show: mode.stop })
+  }
   return { apply, stop, submit }
 }
 

@@ -33,8 +33,8 @@ export interface LedgerFormParams {
 
 /**
  * What an application for a modification brings into the form that it is opened in: values that go into the record, and
- * changes that are only shown beside it. The applicant goes on with the values that he has proposed; an approver sees the
- * record as it was, and beside it what would change.
+ * changes that are only shown beside it. The applicant goes on with the values that he has proposed; an approver sees
+ * the record as it was, and beside it what would change.
  */
 function proposal(application: Application | undefined, show: Mode) {
   if (String(application?.operateType) !== mode.modify) return { intoRecord: {}, beside: {} }

@@ -85,7 +85,7 @@ const question = ({ changeType, sbType }: BaseChange) =>
     ? '确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？'
     : '确认要撤回变更吗？'
 
-/** Shows the equipment as it was before the change, or what stands there now. */
+/** Shows the record from before the change, or the one from after it. */
 function goToSb(change: BaseChange, which: 'beforeSb' | 'afterSb') {
   const form = formOf(change.sbTypeStr, kind => kind.code)
   if (form) goto(form, { item_detail: { id: change[which], lineId: change.lineId, show: mode.view } })

@@ -6,6 +6,7 @@ import { askCovered, outcomeOf } from '../askCovered'
 import { ledgerPage } from '../ledgerPage'
 import type { BaseChange } from './baseChangeList'
 
+/** A record that is in service. */
 interface Running {
   id: string
   lineId?: string

@@ -18,7 +18,7 @@ export function pmsIdCheck(url: string) {
     const answer = await askCovered('提交中...', what).catch(() => undefined)
     const isTaken = Number(answer?.count) > 0
     if (isTaken) void alert('提示', '系统中已存在该PMSID，不允许保存！')
-    // without an answer the record may go on: the server checks again
+    // a check without an answer does not stop the record, but does not show that the id is free either
     else if (answer) free.add(pmsId)
     return isTaken
   }

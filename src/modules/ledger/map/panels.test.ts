@@ -172,16 +172,29 @@ test('nothing of one line or tower stays on the panel of the next, whose answers
   expect([ofLine.wtData.value.wts, xsData.gtddl, jcData.jcrwwcl]).toEqual(['—', '—', '—'])
   // with the last tower's entry it would open the new one on the wrong line
   ofTower.gotoTzDetail()
-  expect(ofTower.wtData.value.wts).toBe(0)
+  expect([ofTower.wtData.value.wts, ofTower.dangerRecordDatacount.value]).toEqual(['—', '—'])
+  // an empty list would say that there are no records
+  expect([ofTower.xsData.value, ofTower.jkDataList.value]).toEqual([undefined, undefined])
   expect(shownScreen()).toBeUndefined()
 })
 
-test('figures that could not be had are asked for again', async () => {
+type LinePanel = ReturnType<typeof lineTzTjCtrl>
+test.each([
+  ['by "重试"', ({ figures }: LinePanel) => figures.reload()],
+  [
+    'with those of another period',
+    ({ period }: LinePanel) => {
+      const chosen = period.openBeginDatePicker()
+      feedback.popups.at(-1)!.done('2026-02-01')
+      return chosen
+    },
+  ],
+])('figures that could not be had are asked for again %s', async (_, ask) => {
   client.network = 'none'
   const panel = await line()
   expect(panel.figures.state).toBe('failed')
   client.network = 'wifi'
-  await panel.figures.reload()
+  await ask(panel)
   expect(panel.figures.state).toBe('ready')
   expect(panel.dataMap.value.lineName).toBe('220kV泉东线')
 })
@@ -191,7 +204,7 @@ test('patrols of a tower come with another success than the rest', async () => {
   answer('POST /recordYJ/getNewdangerRecord', () => ({ status: '0', t: { count: 0, newdangerRecordList: [{}] } }))
   const panel = await tower()
   expect(question()!.text).toBe('没有权限')
-  expect(panel.xsData.value).toEqual([])
+  expect(panel.xsData.value).toBeUndefined()
   expect(panel.dangerRecordDataList.value).toEqual([])
 })
 

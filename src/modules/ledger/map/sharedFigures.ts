@@ -113,15 +113,15 @@ export function sharedFigures({ period, panel, scope, patrols, ofStation, goingI
         dangerRecord_search: { type, ...scope(), startDate: range.begin, endDate: range.end },
       })
     },
-    /** Opens the towers that the patrols of a statistic have reached (1), or have not (2). */
+    /** Opens the towers that the patrols of a rate have reached, or the others: the user says which. */
     async xsQueryTowerDetail({ label, major, machineFlag }: Rate) {
-      const which = await choose(label, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
-      if (which === undefined) return
+      const index = await choose(label, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
+      if (index === undefined) return
       goingInto?.()
       const item = scope()
       goto('xsTowerDetail', {
         item,
-        type: which ? 2 : 1,
+        type: index === 0 ? 1 : 2,
         deptId: item.officeId,
         lineId: item.lineId,
         major,

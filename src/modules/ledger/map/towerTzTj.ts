@@ -8,6 +8,7 @@ import { goto } from '@/core/screens'
 import { addressOf } from '@/kit/record/storedFiles'
 import { ledgerMenu, type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
+import { unknown } from './charts'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
@@ -32,6 +33,7 @@ export const sections = [
 ]
 const metres = (length?: string) => (length ? `${length}m` : '—')
 type Link = LineLedger | 'photos' | 'conductor' | 'groundLine'
+type Count = number | typeof unknown
 type List<Row> = { list?: Row[]; count?: number; newdangerRecordList?: Row[] }
 
 /** One tower: its map, what the ledger knows of it, and the latest of its records of each kind. */
@@ -43,11 +45,12 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   )
 
   const dataMap = figures.ofSubject<TowerFigures>({})
-  const wtData = figures.ofSubject({ wts: 0, wtlist: [] as ProblemNote[] })
-  const xsData = figures.ofSubject<PatrolRecord[]>([])
-  const jkDataList = figures.ofSubject<Clearance[]>([])
-  const dangerRecordDatacount = figures.ofSubject(0)
-  const dangerRecordDataList = figures.ofSubject<DangerSummary[]>([])
+  // a list that has not come is undefined: an empty one would say that there are no records
+  const wtData = figures.ofSubject<{ wts: Count; wtlist?: ProblemNote[] }>({ wts: unknown })
+  const xsData = figures.ofSubject<PatrolRecord[] | undefined>(undefined)
+  const jkDataList = figures.ofSubject<Clearance[] | undefined>(undefined)
+  const dangerRecordDatacount = figures.ofSubject<Count>(unknown)
+  const dangerRecordDataList = figures.ofSubject<DangerSummary[] | undefined>(undefined)
   const latest = <Row>(url: string, params: Params, method: 'get' | 'post' = 'get') =>
     figures.ifStillShown(
       http<List<Row> | undefined>({
@@ -81,11 +84,16 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   }
   async function getJKData() {
     const answer = await latest<Clearance>('/dsjTzTj/getJCKYDataByTower', { towerId: towerId() })
-    jkDataList.value = ok(answer, '0') ? asList(answer.t?.list) : []
+    jkDataList.value = ok(answer, '0') ? asList(answer.t?.list) : undefined
   }
   async function getDangerRecordData() {
     const answer = await latest<DangerSummary>('/recordYJ/getNewdangerRecord', { towerId: towerId() }, 'post')
-    const count = ok(answer, '0') ? Number(answer.t?.count) || 0 : 0
+    if (!ok(answer, '0')) {
+      dangerRecordDatacount.value = unknown
+      dangerRecordDataList.value = undefined
+      return
+    }
+    const count = Number(answer.t?.count) || 0
     dangerRecordDatacount.value = count
     dangerRecordDataList.value = count ? asList(answer.t?.newdangerRecordList) : []
   }

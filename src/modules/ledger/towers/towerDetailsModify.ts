@@ -24,7 +24,7 @@ const plain =
   'lineId pylonMaterial nominalHeight pylonHeight spanLength orders status towerProp towerLandform inspectcycle ' +
   'inspectcyclemajor inspectcycleshudi inspectcyclemajorshudi inspectcyclequnzhong inspectcyclemajorqunzhong towerType ' +
   'jdgps wdgps longitudeGb latitudeGb longitudeBaidu latitudeBaidu pylonWeight realHeight altitudeHeight towerDistance'
-function saved(id: string, tower: Tower): Params {
+function paramsOf(id: string, tower: Tower): Params {
   const text = (key: string) => String(tower[key as keyof Tower] ?? '')
   return {
     id,
@@ -42,7 +42,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     lines = asList(t?.lineList)
     const stored = t?.bCTower ?? t
     // a save sends every field: from an empty form it would blank the tower
-    return stored?.id || stored?.towerName ? stored : undefined
+    const isTower = !!(stored?.id || stored?.towerName)
+    return isTower ? stored : undefined
   }
   const state = loadOnce(async () => {
     const stored = await load()
@@ -83,8 +84,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     lookUp: repeatable,
     async send() {
       const fields = () => sections.flatMap(section => section.fields)
-      const saves = await renew(tower, { load, fields })
-      const done = saves && ok(await towerEdit('saveTowerModify', saved(id, tower)), '1')
+      const isRenewed = await renew(tower, { load, fields })
+      const done = isRenewed && ok(await towerEdit('saveTowerModify', paramsOf(id, tower)), '1')
       if (!done) void notice('保存失败！')
       return done
     },

@@ -2,7 +2,9 @@ import { isProvincial } from '@/core/context'
 import { http, type Params, type Request } from '@/core/http'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
-/** A request to the server that keeps the towers of this deployment: the main one, or the province's maintenance cloud. */
+/**
+ * A request to the server that keeps the towers of this deployment: the main one, or the province's maintenance cloud.
+ */
 const editRequest = (operation: string, params: Params): Request =>
   isProvincial()
     ? { server: 'cloud', method: 'post', url: `/base/app/${operation}`, params, timeout: 5000 }

@@ -26,7 +26,11 @@ const cycles = (
 ])
 
 /** The fields of a tower record, as both its forms show them; what a form does in its own way goes in by section. */
-export const towerSections = <R extends LedgerTower>(own: {
+export const towerSections = <R extends LedgerTower>({
+  identity,
+  state,
+  assetProp,
+}: {
   identity: Field<R>[]
   state: Field<R>[]
   assetProp: Field<R>
@@ -34,12 +38,12 @@ export const towerSections = <R extends LedgerTower>(own: {
   {
     title: '基本信息',
     fields: [
-      ...own.identity,
+      ...identity,
       chosen('towerType', '杆塔类别', 'TOWER_TYPE'),
       chosen('towerProp', '杆塔性质', 'TOWER_PROP'),
       chosen('pylonMaterial', '杆塔材质', 'PYLON_MATERIAL'),
       chosen('towerLandform', '地形地貌', 'TOWER_LANDFORM'),
-      ...own.state,
+      ...state,
     ],
   },
   {
@@ -59,7 +63,7 @@ export const towerSections = <R extends LedgerTower>(own: {
     fields: [
       chosen('assetOwner', '资产单位', 'ASSET_OWNER'),
       chosen('managerOrg', '运行单位', 'MANAGER_ORG'),
-      own.assetProp,
+      assetProp,
     ],
   },
   {

@@ -17,7 +17,8 @@ const steps = [
 ]
 async function entries({ url, success }: (typeof steps)[number], params: Params, quiet = false) {
   const answer = await http<Entry[]>({ method: 'get', url, params, quiet })
-  return answer.t && (!success || ok(answer, success)) ? asList(answer.t) : undefined
+  const isRefused = !!success && !ok(answer, success)
+  return answer.t && !isRefused ? asList(answer.t) : undefined
 }
 
 /** The models of a tower's form. A record has only the id of its model: `names` are those that have been looked up. */

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, once } from '@/core/feedback'
+import { alert, busy, once } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -54,7 +54,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
     const answer = await http<FormAnswer>(what)
     if (ok(answer, '0')) return answer.t ?? {}
-    void alert('提示', answer.flag ?? '')
+    void alert('提示', answer.flag || '操作未完成，请重试!')
   }
   const state = loadOnce(async () => {
     const answer = await ask()
@@ -105,7 +105,9 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
           label: '是否在运',
           title: '运行状态',
           dict: 'yes_no',
-          changed: tower => (tower.dsjTower.sbState = tower.status === '0' ? '停运' : '在运'),
+          changed(tower) {
+            tower.dsjTower.sbState = tower.status === '0' ? '停运' : '在运'
+          },
         },
         { key: 'lockStatus', label: '是否锁定', dict: 'yes_no' },
       ],
@@ -132,8 +134,10 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {
-    const tower = (await ask())?.basCTower
-    if (!tower) return
+    const answer = await ask()
+    if (!answer) return
+    const tower = answer.basCTower
+    if (!tower) return void alert('提示', '该杆塔已不在台账中，无法提交')
     const latest = { ...tower, dsjTower: { ...tower.dsjTower } }
     merge(latest, review.proposal().intoRecord)
     return latest
@@ -155,7 +159,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       const { pmsId } = record.dsjTower
       if (await isPmsIdTaken({ pmsId, lineId: record.lineId }, openedPmsId)) return
       const fields = () => sections.value.flatMap((section): readonly Field<any>[] => section.fields)
-      if (show === mode.modify && !(await renew(record, { load: loadLatest, fields }))) return
+      const renewed = () => renew(record, { load: loadLatest, fields })
+      if (show === mode.modify && !(await busy('提交中...', 60_000, renewed))) return
       const change = {
         url: '/towerTaiZhang/checkUpdate',
         record: beforeId ? { ...record, beforeId } : record,

@@ -27,8 +27,10 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
   const line = ref(lineName)
   /** The owner of the line's equipment may do more; one page that says so is enough. */
   let isSbzr = false
-  // runs with the answer of each page
-  const took = ({ flag }: Answer) => (isSbzr ||= String(flag) === '1')
+  /** Runs with the answer of each page. */
+  function took({ flag }: Answer) {
+    if (String(flag) === '1') isSbzr = true
+  }
 
   const filter = listFilter(
     [

@@ -10,7 +10,7 @@ interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {
   basCMapPlacemarkList?: unknown[]
 }
 
-/** "Line number" searches by both; anything else is a name as it was typed. */
+/** Two words are the name of a line and the number of a tower, "泉东线 012"; anything else is searched for as a name. */
 export function towerSearch(text: string) {
   const words = text.split(' ').filter(Boolean)
   if (words.length === 2) return { towerName: words[0], towerNo: words[1] }

@@ -11,19 +11,19 @@ function refused(why: string) {
 }
 
 /**
- * Says how far the measured place lies from the recorded one, and records it when the user agrees; `agreed` runs between
- * the two.
+ * Says how far the measured place lies from the recorded one, and records it when the user agrees. `agreed` runs once
+ * he has, before the request goes out.
  */
 export async function saveCoordinates({ id }: Pick<Tower, 'id'>, at: Mean, agreed?: () => Promise<unknown>) {
   const measured = { id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
-  const away = await waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
-  if (!/^\d/.test(String(away))) return refused(refusedInWords(away) ?? '未获取到与原坐标的距离，请重试')
-  if (!(await confirm('杆塔校验', `此次定位的坐标与原坐标相距${away}米，确认提交？`))) return false
+  const distance = await waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
+  if (!/^\d/.test(String(distance))) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')
+  if (!(await confirm('杆塔校验', `此次定位的坐标与原坐标相距${distance}米，确认提交？`))) return false
   await agreed?.()
   const params = {
     id,
     updateById: context.user.id,
-    towerDistance: String(away),
+    towerDistance: String(distance),
     longitudeBaidu: at.baidujd,
     latitudeBaidu: at.baiduwd,
     longitudeGb: at.googlejd,

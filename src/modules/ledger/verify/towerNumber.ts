@@ -21,7 +21,9 @@ export async function isTaken({ id: lineId, towerNo }: Numbered) {
 interface Check {
   /** The tower as it is typed now. */
   tower: () => Numbered
-  /** Whether this very tower was sent before, without an answer: it may have arrived, and then has the number itself. */
+  /**
+   * Whether this very tower was sent before, without an answer: it may have arrived, and then has the number itself.
+   */
   isSent: (tower: Numbered) => boolean
   accepted: () => void
 }

@@ -52,7 +52,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })
-  // compared with a form that has no photo, and all four fixes left: what the draft has brought back is not saved either
+  // compared with a form that has neither photo nor fixes: what the draft has brought back is not saved either
   const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], { ready: true, empty: [undefined, 4] })
   const here = whetherShown()
   const save = draft.saving({
@@ -86,7 +86,9 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   async function uploadFile() {
     const waiting = await photos.send()
     // on a weak signal the user may be at the next tower by now, and would take that one for verified
-    if (here()) await (waiting ? alert('图片上传', photos.why()) : alert(title, '杆塔校验成功'))
+    if (!here()) return
+    if (waiting) await alert('图片上传', photos.why())
+    else await alert(title, '杆塔校验成功')
   }
   return check
 }

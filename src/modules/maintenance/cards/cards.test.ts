@@ -86,11 +86,13 @@ describe('a control card', () => {
   })
 
   it.each([
-    [silence, '保存签名失败!'],
-    [() => no('保存失败：已归档'), '保存失败：已归档'],
-  ])('does not take a failed save for a good one', async (handler, text) => {
-    answer(save, handler)
-    await (await card('zhouqiang')).save()
+    [save, silence, '保存签名失败!'],
+    [save, () => no('保存失败：已归档'), '保存失败：已归档'],
+    ['POST /jxWorkTask/getZykzkDanger', () => no('查询失败'), '查询失败'],
+  ])('does not take a failed save for a good one: %s', async (request, handler, text) => {
+    const ctrl = await card('zhouqiang')
+    answer(request, handler)
+    await ctrl.save().catch(() => {})
     expect(toasts()).toEqual([text])
     expect(question()).toBeUndefined()
   })
@@ -227,6 +229,13 @@ describe('a line card', () => {
     expect(runRodNum).toBeTruthy()
     await ctrl.save()
     expect(sent(save)).toMatchObject({ runRodNum })
+  })
+
+  it('that is stored is saved again, also when the answer does not repeat its id', async () => {
+    answer(save, () => yes())
+    const ctrl = await opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    await ctrl.save()
+    expect(question()?.text).toBe('保存成功!')
   })
 
   it('that is stored leaves no draft when it was only looked at', async () => {

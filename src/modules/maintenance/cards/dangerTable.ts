@@ -1,6 +1,8 @@
 import { reactive } from 'vue'
-import { type Params, RequestFailed } from '@/core/http'
+import { showToastTop } from '@/core/feedback'
+import { type Params, RequestFailed, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type DangerPoint, getZykzkDanger } from '../assumed'
 import type { heldRoles } from '../roles'
@@ -14,9 +16,7 @@ const takenOf = (point: DangerPoint) =>
 export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>) {
   const points = reactive<DangerPoint[]>([])
   const ticked = reactive(new Set<string>())
-  /**
-   * What the user has ticked (true) or unticked, by id: when the table is loaded again, this goes over what it says.
-   */
+  /** What the user has ticked (true) or unticked, by id. It is put over the server's ticks at each load. */
   const taps = new Map<string, boolean>()
   const tick = (id: string, on: boolean) => (on ? ticked.add(id) : ticked.delete(id))
   const allIds = () => points.flatMap(point => [point.id, ...measuresOf(point).map(measure => measure.id)])
@@ -25,9 +25,15 @@ export function dangerTable(params: Params, roles: ReturnType<typeof heldRoles>)
   /** Those that are ticked on the server, as one text. */
   let stored = ''
   async function load() {
-    const danger = (await getZykzkDanger(params)).t?.danger
-    // thrown, so that the page offers to load it again
-    if (!danger) throw new RequestFailed('getZykzkDanger', 200)
+    const answer = await getZykzkDanger(params)
+    const danger = answer.t?.danger
+    if (!danger) {
+      const reason = refusalText(answer)
+      if (reason) showToastTop(reason)
+      else tellFailure(200)
+      // thrown, so that the page offers to load it again
+      throw new RequestFailed('getZykzkDanger', 200)
+    }
     points.splice(0, points.length, ...danger)
     ticked.clear()
     for (const point of points) {

@@ -25,6 +25,10 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
   const roles = heldRoles(rolesOf)
   const search = unitSearch({ url: '/jxWorkTask/getZykzkCondition', params: { rwdId }, timeout: 5000 })
 
+  function mayApply({ groupLederId }: ControlCard, tab: string) {
+    const leads = groupLederId === userId || roles.has('gzrwdfzr')
+    return !ended && tab === '02' && leads
+  }
   /** Only applies for it: the technician reopens the card. */
   async function startAgain({ id }: ControlCard) {
     const { t } = await loading(() => getZykzkData({ idValue: id, workTaskId: rwdId }))
@@ -68,13 +72,7 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     }),
     open: card => gotoDetail(ended ? 'zykzkCheck' : 'zykzkDetails', { ...card, rwdId }),
     actions: (card, tab) => [
-      !ended &&
-        tab === '02' &&
-        (card.groupLederId === userId || roles.has('gzrwdfzr')) && {
-          label: '申请重开',
-          run: () => startAgain(card),
-          after: 'reload',
-        },
+      mayApply(card, tab) && { label: '申请重开', run: () => startAgain(card), after: 'reload' },
     ],
   })
 }

@@ -36,7 +36,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   if (endsAtHome) {
     const shown = useShown()
     beforeLeaving(async () => {
-      // a message above this screen leads home by itself
+      // a message that was opened above this screen leads home, and only asks whether this one may close
       if (!shown.value) return true
       void goHome()
       return false

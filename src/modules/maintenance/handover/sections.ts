@@ -31,7 +31,7 @@ export function withTicks(log: Log): Log {
   return { ...log, ...Object.fromEntries(lists) }
 }
 
-/** What a row begins with that the user adds, for the next day too: work counts as completed until it is unticked. */
+/** What work that the user adds begins with, for the next day too: it counts as completed until it is unticked. */
 const ownWork = { status: statuses.own, workCompletion: completion.done }
 
 const isUnfinished = (row: Work) => row.workCompletion === completion.open

@@ -52,7 +52,7 @@ const installed = [tower, deviceType, text('installLocation', '安装位置'), d
 
 async function getLightningRecord({ id = '', rwdId = '' }: RecordItem) {
   const answer = await post('getLightningRecord', { id, rwdId })
-  return (ok(answer, '0') && answer.t) || undefined
+  return ok(answer, '0') ? answer.t : undefined
 }
 const lightning: Kind = {
   title: '防雷设施安装管控记录',
@@ -87,10 +87,10 @@ interface Accessory extends Omit<Kind, 'toFill' | 'toSign' | 'save' | 'saved' | 
 /** Members that are not sent back. */
 const serversOwn = ['leader', 'operator', 'workTaskList', 'createDate', 'updateDate']
 
-function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
-  const times = own.fields.filter(field => field.date).map(field => field.key)
+function accessory({ name, saveUrl, prepared, ...kind }: Accessory): Kind {
+  const times = kind.fields.filter(field => field.date).map(field => field.key)
   return {
-    ...own,
+    ...kind,
     async toFill({ id, rwdId }) {
       const task = (await post(name, { id: prepared ? '' : undefined, leaderId: context.user.id, rwdId })).t
       if (!task) return
@@ -111,7 +111,7 @@ function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
         leaderId: context.user.id,
       })
     },
-    // these saves are known to succeed with either code, and never without the id
+    // nobody knows which of the two codes these saves answer; one that has succeeded names the record's id
     saved: answer => (ok(answer, '0') || ok(answer, '1')) && !!answer.t?.id && !refusedInWords(answer),
     signatures: 'operatorSignList',
   }

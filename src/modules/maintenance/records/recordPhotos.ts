@@ -47,7 +47,8 @@ export function recordPhotos({ under, stored, filed }: Filing) {
   /** Files a photo that may be filed already, as the answer to an earlier request can have got lost. */
   async function fileOnce(photo: Photo) {
     const photos = await stored()
-    return photos && (photos.find(({ photoPath }) => photoPath === photo.path) ?? savePhotoData(photo))
+    if (!photos) return undefined
+    return photos.find(({ photoPath }) => photoPath === photo.path) ?? savePhotoData(photo)
   }
   async function file(photo: Photo, work: typeof savePhotoData) {
     // covers the screen: who left the form now would find the photo there again, and file it twice

@@ -41,7 +41,7 @@ export interface ControlRecord extends AssumedRecordMembers {
   demolitionDate?: Time
   checkDate?: Time
 }
-/** A record as its form holds it. Colleagues file photos too, so that the form keeps only what the user has changed. */
+/** A record as its form holds it. Colleagues file photos too: the form keeps only what the user has changed. */
 export interface EnteredRecord extends ControlRecord {
   /** The photos that he has added, by the code of their group. */
   addedPhotos?: Record<string, RecordPhoto[] | undefined>

@@ -55,7 +55,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
   const goBack = () => (request?.callbackUrl ? returnTo(request.callbackUrl, request.callbackParams) : goHome())
   const shown = useShown()
   beforeLeaving(async () => {
-    // a message above this screen leads home by itself
+    // a message that was opened above this screen leads home, and only asks whether this one may close
     if (!shown.value) return true
     void goBack()
     return false
@@ -89,7 +89,10 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
       return name.value && `当前签名人：${name.value}`
     },
     empty: () => alert('请先签名!', ''),
-    store: async base64Str => ((await save(base64Str).catch(noAnswer)) ? base64Str : undefined),
+    async store(base64Str) {
+      const isSaved = await save(base64Str).catch(noAnswer)
+      return isSaved ? base64Str : undefined
+    },
     another() {
       if (!waiting.length) return false
       name.value = waiting.shift()!.personName

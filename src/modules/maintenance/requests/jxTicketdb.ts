@@ -16,7 +16,11 @@ interface Todo extends TodoWords {
   taskSponsor?: { photo?: string }
 }
 
-const yanqi = ({ taskPlanFinishTime }: Todo) => Date.now() > (readDate(taskPlanFinishTime)?.getTime() ?? Infinity)
+/** Whether it is overdue. */
+function yanqi({ taskPlanFinishTime }: Todo) {
+  const planned = readDate(taskPlanFinishTime)
+  return !!planned && new Date() > planned
+}
 function partIn({ taskManager, participantIds = '' }: Todo) {
   const { id } = context.user
   if (taskManager?.id === id) return '我负责'

@@ -44,10 +44,10 @@ function storing(
 }
 /** How it is found out whether a signature whose answer got lost has arrived. */
 function lookUpOf(item: JxglParams['item']): Look | undefined {
-  // the user is asked: a second time a ticket would refuse the signature, and a line card list the signer twice
+  // sent twice, a ticket would refuse the signature, and a line card list the signer twice: the user is asked
   const isTicket = 'ticketId' in item
   if (isTicket || (item.pushType === 'lineSign' && item.currentSignType === '01')) return undefined
-  // on a briefing or a control card it only replaces itself
+  // on a briefing or a control card, and as the leader's on a line card, it only replaces itself
   if (item.pushType !== 'workSign') return repeatable
   const { id, workStatus = '', currentUserName } = item
   return byId(async () => {

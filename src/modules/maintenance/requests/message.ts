@@ -60,7 +60,7 @@ async function messageWorkSignList(roles: string[]) {
   const sheets = await listOf<Sheet>('/jxgl/getWorkSignList', params, 5000)
   async function rowsOf(sheet: Sheet) {
     const request = await requestOf(sheet)
-    return request ? [rowOf(request, sheet.workMode)] : []
+    return request && request !== 'refused' ? [rowOf(request, sheet.workMode)] : []
   }
   return gathered(sheets.map(rowsOf))
 }
@@ -89,9 +89,10 @@ async function messageCardSignList(roles: string[]) {
     )
 }
 
+// the group leader signs last; this list calls him the work leader
 const lineSigns = [
   { currentSignType: '01', content: '塔上人员签名' },
-  { currentSignType: '02', content: '小组负责人签名' },
+  { currentSignType: '02', content: '工作负责人签名' },
 ]
 /** The briefings or line cards that wait for the user's signature. `currentSignType` says which of their signatures. */
 async function recordsToSign(url: string, pushType: 'safeSign' | 'lineSign') {

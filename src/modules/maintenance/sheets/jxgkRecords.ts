@@ -43,9 +43,11 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
     {
       label: '智能保安线',
       icon: 'shield-o',
-      open: async () =>
-        // `notAddFlag` 0: an ended sheet gets no new lines
-        gotoDetail('workJdxList', { ...wires, gpsType: '4', ...((await ended()) && { notAddFlag: 0 }) }),
+      async open() {
+        // 0: an ended sheet gets no new lines
+        const notAddFlag = (await ended()) ? 0 : undefined
+        gotoDetail('workJdxList', { ...wires, gpsType: '4', notAddFlag })
+      },
     },
     { label: '防雷安装记录', icon: 'orders-o', open: () => gotoDetail('workLightningList', { rwdId }) },
     ...Object.values(kinds).map(({ adds: { state, ...tile } }) => ({

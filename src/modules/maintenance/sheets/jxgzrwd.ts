@@ -75,6 +75,7 @@ export function JxGzrwdCtrl() {
       const ended = hasEnded(sheet)
       const due = signatureDue(sheet)
       const manages = leads(sheet, 'gzrwdfzr') || isTechnician(sheet)
+      const mayDelete = manages && !ended
       return [
         due && { label: `去${due.name}`, look: 'main', run: () => openSheet(sheet) },
         (manages || leads(sheet, 'xzfzr')) && {
@@ -84,14 +85,13 @@ export function JxGzrwdCtrl() {
           run: () => startWork(sheet),
         },
         { label: '控制卡', run: () => gotoDetail(ended ? 'zykzkEnd' : 'zykzk', sheet) },
-        manages &&
-          !ended && {
-            label: '删除',
-            look: 'danger',
-            confirm: ['删除', '确定删除该任务单吗？'],
-            run: () => deleteRwd(sheet),
-            after: 'reload',
-          },
+        mayDelete && {
+          label: '删除',
+          look: 'danger',
+          confirm: ['删除', '确定删除该任务单吗？'],
+          run: () => deleteRwd(sheet),
+          after: 'reload',
+        },
       ]
     },
   })

@@ -75,7 +75,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (ending.texts) void ending.loadTexts()
   })
 
-  /** Whether the sheet stands at that step. A colleague may have taken the step before since the sheet was loaded. */
+  /** Whether the sheet stands at that step. If not, it is loaded again: a colleague may have moved it on meanwhile. */
   async function hasReached(code: string) {
     if (!standsAt(current(), code)) await loading(reload)
     return standsAt(current(), code)
@@ -111,6 +111,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   const sign = once(async (step: Step) => {
     if (!(await hasReached(step.code)) || !leads(current(), step.role)) return say(reminder(current(), step))
     const request = await loading(() => requestOf(current()))
+    if (request === 'refused') return say('未取得小组成员，请稍后再试')
     if (request) signRecord(request)
     else say('没有待签字的小组成员')
   })

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { enterInto } from '@/kit/form/entries'
 import { no, page, yes } from '../../../../demo/answers'
 import { sheetOf, type StoredSheet } from '../../../../demo/maintenance/sheets'
 import {
@@ -139,7 +140,7 @@ describe('a sheet', () => {
 
     sends({ ...finished, workStatus: '070', isguazai: true, ischaichu: false })
     await ctrl.ending.request()
-    ctrl.ending.entry!.finishTime = '2020-01-01 08:00'
+    enterInto(ctrl.ending.entry!, { finishTime: '2020-01-01 08:00' })
     sends({ workStatus: '070', isguazai: true, ischaichu: true })
     await ctrl.ending.save()
     expect(question()?.text).toBe('保存成功!')
@@ -199,11 +200,11 @@ describe('a sheet', () => {
       sends(finished)
       const { ending } = await detail('wujun', { isguazai, ischaichu })
       await ending.request()
-      ending.entry!.finishTime = '2999-01-01 08:00'
+      enterInto(ending.entry!, { finishTime: '2999-01-01 08:00' })
       await ending.save()
       expect(toasts()).toEqual(['终结时间不可迟于当前系统时间！'])
 
-      ending.entry!.finishTime = '2020-01-01 08:00'
+      enterInto(ending.entry!, { finishTime: '2020-01-01 08:00' })
       void ending.save()
       await settled()
       expect(question()?.text).toBe(text)
@@ -213,11 +214,23 @@ describe('a sheet', () => {
     },
   )
 
+  it('ends with the remark as it was corrected while the end was entered', async () => {
+    sends({ ...finished, isguazai: true, ischaichu: true })
+    const { ending } = await detail('wujun', { wRemarks: '更换2片' })
+    await ending.request()
+    enterInto(ending.entry!, { finishTime: '2020-01-01 08:00' })
+    sheetOf(client.world, 'rwd-work')!.wRemarks = '更换3片'
+    await ending.save()
+    expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '更换3片' })
+  })
+
   it.each([
     ['malin', '040', '040', '此处应由任务单小组负责人签名，请致电联系！'],
     ['malin', '030', '040', '还没有到这一步！'],
     ['zhouqiang', '080', '080', '此处应由工作负责人签名，请致电联系！'],
-  ])('reminds %s at %s whose place %s is', async (who, workStatus, place, text) => {
+    ['zhouqiang', '050', '050', '未取得小组成员，请稍后再试'],
+  ])('tells %s at %s why the place %s cannot be signed', async (who, workStatus, place, text) => {
+    answer('POST /jxgl/getWorkXz', () => no('查询失败'))
     await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
     expect(toasts()).toEqual([text])
     expect(shownScreen()).toBeUndefined()

@@ -11,7 +11,7 @@ async function openCard({ id, rwdId, ticketManagerId, groupLederId, technicianUs
     const answer = await loading(() => askUser<typeof card>('/User/getZykzkListMessage', { rwdId, id }))
     if (ok(answer, '0') && answer.t) card = answer.t
   } catch (failure) {
-    // the card's screen can do with what the work text knows
+    // what the work text says of the card is enough for its screen
     if (!(failure instanceof RequestFailed)) throw failure
   }
   gotoDetail('zykzkDetails', card)

@@ -78,7 +78,7 @@ export function wireRecord(item: WireItem) {
     void draft.photos.discard()
     const { device } = draft.form
     Object.assign(draft.form, { ...noEntries(), device })
-    // saves that got no answer had sent these entries
+    // the saves that got no answer had sent what is forgotten here
     draft.attempts = []
   }
 

@@ -169,7 +169,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     head,
     fieldsOf,
     fills,
-    /** What the page shows: the mount, and the removal once it can be filled in. */
+    /** What the page shows: the mount, and the removal once it can be filled in, or where all is read-only. */
     codes: computed((): BlockCode[] => (isPlaceFixed() ? [mount, removal] : [mount])),
     maySave: computed(() => {
       const isDealtWith = item.receiveStatus === '2'

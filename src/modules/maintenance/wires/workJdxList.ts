@@ -30,6 +30,11 @@ const keptRemoval: Action = {
   run: () => alert('删除', '接地线已经拆除成功，不给删除！'),
 }
 
+function deletionOf(wire: Wire) {
+  const isRemovedWire = !isSecurityLine(wire) && !!wire.demolitionDate
+  return isRemovedWire ? keptRemoval : deleteRecord('/jxWorkTask/deleteJdx', wire.id)
+}
+
 function removalOf({ ccSign, demolitionDate }: Wire) {
   if (ccSign) return '已拆除'
   return demolitionDate ? '待填写拆除' : '未拆除'
@@ -74,10 +79,7 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
       // "0" opens the form read-only
       gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly: canBeChanged ? '1' : '0' })
     },
-    actions: wire => [
-      mayChange.value &&
-        (!isSecurityLine(wire) && wire.demolitionDate ? keptRemoval : deleteRecord('/jxWorkTask/deleteJdx', wire.id)),
-    ],
+    actions: wire => [mayChange.value && deletionOf(wire)],
     buttons: () => [mayChange.value && String(item.notAddFlag) !== '0' && add],
   })
 }

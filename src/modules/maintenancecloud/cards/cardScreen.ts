@@ -38,7 +38,9 @@ export interface Save {
   status?: string
 }
 
-/** What one kind of card has of its own. Without `form` the screen is the card's detail, in which it is only signed. */
+/**
+ * What one kind of card has of its own. Without `form` the screen is the card's detail, where it can at most be signed.
+ */
 export interface CardKind {
   title: string
   /** The list of these cards, and their requests. */

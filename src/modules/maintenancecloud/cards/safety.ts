@@ -29,7 +29,10 @@ const common = {
   ],
 } satisfies Partial<CardKind>
 
-/** How a safety card gets its number and its task. `fill` puts the people of the chosen task into the card. */
+/**
+ * How a safety card gets its number and its task. `fill` puts into the card what follows from the people of the chosen
+ * task: for several teams only an empty division.
+ */
 function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people: TaskPeople) => void) {
   let number: string | undefined
   async function askNumber() {

@@ -31,8 +31,8 @@ export function taskPeople(card: () => Card) {
     return answer
   }
   /**
-   * The people and teams have been loaded when the user chose the task; for a stored card they are asked for here.
-   * Without an answer only the card's team leader can be chosen.
+   * The people and teams have been loaded when the user chose the task; for a card that was stored, or begun before a
+   * restart, they are asked for here. Without an answer only the card's team leader can be chosen.
    */
   async function current() {
     if (loaded.answer && loaded.groupTaskId === card().groupTaskId) return loaded.answer
@@ -151,7 +151,7 @@ export function contentRows(task: Task) {
 
 /** The division among several teams: a row for each, with one worker and its times. */
 export function teamRows(card: () => Card, task: Task) {
-  /** The teams that had a row when the last one was added. After the removal of a row all are offered until the next. */
+  /** The teams that had a row when the last one was added. Once a row is removed, all are offered until the next. */
   let taken: (string | undefined)[] = []
   function add() {
     const { teamLeader: workUserIds, teamLeaderName: workUserNames, personnelDivisionList } = card()
@@ -191,6 +191,8 @@ export function teamRows(card: () => Card, task: Task) {
     ],
     add,
     question: rowQuestion,
-    changed: () => void (taken = []),
+    changed() {
+      taken = []
+    },
   })
 }

@@ -11,8 +11,8 @@ import { trainingSteps } from './lists'
 function points(card: () => Card) {
   async function chooseWay() {
     const ways = asList(card().dictWayList).map(way => ({ text: way.dictLabel }))
-    const way = ways[(await choose('考核方式', ways, '离开')) ?? -1]
-    return way && { checkWay: way.text }
+    const at = await choose('考核方式', ways, '离开')
+    return at === undefined ? undefined : { checkWay: ways[at].text }
   }
   return repeated<Card>({
     key: 'trainingContentList',

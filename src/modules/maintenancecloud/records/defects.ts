@@ -63,7 +63,7 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
 
   /**
    * The rows with their pictures, which travel inside the record and are read only now: a draft has no room for them.
-   * Nothing when one cannot be read, and the user knows which: the record would end without it.
+   * Nothing when one cannot be read, which the user is told: a finished record takes no more pictures.
    */
   async function asSent() {
     const rows: DefectRow[] = []
@@ -72,7 +72,7 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
       for (const { file } of pictures(row).photos) {
         const picture = await base64Str(file).catch(() => '')
         if (!picture) {
-          void alert('消缺照片', `${row.towerNo}的照片无法读取，请删除后重新拍摄!`)
+          void alert('消缺照片', `${row.towerNo ?? '缺陷'}的照片无法读取，请删除后重新拍摄!`)
           return undefined
         }
         xqFileList.push({ base64Image: `data:image/jpeg;base64,${picture}`, fileType: '2', picFile: file })

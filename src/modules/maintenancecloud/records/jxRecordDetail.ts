@@ -29,10 +29,10 @@ export function jxRecordDetailCtrl(item: DayRecord) {
 
   const listed = <R>(rows: R[] | undefined, name: (row: R) => unknown) => asList(rows).map(name).join('、')
   const facts = computed(() => {
-    const { right: state, tone } = stageLooks[stageOf(record)]
+    const { right: stage, tone } = stageLooks[stageOf(record)]
     return [
       ['记录名称', record.recordName || nameOf(record)],
-      ['状态', record.recordStatus && state, tone],
+      ['状态', record.recordStatus && stage, tone],
       ['检修类型', kindName(record)],
       ['检修单位', record.jxDeptName],
       ['天气', record.weather],

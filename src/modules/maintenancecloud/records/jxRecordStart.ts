@@ -83,8 +83,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
     open()
   })
   /**
-   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. Without an answer
-   * the day is not finished, as nothing can be added later. What the cloud refuses once more is left out.
+   * Loads what could not be loaded at the opening: the crew, and what the cloud already has of this day. Without an
+   * answer the day is not finished, as nothing can be added later. What the cloud refuses once more is left out.
    */
   async function complete() {
     if (!incomplete) return
@@ -216,8 +216,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
         const underway = await recordOn('underway', item)
         const found = underway?.record ? underway : await recordOn('ended', item)
         if (!found) return undefined // the cloud has refused to say
-        const { record: stored } = found
-        return stored ? { record: stored, at: stageOf(stored) } : { record: item, at: 'started' }
+        if (found.record) return { record: found.record, at: stageOf(found.record) }
+        return { record: item, at: 'started' } // it is not among those that have ended
       },
       leave: () => returnTo('jxRecordTask'),
     }),

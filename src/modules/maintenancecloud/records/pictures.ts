@@ -14,8 +14,8 @@ const groupsOf = (holder: Holder) => holder().recordPicTypeList ?? []
 const within = (photos: Photo[], { picType }: PictureGroup) => photos.filter(photo => photo.group === picType)
 
 /**
- * The photos of a record. Those of a picture type go up as files, type by type; those of a defect stay on the phone, and
- * travel inside the record. `holder` returns the record that has the picture types.
+ * The photos of a record. Those of a picture type go up as files, type by type; those of a defect stay on the phone,
+ * and travel inside the record. `holder` returns the record that has the picture types.
  */
 export function recordPhotos(record: DayRecord, companyName: string | undefined, holder: Holder) {
   const { id: recordId, groupTaskId, lineName } = record
@@ -44,8 +44,9 @@ export function pictureGroups(photos: PhotoListOf, holder: Holder, asks: string)
     pictures,
     queue,
     async add() {
-      const type = pictureTypes[(await choose('选择图片类型', pictureTypes, '离开')) ?? -1]
-      if (!type) return
+      const at = await choose('选择图片类型', pictureTypes, '离开')
+      if (at === undefined) return
+      const type = pictureTypes[at]
       if (groups().some(({ picType }) => picType === type.value)) return showToastTop('该类型已被选中')
       const group = { picType: type.value, picTypeName: type.text }
       enterInto(holder(), { recordPicTypeList: [...groups(), group] })

@@ -111,6 +111,13 @@ test.each([
   expect(posted()).not.toHaveProperty('weather')
 })
 
+test('a temperature that the weather service leaves out is not made up', async () => {
+  setInstallation({ weather })
+  answer('GET /weather/free/day', () => ({ wea: '晴', tem_day: '8' }))
+  await start()
+  expect(posted().temperature).toBe('8℃')
+})
+
 test('a day whose start got no answer goes on to its record', async () => {
   const save = client.cloudAnswers[key('saveRecordTask')]
   answer(key('saveRecordTask'), (...all) => (save(...all), silence()))

@@ -83,7 +83,7 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
   }
 
   async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
-    // the row was added in an earlier draft
+    // the row is the cloud's, or of an earlier draft: nothing has asked for the towers yet
     if (!towers.length) await loading(load)
     // for the plan, what the form has as today's counts as walked
     const today = plan ? asList(record().sectionList).map(section => ({ ...section, sectionStatus: '1' })) : []

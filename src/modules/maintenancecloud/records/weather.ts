@@ -30,5 +30,6 @@ export async function weatherAt({ district, city }: Position): Promise<Partial<D
     .catch(() => undefined)
   if (!answer?.wea || String(answer.errcode) === '100') return {}
   const { wea, tem_night, tem_day, win, win_speed } = answer
-  return { weather: wea, temperature: `${tem_night}℃~${tem_day}℃`, wind: [win, win_speed].join('') }
+  const degrees = [tem_night, tem_day].filter(degree => (degree ?? '') !== '')
+  return { weather: wea, temperature: degrees.map(degree => `${degree}℃`).join('~'), wind: [win, win_speed].join('') }
 }

@@ -39,8 +39,9 @@ export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added:
   const ticked = ticks(listed, { key: wire => offered.indexOf(wire) })
 
   async function chooseOperation() {
-    const operation = wireOperations[(await choose('选择操作类型', wireOperations, '离开')) ?? -1]?.text
-    if (!operation) return
+    const at = await choose('选择操作类型', wireOperations, '离开')
+    if (at === undefined) return
+    const operation = wireOperations[at].text
     ticked.clear()
     if (!offered.length) return void showToastTop('暂未发现数据')
     if (!offered.some(wire => operationOf(wire) === operation)) showToastTop(`接地线${operation}已完成了`)
@@ -66,7 +67,7 @@ export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added:
     const { jdxUserId, jdxUserName, jdxPlace, jdxDateTime: jdxDateTimeStr } = entry
     const common = { jxRecordId, proInfoId, oneTicketId, groupTaskId, jdxUserId, jdxUserName, jdxPlace, jdxDateTimeStr }
     const isRecorded = (wire: Wire) => holds(recorded, wire)
-    for (const wire of ticked.chosen.filter(isRecorded)) showToastTop(`${wire.jdxName}选过了!`)
+    for (const wire of ticked.chosen.filter(isRecorded)) showToastTop(`${wire.jdxName ?? '接地线'}选过了!`)
     // each is a new record: the id of the wire itself is not sent
     done(ticked.chosen.filter(wire => !isRecorded(wire)).map(wire => ({ ...wire, ...common, id: '' })))
   }

@@ -47,8 +47,10 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     if (!succeeded(answer)) return false
     Object.assign(card, { dgwProjectList: asList(answer.DTS), jdkNumber: answer.jdkNumber })
     for (const item of items()) Object.assign(item, { workTicket: '0', checked: false })
-    // the switch "全部合格" was turned on before the list came: it has ticked nothing, and its result is taken back
-    if (card.checkedAll && items().length) judge(false)
+    // a type without items: the switch "全部合格" alone gives the result, also when it was turned on before this answer
+    if (!items().length) return
+    // it was turned on before there were items: it has ticked none, and its result is taken back
+    if (card.checkedAll) judge(false)
     judged.value = false
   })
   function judge(checkedAll: boolean) {
@@ -74,8 +76,8 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
 
   /**
    * The number of the card that has arrived last. Example: its answer got lost, and the user has written the next card
-   * into the form. `saving` then calls `arrived` for the earlier card, and `send` for the next, which still has the same
-   * number: `send` gives up, and `saveRecord` gets the card a number of its own.
+   * into the form. `saving` then calls `arrived` for the earlier card, and `send` for the next, which still has the
+   * same number: `send` gives up, and `saveRecord` gets the card a number of its own.
    */
   const usedNumber = ref<string>()
   const hasUsedNumber = () => !!card.jdkNumber && card.jdkNumber === usedNumber.value
@@ -132,7 +134,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
   const saveRecord = once(async () => {
     if (!card.groupTaskId) return showToastTop('请选择工作任务!')
     if (!card.dwCheckUserSign) return showToastTop(unsigned)
-    // the card's number comes with the checklist. Where the cloud refuses both once more, the card goes out without them
+    // the card's number comes with the checklist. Where the cloud refuses both again, the card goes out without them
     if (!checklist.ready) {
       await loading(checklist.again)
       if (checklist.ready) return showToastTop('检查项已加载，请核对后保存!')

@@ -119,6 +119,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
   const ended = computed(() => status.value === kind.endedStatus)
   const offered = computed(() => {
+    if (!paper.value) return []
     const due = kind.steps.filter(step => step.status === status.value)
     if (due.length || ended.value) return due
     return kind.atOtherStatus?.(status.value) ?? []
@@ -137,8 +138,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   })
 
   /**
-   * The signatures that the paper has, and those that its step takes. `open`: it can be signed now; `given`: it was signed
-   * at this visit, and can be taken back.
+   * The signatures that the paper has, and those that its step takes. `open`: it can be signed now; `given`: it was
+   * signed on this phone and is not saved yet, so it can be taken back.
    */
   const slots = computed(() =>
     (Object.keys(kind.slots) as (keyof P)[]).flatMap(key => {
@@ -184,7 +185,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
         const isOwn = hasOwnSignature(entered, picturesIn(paper.value), stored)
         return stored && { record: stored, at: kind.statusOf(stored), by: isOwn ? context.user.id : undefined }
       },
-      leave: back, // where a colleague has taken the step
+      leave: back, // when a colleague has taken the step, or nobody knows who
     }),
     /**
      * An earlier try has arrived, without what was entered since. The paper is shown at its next step. The entries stay

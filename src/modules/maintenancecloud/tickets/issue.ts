@@ -7,7 +7,10 @@ import { saving } from '@/kit/draft/saving'
 import { type CloudAnswer, cloudPath, cloudRead } from '../cloud'
 import type { Ticket } from './requests'
 
-/** Takes the issuer's signature and posts it, alone. Where the cloud does not take it, he stays on the pad with his drawing. */
+/**
+ * Takes the issuer's signature and posts it, alone. Where the cloud does not take it, he stays on the pad with his
+ * drawing.
+ */
 export async function issue({ id: ticketId, ticketCode, ticketStatus }: Ticket) {
   /** Somebody has issued it meanwhile: the user was told so, and the list is open. */
   let isLeft = false

@@ -52,7 +52,9 @@ export const wospListsCtrl = ({ title }: { title: string }) =>
 
 export function JxGroupTaskListCtrl() {
   // a ticket that is opened after this list begins with the usual permit mode, not with that of the last ticket
-  const forget = () => void (context.permitMode = undefined)
+  function forget() {
+    context.permitMode = undefined
+  }
   forget()
   onShown(forget)
   return paperList<GroupTask>({

@@ -65,7 +65,9 @@ const steps: AuditStep<GroupTask>[] = [
         label: '许可方式',
         type: 'radio',
         items: permitModes,
-        changed: form => (context.groupPermitMode = form.permitMode),
+        changed(form) {
+          context.groupPermitMode = form.permitMode
+        },
       },
     ],
     body: ({ paper: { companyId, taskStation, deptId, jxDeptName, ...sheet }, signs, form }) => ({
@@ -89,7 +91,9 @@ const steps: AuditStep<GroupTask>[] = [
         label: '终结方式',
         type: 'radio',
         items: finishWays,
-        changed: form => (context.groupFinishWay = form.finishWay),
+        changed(form) {
+          context.groupFinishWay = form.finishWay
+        },
       },
       { key: 'remarks', label: '备注', type: 'area' },
     ],

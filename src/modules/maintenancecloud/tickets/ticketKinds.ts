@@ -33,7 +33,9 @@ const choice = (key: 'permitMode' | 'finishWay', label: string, items: typeof pe
   label,
   type: 'radio',
   items,
-  changed: form => (context[key] = form[key]),
+  changed(form) {
+    context[key] = form[key]
+  },
 })
 const permitMode = choice('permitMode', '许可方式', permitModes)
 const remarks = { key: 'remarks', label: '备注', type: 'area' } as const

@@ -243,6 +243,11 @@ describe("a group's sheet", () => {
     expect(ctrl.offered.value.map(step => step.name)).toEqual(['许可', '终结'])
   })
 
+  test('offers no step before it has come', async () => {
+    answer(path('groupTaskDetail'), () => refused('查询失败'))
+    expect((await openSheet('wujun')).offered.value).toEqual([])
+  })
+
   test('without a serial number goes by the code of its ticket', async () => {
     answer(path('groupTaskDetail'), () => done({ ...groupTasks(client.world)[0], serialNumber: undefined }))
     expect((await openSheet('wujun')).facts.value).toContainEqual(['任务单号', groupTasks(client.world)[0].ticketCode])

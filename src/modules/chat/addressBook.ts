@@ -32,7 +32,7 @@ export function addressBookCtrl() {
     chosen.value = Number(book.index) || 0
   })
 
-  /** The people of the chosen department. An answer that arrives after the tap on another one is dropped. */
+  /** The loading of `people`: at first that of the whole book, then that of the chosen department. */
   const department = ref(state)
   function chooseOffice(index: number) {
     chosen.value = index
@@ -40,6 +40,7 @@ export function addressBookCtrl() {
     department.value = loadOnce(async () => {
       const params = { deptId: offices.value[index].id }
       const answer = await httpBare<Book>({ method: 'get', url: '/user/refreshUserByDeptId', params })
+      // the user may have tapped another department since
       if (chosen.value === index) people.value = asList(answer.sysEmpList)
     })
   }

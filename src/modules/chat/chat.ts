@@ -115,15 +115,15 @@ function dropped() {
   keepConversations()
 }
 
-/** Those that the server did not list are not asked about at each new connection: its list is long. */
+/** A message that the server did not list is not looked up again at each new connection: the list is long. */
 const lookedUp = new WeakSet<Message>()
 /** Messages that went out right before the connection dropped may have arrived: the server lists those that have. */
 async function lookUpUnsure() {
-  const isOpen = (message: Message) => message.state === 'unsure' && !lookedUp.has(message)
-  const inDoubt = chat.conversations.filter(({ messages }) => messages.some(isOpen))
+  const isToLookUp = (message: Message) => message.state === 'unsure' && !lookedUp.has(message)
+  const inDoubt = chat.conversations.filter(({ messages }) => messages.some(isToLookUp))
   const lookUp = async (conversation: Conversation) => {
     const logged = await loggedMessages(conversation, true)
-    for (const message of conversation.messages.filter(isOpen)) {
+    for (const message of conversation.messages.filter(isToLookUp)) {
       lookedUp.add(message)
       // a second "收到" of that minute has to be listed too
       if (alikeIn(logged, message) >= alikeIn(conversation.messages, message)) message.state = undefined

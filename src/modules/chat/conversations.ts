@@ -32,8 +32,13 @@ export interface Message {
 /** Goes out by itself as soon as there is a connection. One that may have arrived does not: the user decides. */
 export const toBeSent = ({ state }: Message) => !!state && state !== 'unsure'
 /** When a message was sent, in whatever form a server says it. */
-export const milliseconds = (time: unknown) =>
-  (readDate(time)?.getTime() ?? (Number(time) || Date.parse(String(time)))) || undefined
+export function milliseconds(time: unknown) {
+  const date = readDate(time)
+  // "1766800000000" and "Dec 27, 2026 9:00:00 AM" are no dates to `readDate`
+  const found = date ? date.getTime() : Number(time) || Date.parse(String(time))
+  // NaN where the time cannot be read
+  return found || undefined
+}
 
 export interface Conversation {
   type: ChatType
@@ -72,18 +77,21 @@ function newestWithin(messages: readonly Message[], room: number) {
 export function keepConversations() {
   if (!imObj.currentsession) return
   let left = charactersKept.together
-  const kept = chat.conversations.map(conversation => {
+  const shortened = chat.conversations.map(conversation => {
     const messages = newestWithin(conversation.messages, Math.min(charactersKept.each, left))
     left -= messages.reduce((sum, { content }) => sum + content.length, 0)
     return { ...conversation, messages }
   })
   try {
-    locals.setObject(key(), kept)
+    locals.setObject(key(), shortened)
   } catch (failure) {
-    // the phone's store is full: the chat goes on, as the server has what was sent. What could not be sent would be lost
-    // with the client, and by the next tick it is known whether there is anything
+    // the phone's store is full: the chat goes on, as the server has what was sent. The user is told only while a
+    // message is unsent, which would be lost when the client ends. By the next tick a new one has gone out, if it can
     const isUnsent = ({ state }: Message) => state === 'waiting' || state === 'failed'
-    void nextTick(() => chat.conversations.some(({ messages }) => messages.some(isUnsent)) && unexpected(failure))
+    void nextTick(() => {
+      const areSomeUnsent = chat.conversations.some(({ messages }) => messages.some(isUnsent))
+      if (areSomeUnsent) unexpected(failure)
+    })
   }
 }
 /** An earlier release did not note the deployment of a conversation: it goes to the first on which its user chats. */

@@ -35,7 +35,10 @@ test('the message box tells requests and decisions apart', () => {
   const fromUser = { id: 'u2', name: '陈飞' }
   const toUser = { name: '王芳' }
   const entries = entriesOf({
-    groupApplyList1: [{ toUser, groupName: '特巡', status: '2' }],
+    groupApplyList1: [
+      { toUser, groupName: '特巡', status: '2' },
+      { toUser, status: '1' },
+    ],
     applyList1: [
       { toUser, status: 1 },
       // his account has been deleted since
@@ -50,6 +53,7 @@ test('the message box tells requests and decisions apart', () => {
     { text: '王芳同意了你的好友申请' },
     { text: '已注销的用户拒绝了你的好友申请' },
     { text: '王芳拒绝了你的入群【特巡】邀请' },
+    { text: '王芳同意了你的入群邀请' },
   ])
 })
 

@@ -35,8 +35,8 @@ export async function applyGroupFunc() {
 /** The requests that wait in the message box: 1 somebody wants to be a friend, 2 somebody invites to a group. */
 export type RequestType = 1 | 2
 /**
- * Agrees (1) to a request, or refuses it (2). Returns whether the server has taken the decision. Whoever sent a request
- * that the user agrees to becomes a contact.
+ * Agrees (1) to a request, or refuses it (2). Returns whether the server has taken the decision. A friend, or a group,
+ * that the user agrees to becomes a contact. `fromId` is the id of the person who asks, or of the group.
  */
 export async function agree(status: 1 | 2, type: RequestType, id: string, remarkName: string, fromId: string) {
   const params = { fromId, type, id, status, remarkName }

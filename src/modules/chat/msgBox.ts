@@ -14,7 +14,7 @@ interface FriendRequest {
 }
 interface Invitation extends FriendRequest {
   groupId: string
-  groupName: string
+  groupName?: string
 }
 interface Decision {
   toUser?: { name: string } | null
@@ -34,6 +34,7 @@ export interface Entry {
   request?: { type: RequestType; id: string; fromId: string }
 }
 
+const groupOf = ({ groupName }: Partial<Invitation>) => (groupName ? `【${groupName}】` : '')
 const remarkOf = ({ remark }: FriendRequest) => (remark ? `,附言:${remark}` : '')
 const nameOf = (user: Decision['toUser']) => user?.name ?? '已注销的用户'
 const decided = ({ toUser, status }: Decision) => nameOf(toUser) + (String(status) === '1' ? '同意' : '拒绝')
@@ -46,12 +47,12 @@ export const entriesOf = (box: Box): Entry[] => [
     request: { type: 1 as const, id: request.id, fromId: request.fromUser?.id ?? '' },
   })),
   ...asList(box.groupApplyList).map(invitation => ({
-    text: `${nameOf(invitation.fromUser)}邀请你加入群组【${invitation.groupName}】${remarkOf(invitation)}`,
+    text: `${nameOf(invitation.fromUser)}邀请你加入群组${groupOf(invitation)}${remarkOf(invitation)}`,
     time: invitation.applyTime ?? '',
     request: { type: 2 as const, id: invitation.id, fromId: invitation.groupId },
   })),
   ...asList(box.applyList1).map(answer => ({ text: `${decided(answer)}了你的好友申请` })),
-  ...asList(box.groupApplyList1).map(answer => ({ text: `${decided(answer)}了你的入群【${answer.groupName}】邀请` })),
+  ...asList(box.groupApplyList1).map(answer => ({ text: `${decided(answer)}了你的入群${groupOf(answer)}邀请` })),
 ]
 
 export const loadBox = async () => entriesOf(await httpBare<Box>({ method: 'get', url: '/im/msgbox' }))

@@ -49,7 +49,12 @@ test('a leader sees the department, by month, quarter and year', async () => {
   await ctrl.changeJdSelect({ jdNum: 4 })
   expect(last()).toMatchObject({ path: 'deptMonthTJIndex', currQuarter: '4', year: '2024' })
   await ctrl.choseSelect(3)
-  expect(last()).toEqual({ ...base, path: 'deptYearTJIndex', type: '3', year: '2024' })
+  const wholeYear = { ...base, path: 'deptYearTJIndex', type: '3', year: '2024' }
+  expect(last()).toEqual(wholeYear)
+  // folded and unfolded
+  client.requests = []
+  for (const flag of ['1', '0']) await ctrl.hideShowFunc(flag)
+  expect(last()).toEqual(wholeYear)
 })
 
 test('a lineman sees his own figures when he opens the panel', async () => {

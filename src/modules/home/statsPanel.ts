@@ -118,9 +118,9 @@ export function statsPanelCtrl() {
   /** "1" collapses the panel, anything else opens it with new figures. */
   async function hideShowFunc(flag: string) {
     context.statsPanelFlag = flag
-    if (flag !== '1') await loadAll(loadPeriod)
+    if (flag !== '1') await loadAll()
   }
-  const loadAll = (loadFigures: () => unknown) => Promise.all([loadFigures(), !isDepartment && loadTotalTjData()])
+  const loadAll = () => Promise.all([loadAgain(), !isDepartment && loadTotalTjData()])
   /** In a new month, a panel that was left on the current month, quarter or year goes on to the new one. */
   function followCalendar() {
     const now = periodsAt(new Date())
@@ -133,7 +133,7 @@ export function statsPanelCtrl() {
   /** The user may have patrolled a tower meanwhile, or a new day has begun. */
   function renew() {
     followCalendar()
-    if (context.statsPanelFlag !== '1') void loadAll(loadAgain)
+    if (context.statsPanelFlag !== '1') void loadAll()
   }
   whenOutdated(renew)
   // at first a team's leader has the panel open, a lineman has it closed

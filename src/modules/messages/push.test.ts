@@ -88,6 +88,18 @@ test('a notification opens its message once, though the client has asked about i
   expect(stack.map(({ name }) => name)).toEqual(['index', 'defectsDetail'])
 })
 
+test('a call is asked about once, though its notification is tapped too', async () => {
+  signIn()
+  const call = push({ urlApp: 'videoChat', objectId: 'call1' })
+  void receiveNotification(call)
+  void openNotification(call)
+  await tapQuestion('拒绝')
+  expect(question()).toBeUndefined()
+  // who has refused it may think better of it
+  void openNotification(call)
+  expect(question()?.title).toBe('视频通话')
+})
+
 test.each([
   ['a message', push(), 'defectsDetail'],
   ['a notification without one', undefined, 'messageInform'],

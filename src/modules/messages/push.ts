@@ -78,9 +78,9 @@ async function openBusiness(record: SysPushSendRef) {
   if (hasState(urlApp)) await marked(record, '1')
 }
 
-/** Ends at the logout, and takes the questions about the user's messages off the screen. */
+/** Aborted at the logout: closes the question whether to take a video call. */
 let session = new AbortController()
-/** Those that ask whether to open a message that has arrived. */
+/** Closes the questions whether to open a message that has arrived. */
 let arrivals = new AbortController()
 function closeArrivals() {
   arrivals.abort()
@@ -97,9 +97,15 @@ const isMine = ({ receive }: SysPushSendRef) =>
 
 /** A colleague's invitation to a video call names the call's record and the screen it was started from. */
 const isInvitation = ({ urlApp }: SysPushSendRef) => urlApp === 'videoChat'
+/** The calls that the user is being asked about. */
+const ringing = new Set<string>()
 async function answerCall({ objectId, content }: SysPushSendRef) {
+  // he has tapped the notification of a call that the client asks about already
+  if (ringing.has(objectId)) return
+  ringing.add(objectId)
   const buttons = { ok: '接听', cancel: '拒绝' }
   const accepts = await confirm('视频通话', content || '同事邀请您视频通话', { ...buttons, signal: session.signal })
+  ringing.delete(objectId)
   if (!accepts) return
   type Call = { id: string; status: string | number; formUser: string }
   const request = { method: 'post', url: '/im/getSysImRecord', params: { id: objectId } } as const
@@ -119,7 +125,8 @@ export const openMessage = (record: SysPushSendRef) =>
 export async function openNotification(data: unknown) {
   const record = readRecord(data)
   if (record && !isMine(record)) return showToastTop('请先登录接收该消息的账号')
-  // the client has asked about this message too: it would wait for that answer, and open twice. The others stay unread
+  // when the message arrived, the client asked whether to open it: while that question stands nothing opens, and a yes
+  // would open the message twice. Other messages that were asked about stay unread
   closeArrivals()
   if (record) return openMessage(record)
   await nothingUnderWay()

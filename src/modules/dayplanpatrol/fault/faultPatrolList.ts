@@ -23,8 +23,9 @@ export function faultPatrolListCtrl() {
     if (!(await confirm('提示', '确认签到吗？'))) return
     const sign = () => http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
     const answer = await busy('签到中！', Infinity, sign)
-    showToastTop(answer.flag ?? '')
-    if (ok(answer, '1')) await screen.show(toPatrol)
+    const isSigned = ok(answer, '1')
+    showToastTop(answer.flag || (isSigned ? '签到成功！' : '签到失败，请稍后再试！'))
+    if (isSigned) await screen.show(toPatrol)
   }
   /** Closes an order that has been patrolled. */
   async function detailed(id: string) {

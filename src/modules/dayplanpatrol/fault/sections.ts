@@ -7,7 +7,7 @@ export interface SectionTower extends LineTower {
   section: number
 }
 
-/** The chosen towers with their sections. Those are neighbours that follow each other in the list as it was shown. */
+/** The chosen towers with their sections. A section is a run of towers that stood one after the other in the list. */
 export function sections(listed: readonly LineTower[], chosen: readonly LineTower[]): SectionTower[] {
   const ids = new Set(chosen.map(tower => tower.id))
   let section = 0

@@ -131,6 +131,22 @@ test('in the corridor the arrival and the check-in have different distances, and
   expect(toasts()).toContain('签退成功！')
 })
 
+test('a plan that is downloaded again keeps its progress, and still ends with its last tower', async () => {
+  await configure(units)
+  async function visit(index: number) {
+    const page = await open(corridor, index)
+    await page.qiandao()
+    await page.out.run()
+  }
+  await visit(0)
+  await download.dayPlan(corridor)
+  const list = await plans()
+  expect(list.look(list.rows.find(plan => plan.id === corridor)!).right).toBe('已巡1/3基')
+  await visit(1)
+  await visit(2)
+  expect(await progress(corridor)).toEqual({ done: 3, status: '2', towers: '222' })
+})
+
 test('the minimum stay runs from the check-in, also over a restart', async () => {
   await configure({ ...units, qiantui_show_time: '60', qiantui_langdao_show_time: '5' })
   const pass = (minutes: number) =>

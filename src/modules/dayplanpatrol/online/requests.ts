@@ -72,8 +72,7 @@ export async function towersPage(pageNo: number, asked: TowersAsked): Promise<Pa
     success: null,
     paging: whileFull(pageNum, { names: ['currentPage', 'pageNum'] }),
   })
-  // after the last page this server sends an answer without rows: a refusal, but without words
-  if ('refused' in page) return page.refused ? page : { rows: [], more: false }
+  if ('refused' in page) return page
   const rows = page.rows.map(tower => ({ ...tower, id: tower.towerId, xunjianPics: asList(tower.xunjianPics) }))
   return { ...page, rows }
 }

@@ -102,7 +102,6 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     return staff.map(({ id, empName, mobileNumber }) => ({
       value: id,
       label: empName,
-      // entered together with the guard
       also: { tel: mobileNumber ?? '' },
     }))
   }

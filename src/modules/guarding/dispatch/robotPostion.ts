@@ -35,7 +35,9 @@ export function robotPostionCtrl() {
     const robots = ok(answer, '0') ? asList(answer.t) : []
     if (!robots.length) return void showToastTop(refusalText(answer) || `没有可${side.act}的机器人`)
     const robot = await pick('', robots, robot => robot.name)
-    if (!robot || !(await confirm(side.title, side.text, { cancel: '取消', ok: '确认' }))) return
+    if (!robot) return
+    const isConfirmed = await confirm(side.title, side.text, { cancel: '取消', ok: '确认' })
+    if (!isConfirmed) return
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
     const text = doneText(await loading(() => http(request)), `已${side.act}`)
     if (text) showToastTop(text)

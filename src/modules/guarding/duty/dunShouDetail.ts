@@ -17,12 +17,16 @@ import {
 
 /** The windows of a day, in each of which the guard signs in and takes photos. */
 export function dunShouDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
-  /** The time on the day of the task; on another day there is none. */
+  /** The server's time of day, as `isOpenAt` takes it. NaN if today is not the day of the task: no window is open. */
   const now = ref(NaN)
-  /** Marks the window that is open now. A tap on one asks for the time again. */
+  /** Marks the window that is open now. That decides nothing: "签到拍照" asks for the time again. */
   async function markOpenWindow() {
-    const time = async () => ((await isItsDay(dayTaskItem, true)) ? serverClock(true) : NaN)
-    now.value = await time().catch(() => now.value)
+    try {
+      const isDutyDay = await isItsDay(dayTaskItem, true)
+      now.value = isDutyDay ? await serverClock(true) : NaN
+    } catch {
+      // without an answer the marks stay as they were
+    }
   }
   const isOpen = (rule: GuardingRule) => isUnderWay(dayTaskItem) && isOpenAt(now.value, rule)
   return listScreen<GuardingRule>({

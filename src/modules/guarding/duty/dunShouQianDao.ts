@@ -53,7 +53,9 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const params = { province, city, district }
     const request = { method: 'post', url: '/user/getWeatherInfo', params } as const
     const answer = await http<{ weather?: string; temperature?: string }>(request)
-    return ok(answer, '0') && answer.t ? `${answer.t.weather}(${answer.t.temperature}°)` : undefined
+    if (!ok(answer, '0') || !answer.t) return ''
+    const { weather = '', temperature = '' } = answer.t
+    return temperature === '' ? weather : `${weather}(${temperature}°)`
   }
   /**
    * What is found anew for each try to sign in. It is kept here and not passed to `signIn`: `saving` compares the
@@ -119,7 +121,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     if (!(await inWindow(duty, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
     await busy('正在签到，请稍候...', 60_000, async () => {
       found.position = await getPosition()
-      found.weather = (await weatherAt(found.position)) ?? ''
+      found.weather = await weatherAt(found.position)
       found.earlierIds = await askEarlierIds().catch(() => undefined)
     })
     if (!found.weather) return showToastTop('未获取到天气信息，请重新签到！')

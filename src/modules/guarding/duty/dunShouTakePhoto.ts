@@ -11,9 +11,9 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
   const isDutyDay = ref(false)
   // asked for with the records: a button that came later would lie under the finger that taps a photo
   async function pages() {
-    const day = isToday(dayTaskItem).catch(() => isDutyDay.value)
+    const whetherToday = isToday(dayTaskItem).catch(() => isDutyDay.value)
     const records = await serverPage<GuardingRecord>(1, { ...recordsOf(duty), success: null })
-    isDutyDay.value = await day
+    isDutyDay.value = await whetherToday
     return records
   }
   return listScreen<GuardingRecord>({

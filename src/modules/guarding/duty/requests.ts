@@ -83,8 +83,8 @@ export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () 
   return false
 }
 /**
- * A screen that was left open overnight still has yesterday's task, while the same window is open again. The server's
- * calendar decides; it is only asked where the phone's has another day.
+ * Whether today is the day of the task. A screen that was left open overnight still has yesterday's, while the same
+ * window is open again. The server is only asked for its date where the phone has another one than the task.
  */
 export const isItsDay = async (task: DayTask, quiet = false) =>
   task.locationDate === getNowDate() || isToday(task, quiet)

@@ -23,11 +23,11 @@ interface Batch<R> {
 
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
-  /** The rows of a request without an answer. They may be handled by now, by the user himself: he can send them again. */
+  /** Rows whose request got no answer. It may have handled them all the same: the user can send them again. */
   const unanswered = new Set<string>()
   /**
-   * The chosen rows that still stand in the list as the user has seen them. The server takes any decision, also one that
-   * a colleague has made otherwise meanwhile.
+   * The chosen rows that still stand in the list as the user has seen them. For a row that a colleague has handled
+   * meanwhile, the server would replace his decision by the user's.
    */
   async function stillOpen(chosen: R[]) {
     const { list } = screen()
@@ -48,7 +48,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
   }
   /** `clFlag`: 1 confirms, 2 ignores, -1 finds them false. */
   async function plClSubmit(ticked: R[], decision: { clFlag: number; scgd?: number }) {
-    const list = currentScreen()
+    const listState = currentScreen()
     const chosen = await stillOpen(ticked)
     if (!chosen.length) return
     for (const { id } of chosen) unanswered.add(id)
@@ -64,7 +64,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     })
     unanswered.clear()
     // opened anew, the list has no search, which may have been for these rows alone
-    if (done && currentScreen() === list) switchToNamed(list)
+    if (done && currentScreen() === listState) switchToNamed(listState)
   }
   async function shareImg(chosen: R[]) {
     const pictures = screen()

@@ -22,7 +22,7 @@ interface StepForm {
   passed?: number
 }
 const stepsOf = (task?: TaskDetail) => asList(task?.histoicFlowList)
-const noEnd = () => toast('终结时间不能为空！', 'middle')
+const sayNoEnd = () => toast('终结时间不能为空！', 'middle')
 
 /**
  * One guarding task with its workflow. Whoever holds the current step signs, gives an opinion and sends the task on.
@@ -103,7 +103,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
     const { taskDefKey, actName = '' } = detail.value!.dundian
     // "dsz": the point is being guarded, and a later end extends that
     if (taskDefKey === 'dsz') {
-      if (!draft.form.dundianEndTimeStr) return noEnd()
+      if (!draft.form.dundianEndTimeStr) return sayNoEnd()
       void updateDundian()
     }
     const imagePath = await ask('signa', { item: { titleName: actName } })
@@ -143,7 +143,7 @@ export function yjDsTaskDetailCtrl({ item_yjDsTaskDetail: opened }: Opened) {
   /** `transition` is the name of the button: where the task goes from here. */
   const submit = once(async (transition: string) => {
     if (!draft.form.imagePath) return alert('提示', '请先签名，才能提交！')
-    if (!draft.form.dundianEndTimeStr) return noEnd()
+    if (!draft.form.dundianEndTimeStr) return sayNoEnd()
     const saved = await saveFlowAndActivity(transition)
     if (!saved) return
     // true: an earlier try had arrived, and nothing was sent now

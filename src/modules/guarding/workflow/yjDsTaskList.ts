@@ -36,11 +36,14 @@ function usualPeriod(tab: string) {
 export function yjDsTaskListCtrl() {
   /** The tab for which the filter has been filled. */
   let filledFor = ''
-  let near: Position | undefined
+  let userPosition: Position | undefined
   /** The period that the user has chosen himself. It stays when he goes to another tab. */
   let chosenPeriod: ReturnType<typeof usualPeriod> | undefined
   const tasksPage = serverSized<GuardedPoint>()
-  /** The conditions of the first page, for the further ones: the user may have emptied the filter without a search. */
+  /**
+   * The conditions of the first page, for the further ones: the user may have emptied the filter without a search.
+   * `pages` cannot use those that it is given: they are read before `fillFilter`.
+   */
   let conditions: Params = {}
   const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(filledFor) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
@@ -52,7 +55,7 @@ export function yjDsTaskListCtrl() {
   })
   /** Fills the filter with what a tab begins with. */
   function fillFilter(tab: string) {
-    // only the first tab takes over the status of the last visit
+    // only the tab on which the list opens takes over the status of the last visit
     const lastStatus = filledFor ? undefined : context.dundianStatus
     filledFor = tab
     loadMenu()
@@ -68,11 +71,11 @@ export function yjDsTaskListCtrl() {
     async pages({ pageNo, tab }) {
       if (tab !== filledFor) fillFilter(tab)
       if (pageNo === 1) conditions = filter.params()
-      near ??= await getPosition({ rough: true })
+      userPosition ??= await getPosition({ rough: true })
       const nearby = isNearby(tab) && {
         dundianFlag: 2,
-        longitudeForUser: near.lontitude,
-        latitudeForUser: near.latitude,
+        longitudeForUser: userPosition.lontitude,
+        latitudeForUser: userPosition.latitude,
       }
       return tasksPage(pageNo, {
         method: 'get',

@@ -18,7 +18,7 @@ export function yjDundianListCtrl() {
   const ownStation: Params = isLead ? {} : { stationId: context.user.office?.id }
   /** The user has searched on this tab. */
   let hasSearched = false
-  let near: Position | undefined
+  let userPosition: Position | undefined
   const query = (tab: string) => ({ ...me(), doListType: 7, dundianFlag: tab })
   const menuParams = () => ({ ...query('1'), pageSize: pageSizes[1], pageNo: 1, ...ownStation })
   const { filter, loadMenu } = pointFilter(menuParams, { ownStationOnly: !isLead })
@@ -40,7 +40,10 @@ export function yjDundianListCtrl() {
     },
     filter,
     async pages({ pageNo, tab, conditions }) {
-      const nearby = tab === '2' && { longitudeForUser: near?.lontitude, latitudeForUser: near?.latitude }
+      const nearby = tab === '2' && {
+        longitudeForUser: userPosition?.lontitude,
+        latitudeForUser: userPosition?.latitude,
+      }
       // at first, points nearby are listed whichever station they belong to
       const ofOwnStation = tab === '1' || hasSearched
       return serverPage(pageNo, {
@@ -56,7 +59,9 @@ export function yjDundianListCtrl() {
     open: ({ id }) => goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: '1' } }),
     actions: point => [{ label: '导航', look: 'aside', run: () => travelToPoint(point) }],
   })
-  void getPosition({ rough: true }).then(at => (near = at))
+  void getPosition({ rough: true }).then(position => {
+    userPosition = position
+  })
   loadMenu()
   return screen
 }

@@ -184,6 +184,7 @@ export function basCTowerAreaForm2Ctrl() {
     record(form) {
       const { area, status, deptId, lineId, towerId, endTowerId, wirewayArray, lineTrend } = form
       const { positionType, showType, optimeStr } = form
+      const userPlace = isAroundUser(form) ? centre : undefined
       return {
         area,
         status,
@@ -201,7 +202,8 @@ export function basCTowerAreaForm2Ctrl() {
         opuserId: context.user.id,
         showType,
         optimeStr,
-        ...(centre && isAroundUser(form) && { lng: centre.lontitude, lat: centre.latitude }),
+        lng: userPlace?.lontitude,
+        lat: userPlace?.latitude,
       }
     },
     goOn: goHome,

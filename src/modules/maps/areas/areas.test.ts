@@ -217,6 +217,12 @@ describe('an inspection', () => {
     expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
     expect(asked(save)?.kpisStr).toContain(number === 2 ? 'growtha_@1@_a' : 'growtha_@2@_a')
   })
+  test('that is refused says why', async () => {
+    const ctrl = await filled()
+    answer(save, () => ({ status: '9', flag: '该区域已解除管控' }))
+    await tapSubmit(ctrl)
+    expect(said()).toBe('该区域已解除管控')
+  })
   test('that the server does not confirm stays for its own area alone', async () => {
     const ctrl = await filled()
     answer(save, (...call) => (server[save](...call), {}))

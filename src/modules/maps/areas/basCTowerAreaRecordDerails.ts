@@ -5,7 +5,7 @@ import { dictItems, type Items } from '@/kit/form/dictionaries'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Fact } from '@/kit/record/Facts.vue'
 import { onServer } from '@/kit/record/storedFiles'
-import { type AreaRecord, getRecordByRecordId } from './requests'
+import { type AreaRecord, getRecordByRecordId, type Stat } from './requests'
 
 /** One inspection of an area. */
 export function basCTowerAreaRecordDerailsCtrl(id: string) {
@@ -35,13 +35,16 @@ export function basCTowerAreaRecordDerailsCtrl(id: string) {
       ['描述：', remarks],
     ]
   })
+  function shownValue({ kpiValue, kpiDict, ispic }: Stat) {
+    if (String(ispic) === '1') return { picture: onServer(kpiValue), text: '' }
+    const text = kpiDict ? (labelOf(kpiDict, kpiValue) ?? '暂无数据') : kpiValue
+    return { picture: '', text }
+  }
   const stats = computed(() =>
-    asList(record.value?.stats).map(({ kpiName, kpiUnit, kpiValue, kpiDict, ispic }) => ({
-      kpiName,
-      unit: kpiUnit || '*',
-      ...(String(ispic) === '1'
-        ? { picture: onServer(kpiValue ?? ''), text: '' }
-        : { picture: '', text: kpiDict ? (labelOf(kpiDict, kpiValue) ?? '暂无数据') : kpiValue }),
+    asList(record.value?.stats).map(stat => ({
+      kpiName: stat.kpiName,
+      unit: stat.kpiUnit || '*',
+      ...shownValue(stat),
     })),
   )
   return { state, facts, stats }

@@ -9,6 +9,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { spokenTime } from '@/kit/dates/format'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
+import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -42,7 +43,7 @@ const lastFields: Field<Report>[] = [
   { key: 'alarm', label: '是否告警', dict: 'yes_no', required: true },
 ]
 
-/** How the value of an indicator is entered. One that is neither a photo nor typed cannot be entered. */
+/** How the value of an indicator without a photo is typed or chosen. Any `ispic` but "0" leaves it read-only. */
 function inputOf({ ispic, kpiDict, kpiUnit }: Kpi) {
   if (String(ispic) !== '0') return { readonly: true }
   return kpiDict ? { dict: kpiDict } : { unit: kpiUnit }
@@ -73,7 +74,9 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
         to: toMember({
           url: '/image/upload',
           fields: ({ slot }) => ({ type: 'areaKpi', kpiId: photoKpis().find(kpi => slotOf(kpi) === slot)?.id }),
-          set: photos => (draft.entered.pictures = Object.fromEntries(photos.map(({ slot, path }) => [slot, path]))),
+          set(photos) {
+            draft.entered.pictures = Object.fromEntries(photos.map(({ slot, path }) => [slot, path]))
+          },
         }),
       }),
   })
@@ -119,9 +122,9 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
       const refusal = refusedInWords(answer)
       if (refusal) return void notice(refusal)
       if (answer.t) return answer.t
-      // The answer neither confirms nor refuses. This counts like a lost answer: the user looks in the list, and the
-      // draft stays in case the record is not there.
-      void notice('未收到保存结果，请核对记录')
+      // The answer does not confirm the record, and what else it says may be a refusal or not. This counts like a lost
+      // answer: the user looks in the list, and the draft stays in case the record is not there.
+      void notice(refusalText(answer) || '未收到保存结果，请核对记录')
       toList()
       throw new RequestFailed('addbasCTowerAreaRecord', 200)
     },

@@ -43,7 +43,7 @@ export interface ListedRecord {
   deptName: string
   recordDate: string | number
 }
-type Stat = Omit<Kpi, 'id'> & { kpiValue?: string }
+export type Stat = Omit<Kpi, 'id'> & { kpiValue?: string }
 export interface AreaRecord extends Omit<ListedRecord, 'id'> {
   lineName: string
   areaName: string

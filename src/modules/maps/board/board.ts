@@ -14,11 +14,14 @@ import { type BoardItem, boardStaff } from './staff'
 const layerNames =
   'quyu_items guiji_items lines towers quexian_items yinhuan_items quzhong_items shudi_items zhuanye_items'
 
-/** Asks about the staff. Returns nothing when the server refuses, which the user is told. */
+/**
+ * Asks who is offline: a city's board is given these people, the province's only their number. Returns nothing when the
+ * server refuses, which the user is told.
+ */
 export async function getUserPositonNums<T>(params: Params, timeout?: number) {
   const answer = await http<T | undefined>({ method: 'get', url: '/map/getUserPositonNums', params, timeout })
   if (ok(answer, '0')) return answer
-  void alert('位置看板', answer.flag ?? '')
+  void alert('位置看板', answer.flag || '操作未完成，请重试!')
 }
 
 /**
@@ -73,7 +76,7 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
     }, 1000)
   }
 
-  /** Towers that the user has switched on are shown at any zoom, and pans load more of them. */
+  /** Towers that are switched on are shown from afar too, until the next zoom. Pans then load more of them. */
   function switchTowers(on: boolean) {
     lineDiv.value = on
     towers.marks.show(on)
@@ -96,18 +99,17 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
     await nearby(at)
   }
 
-  const around = surroundings(map, item.position)
   return {
     map,
     panel,
     staff,
     towers,
-    around,
     lineDiv,
     nearby,
     switchTowers,
     withoutTowers,
     getMyPosition,
     showXunjianline,
+    ...surroundings(map, item.position),
   }
 }

@@ -43,7 +43,9 @@ async function getLineNearBy() {
 /** Lines to show on the board, ticked among those nearby, those of a voltage level, or those of a name. */
 export function lineChoice() {
   const lineListNearby = shallowRef<Line[]>([])
-  const nearby = loadOnce(async () => (lineListNearby.value = await getLineNearBy()))
+  const nearby = loadOnce(async () => {
+    lineListNearby.value = await getLineNearBy()
+  })
   const all = loadOnce(getAllLine)
   const searched = ref('')
   const lines = (wanted: (line: Line) => boolean) => asList(context.allLineList).filter(wanted)

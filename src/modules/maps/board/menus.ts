@@ -28,7 +28,7 @@ function typesOf<T>(url: string) {
 
 /** The three menus over the city's board: layers, devices, types of control areas. One of them is open at a time. */
 export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typeof board>) {
-  /** The layers that are switched off, beside those of the staff. */
+  /** Of the layers with a `layerSwitch`, those that are switched off. */
   const off = reactive(new Set<string>())
   const layerSwitch = (layer: string, label: string, icon?: string): Switch => ({
     label,

@@ -17,12 +17,12 @@ const title = '一键签到'
 const timeout = 300_000
 
 async function yijianqiandao() {
-  const { position, near } = await busy('加载中...', 60_000, async () => {
+  const { position, towersNear } = await busy('加载中...', 60_000, async () => {
     const here = await getPosition()
-    return { position: here, near: await towersAround(here.lontitude, here.latitude) }
+    return { position: here, towersNear: await towersAround(here.lontitude, here.latitude) }
   })
   // `canzxxs` marks the towers that are closed to this check-in
-  const towers = asList(near).filter(tower => !tower.canzxxs)
+  const towers = asList(towersNear).filter(tower => !tower.canzxxs)
   if (!towers.length) return alert(title, '附近暂无可签到杆塔')
   const names = towers.map(tower => tower.towerName).join('\n')
   if (!(await confirm(`本次待签到${towers.length}基杆塔`, names, { ok: '确认' }))) return
@@ -44,14 +44,17 @@ async function yijianqiandao() {
   const answer = await busy('加载中...', timeout, () =>
     http({ method: 'post', url: '/xunshi/signTowerZXXJ', params, timeout }),
   )
-  await alert(title, ok(answer, '0') ? `本次签到${answer.flag}基杆塔` : (answer.flag ?? '签到失败'))
+  if (!ok(answer, '0')) return alert(title, answer.flag ?? '签到失败')
+  await alert(title, answer.flag === undefined ? '签到成功' : `本次签到${answer.flag}基杆塔`)
 }
 
 /** Checks the user in at all towers near him, where the deployment has that. */
 export function oneKeySignIn() {
   /** Asks once whether the deployment has it. */
   async function activeSomeCheck() {
-    context.showYijianqiandaoFlag ??= String((await getAppSetting('can_yjqd_flag'))?.value) === '1'
+    if (context.showYijianqiandaoFlag !== undefined) return
+    const setting = await getAppSetting('can_yjqd_flag')
+    context.showYijianqiandaoFlag = String(setting?.value) === '1'
   }
   void activeSomeCheck()
   return { canSignIn: computed(() => !!context.showYijianqiandaoFlag), yijianqiandao: once(yijianqiandao) }

@@ -22,10 +22,10 @@ import { staffList } from './staffList'
 /** The city's board: where the unit's staff are, what is around them, and the work that begins at a mark. */
 export function PositionCtrl({ item }: { item: BoardItem }) {
   const common = board(item, city, () => showMenuList())
-  const { map, panel, staff, towers, around } = common
+  const { map, panel, staff, towers } = common
   const offices = officeFilter(staff, asList(item.users).length)
   const loading = loadOnce(() =>
-    Promise.all([around.addMapPlacemark(), around.addMapDangermark((danger, id) => dangerMark(map, danger, id))]),
+    Promise.all([common.addMapPlacemark(), common.addMapDangermark((danger, id) => dangerMark(map, danger, id))]),
   )
   void common.nearby(map.center)
 

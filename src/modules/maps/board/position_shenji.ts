@@ -16,7 +16,7 @@ type Counts = { offlineNums?: number | string }
 
 /** The province's board: who is online in which cities, and any tower with its figures. */
 export function position_shenjiCtrl({ item }: { item: BoardItem }) {
-  const { map, staff, towers, around, nearby, getMyPosition } = board(item, province)
+  const { map, staff, towers, addMapPlacemark, nearby, getMyPosition } = board(item, province)
 
   const userPositonNums = reactive<Counts & { onlineNums?: number }>({})
   /** Counts the staff online and offline. */
@@ -33,7 +33,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     towers.draw(asList(await towersAround(item.position.lontitude, item.position.latitude, { taskFlag: 1 })))
   }
   towers.draw(asList(item.towers))
-  const loading = loadOnce(() => Promise.all([around.addMapPlacemark(), remakeTowerIcon()]))
+  const loading = loadOnce(() => Promise.all([addMapPlacemark(), remakeTowerIcon()]))
 
   /** The cities with their ticks. These stay, also when the user closes the sheet without confirming. */
   let citys: CityChoice[] | undefined
@@ -50,7 +50,7 @@ export function position_shenjiCtrl({ item }: { item: BoardItem }) {
     const ids = selected.map(({ id }) => String(id))
     if (!ids.length) return showToastTop('请选择至少一个地市')
     userPositonNums.onlineNums = staff.show(person => ids.includes(String(person.companyId)))
-    // that of the cities chosen before
+    // the number shown until now is that of the cities chosen before
     userPositonNums.offlineNums = undefined
     const params = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
     const answer = await busy('加载中...', 300_000, () => getUserPositonNums<Counts>(params, 300_000))

@@ -59,8 +59,8 @@ function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMar
     })
   const { positionId = getPositionId(), addr, mobileNumber, empName } = position
   const { lontitude: lng, latitude: lat } = position
-  const own = { id: context.user.id, positionId, addr, mobileNumber, empName, dwsj: getNowFormatDate() }
-  return [...others, { ...own, ...rules.ownBelonging(), type: 'user', loc: { lng, lat } }]
+  const me = { id: context.user.id, positionId, addr, mobileNumber, empName, dwsj: getNowFormatDate() }
+  return [...others, { ...me, ...rules.ownBelonging(), type: 'user', loc: { lng, lat } }]
 }
 
 /** The staff on the map, each category on its layer. */

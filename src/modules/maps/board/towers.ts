@@ -8,7 +8,7 @@ import type { FieldMap } from '@/kit/map/map'
 import type { LineGroup } from './assumed'
 import { towerMark } from './marks'
 
-/** 1 for a leader, who is shown his own unit only. For others the parameter is left out. */
+/** 1 for a user who leads a group. For others the parameter is left out. */
 export const leaderFlag = () => (setting('leader_group') === true ? 1 : undefined)
 
 /** The towers of the city's board. The server sends whole lines; a tap on a tower opens the panel. */

@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import { getTowerAndLine } from '@/domain/maps/towers'
 import type { MapTower } from '@/domain/towers/records'
 
-/** Finds towers by "线路名" or "线路名 杆塔号". When there are none the user is told why, at `place`. */
+/** Finds towers by "线路名" or "线路名 杆塔号". When there are none, a toast at `place` says so. */
 export async function searchTowers(text: string, place: Toast['place'] = 'top'): Promise<MapTower[]> {
   const [towerName, towerNo, more] = text.split(/\s+/).filter(Boolean)
   if (!towerName || more) {

@@ -47,5 +47,5 @@ export const towerWindow = ({ id }: { id: string }): MapWindow => ({
   load: async () => towerContent(await towerData(id)),
 })
 
-/** Towers for a `mapWithWindows`, each of which opens its window. */
+/** The towers of a map on which a tap opens windows: each has its `towerWindow`. */
 export const towersWithWindows = (map: FieldMap) => mapTowers(map, towerWindow, { dragFlag: 1 })

@@ -108,12 +108,13 @@ export function guijiListCtrl() {
       ],
     }),
     open: showGuijiDetail,
-    actions: row => [
-      !isOpen(row) && isOwn(row) && { label: '删除', look: 'danger', run: () => deleteJilu(row) },
-      isOpen(row)
-        ? { label: '结束采集', run: () => stopTrack(row.local!), after: 'reload' }
-        : row.local && { label: '上传', look: 'main', run: () => uploadGuiji(row.id), after: 'reload' },
-    ],
+    actions(row) {
+      if (isOpen(row)) return [{ label: '结束采集', run: () => stopTrack(row.local!), after: 'reload' }]
+      return [
+        isOwn(row) && { label: '删除', look: 'danger', run: () => deleteJilu(row) },
+        !!row.local && { label: '上传', look: 'main', run: () => uploadGuiji(row.id), after: 'reload' },
+      ]
+    },
   })
 
   const deleteJilu = once(async (row: TrackRow) => {

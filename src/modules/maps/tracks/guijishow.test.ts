@@ -99,11 +99,11 @@ test('the map follows the user again seven seconds after his last move, and noth
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('that there is no fix is said once', async () => {
+test.each([0, 20_000])('that there is no fix is said once, also where the phone takes %i ms to say so', async wait => {
   vi.useFakeTimers()
-  phone.fix = () => Promise.reject(new Error('定位失败'))
+  phone.fix = () => new Promise((_, reject) => setTimeout(reject, wait, new Error('定位失败')))
   await openViewer()
-  await vi.advanceTimersByTimeAsync(1200)
+  await vi.advanceTimersByTimeAsync(1300 + wait)
   feedback.questions[0].answer(true)
   await vi.advanceTimersByTimeAsync(5000)
   expect(feedback.questions).toEqual([])

@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { busy } from '@/core/feedback'
+import { alert, busy } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import type { Position } from '@/core/position'
-import { every } from '@/core/screens'
+import type { NoPosition, Position } from '@/core/position'
+import { every, whetherShown } from '@/core/screens'
 import type { TrackTarget } from '@/domain/towers/navigation'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, isPlace, point } from '@/kit/map/map'
@@ -124,13 +124,20 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
 
   /** That the phone has no position is told once, not with every update. */
   let toldOfNoPosition = false
+  const isShown = whetherShown()
   async function getMyPosition(byTimer = false) {
     if (!byTimer) me.resume()
     const direction = await trace(track.direction).catch(() => undefined)
     if (direction === undefined) return
-    const position = await barePosition({ quiet: byTimer && toldOfNoPosition }).catch(() => undefined)
-    toldOfNoPosition = !position
-    if (position) me.show(position, direction)
+    try {
+      me.show(await barePosition({ quiet: true }), direction)
+      toldOfNoPosition = false
+    } catch (failure) {
+      // decided only now: the phone may take long to fail, and the next updates have begun by then
+      if (!isShown() || (byTimer && toldOfNoPosition)) return
+      toldOfNoPosition = true
+      void alert('实时定位', (failure as NoPosition).reason)
+    }
   }
 
   // the compass, for `track.direction`

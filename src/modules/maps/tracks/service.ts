@@ -2,8 +2,8 @@ import { context } from '@/core/context'
 import { DatabaseFailed } from '@/core/database'
 import { alert, showToastTop } from '@/core/feedback'
 import { isAndroid } from '@/core/helpers'
-import { RequestFailed } from '@/core/http'
-import { getPosition, type Position } from '@/core/position'
+import type { RequestFailed } from '@/core/http'
+import { getPosition, NoPosition, type Position } from '@/core/position'
 import { phone } from '@/plugins/phone'
 
 /** Sends a command to the phone's track service, whose own screen may open over the client. */
@@ -42,8 +42,9 @@ export async function barePosition({ quiet = false } = {}): Promise<Position> {
     const { latitude, longitude } = await phone.fix()
     return { latitude, lontitude: longitude }
   } catch (failure) {
-    if (!quiet) void alert('实时定位', messageOf(failure))
-    throw new RequestFailed('position', 0)
+    const reason = messageOf(failure)
+    if (!quiet) void alert('实时定位', reason)
+    throw new NoPosition(reason)
   }
 }
 /** The phone's position, with its address where there is signal and the server of addresses runs. */

@@ -151,12 +151,14 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       },
     },
   ])
-  return isGivenUp && mark.remarks?.trim() ? postText(mark) : isDone
+  if (isGivenUp && mark.remarks?.trim()) return postText(mark)
+  return isDone
 }
 
 async function send(id: string, { say }: Progress) {
   const track = await tracks.one({ id }).catch(tellDatabase)
-  if (!track || !(await postForm('/bas/uploadGuijiRecord', headerFields(track)))) return false
+  if (!track) return false
+  if (!(await postForm('/bas/uploadGuijiRecord', headerFields(track)))) return false
 
   const points = await trackPoints.all({ placemark_id: id }).catch(tellUnread)
   if (!points) return false

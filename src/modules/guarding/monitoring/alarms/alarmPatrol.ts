@@ -55,7 +55,9 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
       [!draft.form.disposalDescription, '请输入处置描述！'],
       [!draft.photos.photos.length, '请拍摄或者选择照片！'],
     ] as const
-    if (!passes(checks, 'notice') || !(await addData())) return
+    if (!passes(checks, 'notice')) return
+    const saved = await addData()
+    if (!saved) return
     // from the hazard report the user then comes back to the list, and not to this form
     returnTo('alarmPatrolList')
     if (!reportsHazard) return showToastTop('保存成功!')

@@ -1,12 +1,17 @@
 import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { levelColor, levelGrade } from '@/domain/alarms/orderLevel'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
+import { since } from '@/kit/dates/pickDate'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { type AlarmOrder, getStatusNum, goWubao, orderStatus } from './requests'
+
+/** A count always has a period: this one leaves no order out. */
+const allDays = () => ({ firstDateStr: since(2016).min, endDateStr: getNowDate() })
 
 export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警工单'
 
@@ -25,10 +30,13 @@ export function alarmPatrolListCtrl() {
       ],
       kept: 'alarmPatrolType',
       showsZero: true,
-      counts(_, tab) {
+      async counts(_, tab) {
         const isTabChange = !!countedOn && countedOn !== tab
         countedOn = tab
-        return isTabChange ? undefined : getStatusNum(filter.params())
+        if (isTabChange) return undefined
+        // as they are listed: only those that have ended by the chosen period
+        const [all, ofPeriod] = await Promise.all([getStatusNum(allDays()), getStatusNum(filter.params())])
+        return { ...all, [orderStatus.ended]: ofPeriod[orderStatus.ended] }
       },
     },
     filter,

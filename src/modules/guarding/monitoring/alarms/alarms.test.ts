@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
@@ -28,6 +29,7 @@ import { tapButton } from '../../../../../test/lists'
 import { alarmPatrolCtrl } from './alarmPatrol'
 import { alarmPatrolDetailCtrl } from './alarmPatrolDetail'
 import { alarmPatrolListCtrl } from './alarmPatrolList'
+import OrderHistory from './OrderHistory.vue'
 import { shenheAlarmOrderCtrl } from './shenheAlarmOrder'
 
 beforeEach(() => {
@@ -56,14 +58,15 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   expect(['0', '1', '2'].map(screen.badge)).toEqual(['8', '2', '2'])
   await screen.show('2')
   expect(context.alarmPatrolType).toBe('2')
-  expect(askedAll(counts)).toHaveLength(1)
+  // two requests for each count: with and without the period
+  expect(askedAll(counts)).toHaveLength(2)
   Object.assign(screen.filter!.form, { firstDateStr: '2026-05-01' })
-  expect(askedAll(counts)).toHaveLength(1)
+  expect(askedAll(counts)).toHaveLength(2)
   screen.filter!.reset()
   await settled()
   const year = { firstDateStr: `${getNowDate().slice(0, 4)}-01-01`, endDateStr: getNowDate() }
   expect(asked(counts)).toEqual({ xunshiUser: 'u-liwei', ...year })
-  expect(askedAll(counts)).toHaveLength(2)
+  expect(askedAll(counts)).toHaveLength(4)
   expect(asked(`GET ${family}/getAlarmPatrolList`)).toMatchObject({ orderStatus: '2', pageNo: '1', ...year })
 
   await screen.show('0')
@@ -76,18 +79,19 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   expect(asked(wubao)).toEqual({ deviceId, id, changjiaName, alarmPicPath })
   expect(toasts()).toEqual(['提交成功!'])
   expect(screen.badge('0')).toBe('7')
-  expect(askedAll(counts)).toHaveLength(3)
+  expect(askedAll(counts)).toHaveLength(6)
 })
 
 test('a list that is opened again the next day has the alarms of that day; what is to be done has no period', async () => {
   const alarms = `GET ${family}/getAlarmPatrolList`
-  for (const day of ['2026-12-26', '2026-12-27']) {
+  for (const day of ['2026-12-26', '2027-01-01']) {
     vi.setSystemTime(`${day}T10:00:00`)
     const screen = await list()
     await screen.show('0')
     expect(asked(alarms)).not.toHaveProperty('endDateStr')
+    expect(screen.badge('0')).toBe(String(screen.rows.length))
     await screen.show('2')
-    expect(asked(alarms)).toMatchObject({ firstDateStr: '2026-01-01', endDateStr: day })
+    expect(asked(alarms)).toMatchObject({ firstDateStr: `${day.slice(0, 4)}-01-01`, endDateStr: day })
     expect(asked(counts)).toMatchObject({ endDateStr: day })
     await screen.filter!.search()
   }
@@ -130,6 +134,12 @@ test.each([
     approvals: history.approvals.length,
     open: ctrl.open(),
   }).toEqual(views)
+})
+
+test('an approval reads as passed only where the server says so', () => {
+  const page = document.createElement('div')
+  createApp(OrderHistory, { approvals: [{ result: '1' }, { result: '2' }, {}] }).mount(page)
+  expect(page.textContent).toBe('审批记录通过驳回')
 })
 
 test('the history of a tower opens only when there is one', async () => {

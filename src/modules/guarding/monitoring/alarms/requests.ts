@@ -38,12 +38,12 @@ export const orderStatus = { reported: '0', disposing: '1', ended: '2' } as cons
 
 declare module '@/core/context' {
   interface Context {
-    /** The status that the list of orders was last asked for. */
+    /** The tab of the list of orders: the status of the order that was opened from it. */
     alarmPatrolType?: string
   }
 }
 
-/** Reads the `t` of an answer. For alarm orders any status but "0" means success. */
+/** Reads the `t` of an answer. Any status but "0" means success here; in the answer to a save, "0" itself does. */
 const read = <T>(answer: Answer<T | undefined>) => (ok(answer, '0') ? undefined : (answer.t ?? undefined))
 
 /** The request for an order with its disposals. */
@@ -68,7 +68,7 @@ export async function towerDisposals({ towerId }: AlarmOrder) {
   })
   return ok(answer, '1') ? asList(answer.t) : undefined
 }
-/** How many orders there are of each status in the list's period. */
+/** How many orders of each status a period has. */
 export async function getStatusNum(period: Params) {
   const params = { xunshiUser: context.user.id, ...period }
   const request = { method: 'get', url: '/gdglAlarmPatrol/getOrderStatusNum', params } as const

@@ -48,7 +48,7 @@ export function shenheAlarmOrderCtrl(order: AlarmOrder) {
       // remembered with each try: if the opinion has changed since, the user is told that the earlier one was saved
       sent: () => approvalOpinion.value,
     },
-    answer: now => (isRejected(now) ? rejected : approved),
+    answer: stored => (isRejected(stored) ? rejected : approved),
   })
   return {
     state,

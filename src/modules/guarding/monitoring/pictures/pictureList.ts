@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { loading, notice } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { goto, gotoDetail } from '@/core/screens'
+import { goto, gotoDetail, whetherShown } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
@@ -42,6 +42,7 @@ export interface PictureListParams {
 export function pictureListCtrl({ edition, item }: PictureListParams) {
   const { title, path } = editions[edition]
   const chosen = reactive({ device: null as Device | null, status: '' })
+  const isShown = whetherShown()
   // the seven days until today
   const week = edition === 'history' ? weekStrip({ today: 'last' }) : undefined
   week?.onChoice(how => {
@@ -55,7 +56,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   /** Shows what the server has to say about a device, mostly that it has sent no picture in this cycle. */
   async function xunShiNoPict({ towerId, equipId }: Device) {
     const answer = await http({ method: 'get', url: '/trans/xunShiNoPict', params: { towerId } })
-    const stillChosen = chosen.device?.equipId === equipId
+    const stillChosen = isShown() && chosen.device?.equipId === equipId
     if (ok(answer, '1') && answer.flag && stillChosen) void notice(answer.flag, 1300)
   }
   if (item) {

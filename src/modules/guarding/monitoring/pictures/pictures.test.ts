@@ -110,6 +110,20 @@ test('what comes late about a device is not said of the next', async () => {
   await settled()
   expect(feedback.overlays.map(overlay => overlay.text)).toEqual(['l-qd-041'])
 })
+test('what comes late about a device is not said over the next screen', async () => {
+  let tell = () => {}
+  answer('GET /trans/xunShiNoPict', async () => {
+    await new Promise<void>(resolve => (tell = resolve))
+    return { status: '1', flag: '本周期无图片' }
+  })
+  const item = { equipId: 'cam-l-qd-021', towerId: 'l-qd-021' }
+  const { leave } = openScreen(() => pictureListCtrl({ edition: 'patrol', item }))
+  await settled()
+  leave()
+  tell()
+  await settled()
+  expect(feedback.overlays).toEqual([])
+})
 
 test('a picture goes to those who are ticked, and to nobody in silence', async () => {
   const push = 'GET /trans/weiPaiTuiSong'

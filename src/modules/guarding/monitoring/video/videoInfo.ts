@@ -25,10 +25,6 @@ interface Entry {
   id: string
   name: string
 }
-interface Lists {
-  bTypes?: Entry[]
-  bCompanies?: Entry[]
-}
 interface TowerList {
   bList?: { basCTower: { id: string; towerName: string } }[]
 }
@@ -75,7 +71,9 @@ export function videoInfoCtrl() {
     back: goHome,
     empty: '暂无摄像头',
     search: { placeholder: '摄像头名称', finds: ({ name }, text) => (name ?? '').includes(text) },
-    pulled: () => (screen.text = ''),
+    pulled() {
+      screen.text = ''
+    },
     // a page has 600 cameras: the next page takes its place
     replaces: true,
     async pages({ pageNo }) {
@@ -139,20 +137,18 @@ export function videoInfoCtrl() {
     const towers = asList(bList).map(({ basCTower: { id, towerName } }) => ({ id, name: towerName }))
     await narrow('tower', '杆塔', towers)
   }
+  async function chooseType() {
+    const { bTypes } = await loading(() => get<{ bTypes?: Entry[] }>('findBasCVideoTypeList'))
+    await narrow('type', '摄像头类型', asList(bTypes))
+  }
+  async function chooseCompany() {
+    const { bCompanies } = await loading(() => get<{ bCompanies?: Entry[] }>('findBasCVideoConpanyList'))
+    await narrow('company', '厂家', asList(bCompanies))
+  }
   const menus = (): FilterMenu[] => [
     { name: '线路杆塔', chosen: (chosen.tower ?? chosen.line)?.name, open: chooseLine },
-    {
-      name: '类型',
-      chosen: chosen.type?.name,
-      open: async () =>
-        narrow('type', '摄像头类型', asList((await loading(() => get<Lists>('findBasCVideoTypeList'))).bTypes)),
-    },
-    {
-      name: '厂家',
-      chosen: chosen.company?.name,
-      open: async () =>
-        narrow('company', '厂家', asList((await loading(() => get<Lists>('findBasCVideoConpanyList'))).bCompanies)),
-    },
+    { name: '类型', chosen: chosen.type?.name, open: chooseType },
+    { name: '厂家', chosen: chosen.company?.name, open: chooseCompany },
   ]
   return { screen, menus }
 }

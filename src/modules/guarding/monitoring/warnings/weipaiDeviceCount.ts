@@ -7,7 +7,10 @@ import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
 import type { AssumedDeviceCounts } from '../assumed'
 
-const units = async () => (context.unitList_chuqinlv ??= await officesBelow({ userId: context.user.id }))
+async function units() {
+  context.unitList_chuqinlv ??= await officesBelow({ userId: context.user.id })
+  return context.unitList_chuqinlv
+}
 
 /** How many cameras each unit has, and how many of them were looked through. */
 export function weipaiDeviceCountCtrl() {

@@ -39,7 +39,7 @@ export const permitModes = [
   { value: '1', label: '电话许可' },
   { value: '2', label: '当面许可' },
 ]
-/** The reasons for which a pilot cancels an airspace, in their order. */
+/** The reasons for which an airspace is refused, in their order. */
 export const airspaceRefusals = [
   { value: '2', label: '不批准：空域管制' },
   { value: '3', label: '不批准：天气原因' },

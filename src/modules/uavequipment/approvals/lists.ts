@@ -39,8 +39,10 @@ function open(entry: Entry, type = typeOf(entry)) {
   if (type === types.scrap) goto('bfApprovalDetail', { scrapId: id, scrapType: '1' })
   if (type === types.loss) goto('bfApprovalDetail', { scrapId: id, scrapType: '2' })
 }
-const kindText = (entry: Entry, type = typeOf(entry)) =>
-  type === types.repair ? { 1: '维修', 2: '保养' }[String(entry.repairType)] : type && kinds[type].label
+function kindText(entry: Entry, type = typeOf(entry)) {
+  if (type === types.repair) return { 1: '维修', 2: '保养' }[String(entry.repairType)]
+  return type && kinds[type].label
+}
 const look =
   (type?: ApprovalType, approver?: string) =>
   (entry: Entry): RowLook => ({
@@ -65,7 +67,8 @@ export const approvalManageCtrl = () =>
       due: true,
       holds: entry => typeOf(entry) === type,
     })),
-    // `orderStatus` is the code of the tab, here a type. "全部" has none: then all types come, though the first is named
+    // `orderStatus` is the code of the tab, here a type. For "全部" there is none: `getApprovalOrders` answers all types,
+    // whichever it is asked for
     load: ({ orderStatus }) =>
       orderStatus
         ? listOf('getApprovalOrder', { ...me(), approvalType: orderStatus })

@@ -4,7 +4,7 @@ import { listState } from '@/kit/list/listState'
 const steps = (operation: 'getSqApprovalRecord' | 'getWbApprovalRecord' | 'getbdApprovalRecord') =>
   listState(() => import('./lists'), 'approvalRecordCtrl', { operation })
 const pending = (of: 'repair' | 'scrap' | 'loss') => listState(() => import('./lists'), 'pendingCtrl', { of })
-/** By `approvalType`: 1 devices and 2 consumables are asked for, 3 is a repair, none a scrapping or a loss. */
+/** `approvalType` is one of the `types` in `kinds.ts`; without it, a scrapping or a loss is approved. */
 const approval = () => import('./approval.vue')
 export const screens = {
   approvalManage: listState(() => import('./lists'), 'approvalManageCtrl'),

@@ -26,8 +26,6 @@ export function equipmentPhotos(operation: 'saveCkFile' | 'saveYJFile' | 'upload
       mime: 'image/png',
       fields: () => ({ userId: context.user.id }),
       path,
-      // the record takes the paths from the list
-      set: () => {},
     }),
     caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
     taken: () => toast('上传成功', 'bottom'),
@@ -35,7 +33,7 @@ export function equipmentPhotos(operation: 'saveCkFile' | 'saveYJFile' | 'upload
   })
   return photos
 }
-/** The documents of a form, which stay on the phone: they are the user's own. */
+/** The documents of a form. The files are the user's own, and are never deleted. */
 export function equipmentDocuments() {
   const documents = documentList({
     name: '文件',
@@ -44,8 +42,6 @@ export function equipmentDocuments() {
       mime: 'image/jpeg',
       fields: () => ({ userId: context.user.id, type: 'fileupload' }),
       path,
-      // the record takes the paths from the list
-      set: () => {},
     }),
     caption: (at): string => lastPart(documents.photos[at].path ?? ''),
     taken: () => toast('上传成功!', 'bottom'),

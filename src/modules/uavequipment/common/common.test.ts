@@ -20,7 +20,7 @@ import { addModels, groupByType, removeModel } from './groups'
 import { checkCodeByMaterial, scanCycle } from './scanning'
 import { post } from './service'
 import { addMaterialModel, choseType } from './typeTree'
-import { busy, confirm, feedback } from '@/core/feedback'
+import { alert, busy, confirm, feedback } from '@/core/feedback'
 import { treeChoice, type TreeOptions } from '@/kit/pick/pickTree'
 
 const orders = 'POST /uavMaterialApp/getApplyCkOrder'
@@ -220,10 +220,19 @@ test('the scanner opens again after each device, until the user closes it, saves
   await vi.advanceTimersByTimeAsync(2000)
   expect(scans()).toBe(5)
   await tapQuestion('取消')
-  await scan()
-  cover()
+  place.mockImplementationOnce(async () => {
+    void alert('提示', '此二维码无效！')
+    return true
+  })
+  void scan()
   await vi.advanceTimersByTimeAsync(2000)
   expect(scans()).toBe(6)
+  await tapQuestion('确定')
+  await vi.advanceTimersByTimeAsync(600)
+  expect(scans()).toBe(7)
+  cover()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(scans()).toBe(7)
 })
 
 test('photos are sent with their paths and names; one that did not go up is said and can be sent again', async () => {

@@ -95,14 +95,14 @@ export function gdMapCtrl({ answer }: Answers<Place>) {
 
   // a second after the map was moved, the towers around its middle are loaded; on a wide view none are
   let loadedAt: Point | undefined
-  let waiting: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(waiting))
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
   function rested() {
     const [x, y] = map.center
     const isNear = !!loadedAt && utils.getGPSDisance(loadedAt[1], loadedAt[0], y, x) < 100
-    if (waiting || isNear || map.zoom <= 12) return
-    waiting = setTimeout(() => {
-      waiting = undefined
+    if (timer || isNear || map.zoom <= 12) return
+    timer = setTimeout(() => {
+      timer = undefined
       loadedAt = map.center
       void towers.queryTowerByDrag({ x: loadedAt[0], y: loadedAt[1] })
     }, 1000)

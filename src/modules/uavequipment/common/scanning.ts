@@ -1,6 +1,5 @@
-import { onScopeDispose } from 'vue'
 import { alert, feedback, loading, once } from '@/core/feedback'
-import { useShown } from '@/core/screens'
+import { whetherShown } from '@/core/screens'
 import { refuseLabel, scanLabel } from '@/domain/material/labels'
 import { askStore, waiting } from './service'
 
@@ -42,20 +41,21 @@ export async function checkCodeForMaterial(id: string) {
 }
 
 /**
- * Scans a code and has it placed. When `place` returns true the scanner opens again after a moment, for the next one;
- * it ends when the user closes it or saves, when a code is refused, and when another screen comes in front.
+ * Scans a code and has it placed. When `place` returns true the scanner opens again for the next one, a moment after
+ * the user has read what he was told. It ends when he closes it or saves, when `check` refuses a code, and when another
+ * screen comes in front.
  */
 export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (codeId: string) => Promise<unknown>) {
-  const shown = useShown()
+  const isShown = whetherShown()
   let timer: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(timer))
   const scan = once(async () => {
     clearTimeout(timer)
     const code = await scanLabel()
     if (!code || !(await loading(() => check(code.id)))) return
     if ((await waiting(() => place(code.id))) !== true) return
+    await Promise.all(feedback.questions.map(({ told }) => told))
     // the scanner must neither cover a question nor add a device while the form is being saved
-    const isFree = () => shown.value && !feedback.overlays.length && !feedback.questions.length
+    const isFree = () => isShown() && !feedback.overlays.length && !feedback.questions.length
     timer = setTimeout(() => isFree() && scan(), 600)
   })
   return scan

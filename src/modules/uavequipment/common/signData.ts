@@ -3,7 +3,10 @@ import { locals } from '@/core/locals'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** What the service answered to the last signed application to scrap or write off, or to the last full receipt. */
+    /**
+     * What the service answered when an application to scrap or write off was last signed, or all devices of a repair
+     * were last received.
+     */
     signData: object
   }
 }

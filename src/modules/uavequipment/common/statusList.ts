@@ -42,7 +42,7 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     })
     return loading
   }
-  /** Rows that a pull or a search has fetched for `pages`. They come first: if that fails, the list stays as it is. */
+  /** Rows for `pages` that a pull or a search has fetched before it touches the list: if it fails, the list stays. */
   let fetched: R[] | undefined
   /** What the list was searched for; empty while it shows a tab. */
   let keyword = ''
@@ -65,7 +65,8 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
   async function loadTab(tab: StatusTab<R>) {
     const rows = rowsIn(tab, await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) }))
     if (rows.length) return rows
-    // the service may know the tab's statuses by another value, and return no rows: then they are found among all rows
+    // the service may know the tab's statuses by another value, and return no rows: then they are found among all rows.
+    // Those that were counted may be old by now: if the tab has any of them, all are loaded again
     const isEmpty = !rowsIn(tab, await (allRows ?? loadAll())).length
     return isEmpty ? [] : rowsIn(tab, await loadAll())
   }
@@ -80,7 +81,8 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
   const { show } = screen
   // a tap on a tab ends the search
   screen.show = tab => {
-    screen.text = keyword = ''
+    screen.text = ''
+    keyword = ''
     return show(tab)
   }
   // a pull shows all rows, unless the user has tapped another tab meanwhile

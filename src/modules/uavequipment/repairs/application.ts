@@ -36,7 +36,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       if (faultDate) return { faultDate, wxFlag: '1' }
       void alert('提示', '请先选择故障时间!')
     },
-    record({ hwFault, swFault, reason, date, towerId, place: positionName }, files, { applyNo, type }) {
+    record({ hwFault, swFault, reason, date, towerName, place: positionName }, files, { applyNo, type }) {
       const common = {
         repairtype: repairType,
         applyNo,
@@ -51,8 +51,8 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       }
       if (type === saveType.submitted) return { ...common, ...(swFault && { swFault }), positionName, lyDate: date }
       const lyDate = date && `${date} 00:00`
-      // the service names a tower by its id; of any other place it has only this
-      const where = !towerId && positionName ? { positionName } : {}
+      // a tower goes out as its id; what else the user says of the place has only this member
+      const where = positionName && positionName !== towerName ? { positionName } : {}
       return { ...common, ...where, swFault, signUrl: '', lyDate }
     },
     submitKept: (id, signUrl) => submitKept(submission(id), signUrl),
@@ -76,7 +76,8 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
     zhSave: once(async () => {
       await damage.whenShown()
       const checks = [[!damage.draft.form.modelList.length, '请先选择设备!']] as const
-      if (passes(checks, 'alert') && (await damage.prepare()) && (await damage.application.keep())) finish()
+      if (!passes(checks, 'alert') || !(await damage.prepare())) return
+      if (await damage.application.keep()) finish()
     }),
   }
 }

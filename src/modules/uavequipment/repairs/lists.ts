@@ -27,6 +27,7 @@ export const mayOf = ({ status }: RepairApplication) => ({
   // the stage "待接收"
   receive: ['5', '6'].includes(String(status)),
 })
+// Both return true also after a refusal: the list is then loaded again, and shows what the service has.
 export const deleteApply = (id?: string) =>
   act('deleteRepair', { params: { id } }, { wait: '正在删除,请稍候...' }).then(() => true)
 export const cancleApply = (id?: string) =>

@@ -60,8 +60,8 @@ const correct = (row: RepairRecord) =>
   tabOf(row)?.code === '5' && ({ label: '重新登记', look: 'aside', run: () => register(row) } as const)
 
 /**
- * The look-up for a registration or a scrapping whose answer got lost: if it has arrived, the device is not under repair
- * any more. The service does not say which keeper has registered it.
+ * The look-up for a registration or a scrapping whose answer got lost: if it has arrived, the device is not under
+ * repair any more. The service does not say which keeper has registered it.
  */
 export const repairLookUp = (device: () => Partial<RepairRecord>, leave: () => unknown) =>
   stepTaken({
@@ -79,7 +79,7 @@ export const repairLookUp = (device: () => Partial<RepairRecord>, leave: () => u
 export function wxRecordsCtrl() {
   /** The device that is to be scrapped. */
   let chosen: Partial<RepairRecord> = {}
-  /** A colleague has registered the device meanwhile, which the user has been told: the list is loaded again. */
+  /** The device is not under repair any more, which the user has been told: the list is loaded again. */
   let isOver = false
   function giveUp() {
     isOver = true

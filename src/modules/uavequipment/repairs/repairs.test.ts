@@ -106,9 +106,15 @@ test('a repair is checked in its order, signed, and saved with all that was writ
   expect(next.files.accident.photos).toEqual([])
 })
 
-test('maintenance needs no weather; what is kept without a signature has the time of day, and no name of its place', async () => {
+test('maintenance needs no weather; what is kept without a signature has the time of day, and a place only where its tower does not say it', async () => {
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  enterInto(ctrl.draft.form, { date: '2026-12-20', hwFault: '电机异响', place: '车库', towerId: 't-1' })
+  enterInto(ctrl.draft.form, {
+    date: '2026-12-20',
+    hwFault: '电机异响',
+    towerId: 't-1',
+    towerName: '12#',
+    place: '12#',
+  })
   expect(await said(ctrl.zhSave)).toBe('请先选择设备!')
   show(19)
   await ctrl.scan()
@@ -120,11 +126,12 @@ test('maintenance needs no weather; what is kept without a signature has the tim
   const { json } = askedAll(save).at(-1)!
   expect(json).toMatchObject({ signUrl: '', lyDate: '2026-12-20 00:00', repairtype: '2', hwFault: '电机异响' })
   expect(json).not.toHaveProperty('positionName')
-  // away from any tower the name is all that there is
-  const other = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  enterInto(other.draft.form, { place: '车库', modelList: json.modelList })
-  await other.zhSave()
-  expect(askedAll(save).at(-1)!.json).toMatchObject({ positionName: '车库', lyDate: '' })
+  for (const tower of [{}, { towerId: 't-1', towerName: '12#' }]) {
+    const other = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+    enterInto(other.draft.form, { ...tower, place: '塔基东侧200米', modelList: json.modelList })
+    await other.zhSave()
+    expect(askedAll(save).at(-1)!.json).toMatchObject({ positionName: '塔基东侧200米', lyDate: '' })
+  }
 })
 
 test('a form without signal keeps its text, photos and documents over a restart, and asks for its number when saved', async () => {

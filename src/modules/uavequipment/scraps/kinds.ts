@@ -1,4 +1,4 @@
-/** Damaged devices are scrapped and lost ones written off in the same way, by requests of their own. */
+/** Damaged devices are scrapped and lost ones written off in the same way; only their lists have their own requests. */
 export const kinds = {
   scrap: {
     name: '报废',

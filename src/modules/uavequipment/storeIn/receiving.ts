@@ -4,14 +4,15 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, once, openPopup, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { returnTo } from '@/core/screens'
-import { byId, type Rows } from '@/kit/draft/lookUps'
+import type { Found as FoundRecord } from '@/kit/draft/lookUps'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../common/groups'
 import { checkCodeForMaterial, scanCycle } from '../common/scanning'
-import { listOf, askStore, post, recordOf, storing, waiting } from '../common/service'
+import { askStore, listOf, post, recordOf, store, storingWait, tellingFailure, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
 
 /** What a scanned code gives: a device, a storage location, or the order's rows with the device among them. */
@@ -119,43 +120,60 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const getMatDet = once(async (device: DeviceRecord) => {
     const known = await waiting(() => recordOf<DeviceRecord>('getMaterialDet', { id: device.id }))
     if (!(await openPopup(() => import('./DeviceSheet.vue'), { device: known ?? device }))) return
+    takeOut(device)
+  })
+  function takeOut(device: DeviceRecord) {
     for (const row of rows.value) {
       ticks.forget(row, device)
       removeDevice(row, device)
     }
-    rows.value = filledRows(rows.value)
-  })
-
-  /** Looks a receipt up whose answer got lost: if it has arrived, its first device is in store. */
-  async function storedDevice(tdCode = ''): Promise<Rows<string>> {
-    const { status } = await askStore('checkCodeForMaterial', { id: tdCode }, { quiet: true })
-    // "0" a device outside the store, "5" one in store
-    if (String(status) === '0') return { rows: [] }
-    // any other answer leaves it open: the user is asked
-    return String(status) === '5' ? { rows: [tdCode] } : { refused: '' }
+    // the models of a purchase stay: more devices of them may come
+    if (!purchased) rows.value = filledRows(rows.value)
   }
-  const store = storing({
+
+  /** What the save sends. Of a purchase the whole order goes: ticks only choose what is put into the next location. */
+  const outgoing = () => (purchased ? devices().filter(device => device.areaId) : placed())
+  const outgoingIds = () => outgoing().map(({ id }) => id)
+  /**
+   * After a lost answer: whether the devices are in store by now. If only some are, the keeper has scanned the others
+   * since: those in store leave the list, so that the others go out alone.
+   */
+  async function findInStore(): Promise<FoundRecord<true>> {
+    const checked = outgoing()
+    const check = ({ tdCode = '' }: DeviceRecord) => askStore('checkCodeForMaterial', { id: tdCode }, { quiet: true })
+    const statuses = (await Promise.all(checked.map(check))).map(({ status }) => String(status))
+    // "0" a device outside the store, "5" one in store; any other answer leaves it open: the user is asked
+    if (statuses.some(status => !['0', '5'].includes(status))) return { is: 'unknown' }
+    const inStore = checked.filter((_device, at) => statuses[at] === '5')
+    if (inStore.length === checked.length) return { is: 'present', record: true }
+    inStore.forEach(takeOut)
+    return { is: 'absent' }
+  }
+  const storeDevices = saving({
+    wait: storingWait,
     // a save without an answer is remembered under this name
     keptAs: `receiving_${of}`,
-    about: () => placed().map(({ id }) => id),
-    lookUp: byId(storedDevice, () => placed()[0]?.tdCode),
+    about: outgoingIds,
+    overlaps: (earlier: string[], now: string[]) => now.some(id => earlier.includes(id)),
+    lookUp: { sent: () => [outgoingIds(), photos && pathsOf(photos)], find: findInStore },
+    send() {
+      // the time is noted when a location is scanned; devices that came with their location need no scan
+      const rkDate = header.rkDate || getNowFormatDate()
+      const common = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
+      const record = photos
+        ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...common, rkList: outgoing() }
+        : { ...common, modelList: placedOnly(rows.value) }
+      return store(way.operation, { json: record })
+    },
   })
   const save = once(async () => {
-    const sent = placed()
     const checks = [
       [!devices().length, '请先扫描设备!'],
-      [!sent.length, '请先扫描货位!'],
+      [!placed().length, '请先扫描货位!'],
     ] as const
     if (!passes(checks, 'alert')) return
     if (photos && !(await photos.sendMissing())) return
-    // the time is noted when a location is scanned; devices that came with their location need no scan
-    const rkDate = header.rkDate || getNowFormatDate()
-    const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
-    // of a purchase the whole order goes back: ticks only choose what is put into the next location
-    const record = photos
-      ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...by, rkList: sent }
-      : { ...by, modelList: placedOnly(rows.value) }
-    if (!(await store(way.operation, { json: record }))) return
+    if (!(await tellingFailure(storeDevices))) return
     toast('保存成功！', 'middle')
     returnTo(way.list)
   })

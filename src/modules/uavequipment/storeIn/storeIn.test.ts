@@ -12,6 +12,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { no } from '../../../../demo/answers'
@@ -174,6 +175,32 @@ test('a purchase takes the devices of its models, and loses none by a save that 
   expect(modelList).toHaveLength(1)
   expect(purchases(client.world)[0].wanted).toEqual({ 'em-fx3': 0, 'em-dc3': 1 })
   expect(shownScreen()!.name).toBe('purchaseMaterial')
+})
+
+test.each([
+  [{ of: 'stock' }, 'POST /uavMaterialApp/saveShebeiRk'],
+  [{ of: 'purchase', id: 'ep-1' }, 'POST /uavMaterialApp/savePurchaseMaterial'],
+] as const)('a device scanned after a lost answer is stored in alone (%j)', async (params, save) => {
+  const ctrl = await opened(params)
+  async function put(serial: number) {
+    await scan(ctrl, serial)
+    ctrl.ticks.selectOne({ id: `ed-${serial}` })
+    await scan(ctrl, 1)
+  }
+  const works = client.answers[save]
+  answer(save, (...call) => (works(...call), silence()))
+  await put(21)
+  await expect(ctrl.save()).rejects.toThrow()
+  await said()
+  answer(save, works)
+  await put(23)
+  await ctrl.save()
+  expect(toasts()).toEqual(['保存成功！'])
+  expect(
+    storeIns(client.world)
+      .slice(-2)
+      .map(({ devices }) => devices),
+  ).toEqual([['ed-21'], ['ed-23']])
 })
 
 test('consumables are stored in by count, and stand in the records with their details', async () => {

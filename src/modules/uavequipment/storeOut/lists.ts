@@ -28,6 +28,7 @@ const look = (row: Listed): RowLook => ({
   ],
 })
 const cancelling = { device: 'deleteApply', consumable: 'deleteHcApply' }
+/** True also after a refusal: the list is then loaded again, and shows what the service has. */
 const cancel = (row: Listed) =>
   byKind(row, kind => act(cancelling[kind], { params: { id: row.id } }, { wait: '消单中,请稍候...' }).then(() => true))
 const find = (variableName: string) => listOf<Listed>('getCkPage', { variableName })

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { saveSetting } from '@/core/locals'
 import type { RecordList } from '@/domain/flight/recordList'
-import { partOrders } from '@/domain/local/flights'
+import { flights, partOrders } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
 import { no } from '../../../../demo/answers'
@@ -22,6 +22,7 @@ import {
 } from '../../../../test/client'
 import type { Flown } from '../../../../test/flightRows'
 import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
+import { updateTowerStatus } from '../towers/planProgress'
 import { offlineRecordsCtrl } from './offlineRecords'
 
 /** A plan of two towers, both flown; another pilot of this phone has a copy of his own. */
@@ -143,6 +144,24 @@ test('a deleted record opens its tower again, whatever else is ticked', async ()
     ['another', 2],
     [context.user.id, 1],
   ])
+})
+
+test('a tower can be flown again when the record is deleted in which its flight was continued and ended', async () => {
+  const { list } = await open(true, { id: 'continued', dayTaskTowerId: 'p1' })
+  void list.actions(list.rows.find(({ id }) => id === 'continued')!)[0].tap()
+  await reply('确认')
+  await updateTowerStatus('plan')
+  const mine = await planTowers.all({ user_id: context.user.id })
+  expect(mine.map(({ status }) => status)).toEqual(['1', '2'])
+})
+
+test("a deleted record leaves a colleague's flight of the same tower finished", async () => {
+  const ofTower = { dayTaskTowerId: 'p1' }
+  const { list } = await open(true, { id: 'theirs', opuserid: 'another', ...ofTower }, { id: 'again', ...ofTower })
+  void list.actions(list.rows.find(({ id }) => id === 'again')!)[0].tap()
+  await reply('确认')
+  expect(await flightsLeft()).not.toContain('again')
+  expect(await flights.one({ id: 'theirs' })).toMatchObject({ opstatus: '2' })
 })
 
 test('a deleted record leaves the other circuit alone where that was flown by hand', async () => {

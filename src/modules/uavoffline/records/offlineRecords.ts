@@ -18,14 +18,16 @@ import {
 import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
 import { rethrowFault } from '@/plugins/phone'
-import { updateTowerStatus } from '../towers/planProgress'
+import { reopenContinued, updateTowerStatus } from '../towers/planProgress'
 import { countWaitingChecks, uploadTowerCheckData, uploadTowerParts } from './followUps'
 
 const title = '数据上传'
 const offlineUpload: UploadEdition = {
   cloud: isProvincial,
-  url: base =>
-    `${isProvincial() ? `${cloudUrl()}/plantask/app/offLine` : `${base}/offLineTaskDay`}/uavOfflineUploadImages`,
+  url(base) {
+    const folder = isProvincial() ? `${cloudUrl()}/plantask/app/offLine` : `${base}/offLineTaskDay`
+    return `${folder}/uavOfflineUploadImages`
+  },
   fields: (photo, record) => ({
     airpointid: photo.airpointid,
     patrolTypeStatus: record.patrol_type_status,
@@ -114,6 +116,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
   }
   async function deleteHandRecord(record: FlightRecord) {
     if (!(await confirmFlyAgain(record))) return
+    await reopenContinued(record)
     await reopenTower(record)
     await removeFromPhone([record])
     await screen.whenFinished()

@@ -32,10 +32,11 @@ export function launches(
   /** Gives each tower the points of its route, and the flight that it goes on with. Nothing when a route is missing. */
   async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
     const towers = []
+    const flightOf = (towerId?: string) => begun.findLast(flight => flight.opobjid === towerId)
     for (const entry of entries) {
       // a flight over both circuits of a tower may be filed under either of them
-      const [own, other] = [entry.towerId, partnerId(entry)].map(id => begun.findLast(flight => flight.opobjid === id))
-      towers.push({ ...entry, opid: (own ?? other)?.id, pointList: await pointListOf(entry.flightTowerId) })
+      const flight = flightOf(entry.towerId) ?? flightOf(partnerId(entry))
+      towers.push({ ...entry, opid: flight?.id, pointList: await pointListOf(entry.flightTowerId) })
     }
     return towers.every(tower => tower.pointList.length) ? towers : sayNoRoute()
   }
@@ -57,8 +58,10 @@ export function launches(
     const begun = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })
     if (!begun.length) return showToastTop('所选杆塔没有可继续的飞行记录')
     const flightType = commonFlightType(begun)
+    if (!flightType) return
     const unfinished = begun.filter(flight => !isFinished(flight))
-    if (flightType) await (flightType === '2' ? uavAutoFlay(chosen, unfinished) : uavFlay(chosen))
+    if (flightType === '2') await uavAutoFlay(chosen, unfinished)
+    else await uavFlay(chosen)
   }
   return { uavFlay, uavAutoFlay, jiXuXunShi }
 }

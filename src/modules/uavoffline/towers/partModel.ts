@@ -21,8 +21,8 @@ export function towerTypeKey(tower: Typed, templates: readonly (string | undefin
   const directGrade = isSigned ? voltageGrade : signedGrades[voltageGrade]
   const current = directGrade ? 'zl' : 'jl'
   const kind = [current, ttshFlag === '1' ? 'sh' : 'dh', towerProp === '2' ? 'nz' : 'zx'].join('-')
-  const own = `${directGrade ?? voltageGrade}-${kind}`
-  return templates.includes(own) ? own : `220kV-${kind}`
+  const key = `${directGrade ?? voltageGrade}-${kind}`
+  return templates.includes(key) ? key : `220kV-${kind}`
 }
 
 async function selectParts(key: string) {

@@ -11,7 +11,7 @@ import { latestRoutes } from '@/domain/local/routes'
 
 export interface OfflineTower extends PlanTowerRow {
   dayTaskTowerId: string
-  /** "0" or none: to be flown, "1" begun, "2" done. */
+  /** "0" to be flown, "1" begun, "2" done. */
   status?: string
   orderNum?: number
   /** "2" a tension tower. */
@@ -90,11 +90,11 @@ async function setStatuses(
   if (!changed.length) return
   const ofPlan = { id: planId, user_id: context.user.id }
   const c_tower_num = towers.filter(tower => tower.status === '2').length
-  const isPlanDone = c_tower_num >= Number((await dayTasks.one(ofPlan))?.plan_tower_num)
-  await qavdb.transaction([
-    ...changed.map(({ id, status }) => planTowers.update({ ...towersOf(planId), id }, { status })),
-    ...(c_tower_num ? [dayTasks.update(ofPlan, { c_tower_num, ...(isPlanDone && { status: '2' }) })] : []),
-  ])
+  const plan = await dayTasks.one(ofPlan)
+  const isPlanDone = c_tower_num >= Number(plan?.plan_tower_num)
+  const statements = changed.map(({ id, status }) => planTowers.update({ ...towersOf(planId), id }, { status }))
+  if (c_tower_num) statements.push(dayTasks.update(ofPlan, { c_tower_num, ...(isPlanDone && { status: '2' }) }))
+  await qavdb.transaction(statements)
 }
 /** For `catch`: a failure of the database is told. The towers then keep the statuses that they had. */
 function tellDatabase(failure: unknown) {
@@ -112,6 +112,17 @@ async function closeContinued(dayTaskId: string) {
     !isFinished(begun) && records.slice(at + 1).some(later => later.opobjid === begun.opobjid && isFinished(later))
   const id = records.filter(wasContinued).map(begun => begun.id)
   if (id.length) await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
+}
+/**
+ * Takes back what `closeContinued` has done, before the record that ended a flight is deleted to fly its tower again:
+ * the earlier records would mark the tower as done. Only a flight by hand is continued in a new record.
+ */
+export async function reopenContinued({ id, dayTaskId, opobjid, opuserid }: FlightRow) {
+  // a colleague may have flown the tower too, with this phone: his finished flight stays as it is
+  const ofTower = { dayTaskId, opobjid, opuserid, flightType: '1', spare_tab1: '1' }
+  const ids = (await flights.all(ofTower)).map(record => record.id)
+  const earlier = ids.slice(0, -1)
+  if (ids.at(-1) === id && earlier.length) await uavdb.transaction([flights.update({ id: earlier }, { opstatus: '1' })])
 }
 
 /**

@@ -72,7 +72,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     },
     // the servers do not say who has decided
     lookUp: stepTaken({
-      // the cloud is not told at which step an order is decided: after a colleague's review it would be permitted
+      // the request does not name the step of an order: had a colleague just reviewed it, "通过" would permit it
       asksFirst: !!audit.permits,
       from: () => stepAt(detail.value.status),
       async now() {
@@ -102,7 +102,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     const answer = await decide()
     if (!answer) return
     // `true`: an earlier try had arrived, and its answer got lost
-    toast((answer !== true && answer.flag) || '审核成功', 'bottom')
+    const words = answer === true ? undefined : answer.flag
+    toast(words || '审核成功', 'bottom')
     returnTo(audit.list)
   })
 

@@ -28,8 +28,8 @@ const lastStatus = '5'
 export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const info = shallowRef<DocumentInfo>()
   /** As they were when the document was opened; nothing where the server did not give them. */
-  const given = shallowRef<DocumentRecord[]>()
-  const records = computed(() => asList(given.value))
+  const loadedRecords = shallowRef<DocumentRecord[]>()
+  const records = computed(() => asList(loadedRecords.value))
   const form = reactive({
     result: '',
     resultName: '',
@@ -47,7 +47,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     return !!info.value
   })
   const getwjspjllist = loadOnce(async () => {
-    given.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
+    loadedRecords.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
   })
   guardUnsaved(() => form, getwjxx)
 
@@ -123,8 +123,8 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     },
     // each review adds a record
     lookUp: stepTaken({
-      // records that came only after the review went out may have it already: then the user is asked
-      sent: () => given.value,
+      // where the records had not come before the review went out, nobody can tell which one is new: the user is asked
+      sent: () => loadedRecords.value,
       from: () => records.value.length,
       async now() {
         const now = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })

@@ -4,7 +4,7 @@ import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { PagedListOf } from '@/kit/list/pagedList'
 import type { Waiting } from './categories'
-import { decidePlans, type PlanReview } from './planReviews'
+import { awaitsPublishing, decidePlans, type PlanReview } from './planReviews'
 
 /** The plans that the user has ticked for one decision. `toDos` is the list that they stand in. */
 export function batchReview(
@@ -23,6 +23,9 @@ export function batchReview(
   const isTicked = (batch: PlanReview, row: Waiting) => ticked(batch).some(({ id }) => id === row.id)
   function checktXunshiTower(batch: PlanReview, row: Waiting) {
     const others = ticked(batch).filter(({ id }) => id !== row.id)
+    // one button decides on all ticked plans: "通过" would publish those that have been reviewed already
+    const isOtherKind = (other: Waiting) => awaitsPublishing(batch, other) !== awaitsPublishing(batch, row)
+    if (others.some(isOtherKind)) return void notice('待审核和待发布的计划不能同时选择')
     context[batch.ticked] = isTicked(batch, row) ? others : [...others, row]
   }
 

@@ -66,7 +66,7 @@ const city: Category[] = [
     list: 'workTaskList',
     others: '隐患或缺陷审核',
     open: task => opening(awaitsRepair(task) ? 'wkRepairDefectList' : 'wkEvaluation')(task),
-    // every work task has a status
+    // a row without a status is no work task, but one of the `others`
     opens: task => textOf(task.taskStatus) !== '',
     look: task => (awaitsRepair(task) ? { right: '待消缺', tone: 'warn' } : { right: '待状态评价' }),
   },

@@ -185,6 +185,14 @@ test('plans that wait to be published are not returned', async () => {
   ])
 })
 
+test('the ticked plans decide which buttons there are, and a plan of the other kind cannot join them', async () => {
+  plans(client.world).month[1].status = 8
+  const { ctrl } = await tickedPlans(1, 0)
+  expect(feedback.overlays.at(-1)?.text).toBe('待审核和待发布的计划不能同时选择')
+  expect(ctrl.ticked(monthPlans)).toHaveLength(1)
+  expect(ctrl.decisions(monthPlans).map(({ label }) => label)).toEqual(['发布'])
+})
+
 test('the province asks the cloud, and has neither alarms nor batches', async () => {
   signIn('gaolin')
   context.provincial = '1'

@@ -104,6 +104,7 @@ export function hubCtrl({ edition }: HubParams) {
     const index = await choose('待办任务', buttons)
     if (index !== undefined) choseSelect(index)
   }
+  const review = batchReview(rowsOf, toDos)
   beforeLeaving(() => {
     context.shTypeIndex = allCategories
     return true // the screen may be left
@@ -117,9 +118,9 @@ export function hubCtrl({ edition }: HubParams) {
     sections,
     choseSelect,
     toggleSelect,
-    ...batchReview(rowsOf, toDos),
-    /** The first of the list says whether these plans are being reviewed or published. */
-    decisions: (batch: PlanReview) => decisionsOn(batch, rowsOf(batch)[0]),
+    ...review,
+    /** All ticked plans wait for the same: to be reviewed, or to be published. Before a tick the first row decides. */
+    decisions: (batch: PlanReview) => decisionsOn(batch, review.ticked(batch)[0] ?? rowsOf(batch)[0]),
     /** What `Row.vue` takes. */
     look(category: Category | undefined, row: Waiting): RowLook & { onClick?: () => Promise<void> } {
       const opens = waysOf(category, row).length > 0

@@ -4,7 +4,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { editions, type OfEdition, onCloud, type Order, statusNames } from './order'
 import { orderRequests } from './requests'
 
-/** The orders by their status. The chosen tab is kept under the same name as that of the lists of flight plans. */
+/** The orders by their status. The chosen tab is kept in `jhStatus`, which the lists of flight plans use too. */
 export function gzrwdlistCtrl(params: OfEdition) {
   const { add, detail } = editions[params.edition]
   const statuses = ['01', '03', '04', '05', ...(onCloud(params) ? ['06'] : [])]

@@ -104,5 +104,5 @@ export const orderTexts = [
   ['otherSecurity', '其他安全'],
 ] as const
 
-/** How the order's screens say what is missing. */
+/** The short notice that all screens of an order use. */
 export const say = (text: string) => void notice(text, 1100)

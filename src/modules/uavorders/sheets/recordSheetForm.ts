@@ -19,7 +19,7 @@ import { listOf, sheetOf, sheetsOf, storedSheet } from './storedSheets'
 
 /** The record of a flight job: a new one, or one of the list. No field is required. */
 export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
-  /** A new number is asked for at each opening: a draft keeps none. */
+  /** A new sheet asks for a number at each opening: a draft keeps none. */
   const recordCode = ref(item?.recordCode ?? '')
   const sections = sheetSections(() => recordCode.value)
   const fields = (): Field<Sheet>[] => [jobOfSheet, ...sections.flatMap(section => section.fields)]
@@ -28,8 +28,6 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     to: toMember({
       url: '/uav/image/upload',
       fields: () => ({ type: 'common', fileType: '1', dirFile: 'recordsheet' }),
-      // the save takes the paths from the list
-      set: () => {},
     }),
     notSent: '上传图片',
   })
@@ -45,7 +43,9 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     const entries = entriesOf(draft.form)
     return !item && entries.length > 0 && !entries.some(({ values }) => 'inspectDateStr' in values)
   }
-  watch(lacksDay, lacks => lacks && enterInto(draft.form, { inspectDateStr: draft.form.inspectDateStr }))
+  watch(lacksDay, lacks => {
+    if (lacks) enterInto(draft.form, { inspectDateStr: draft.form.inspectDateStr })
+  })
   if (!item) timesGoOn(() => draft.form, ['inspectDateStr'])
   async function drawCode() {
     recordCode.value = await getRecordCode()
@@ -72,7 +72,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     const answer = await post('/uav/saveRecordSheet', {
       ...Object.fromEntries(sentTexts.map(key => [key, sheet[key]])),
       recordCode: recordCode.value,
-      ...(stored && { id: stored.id }),
+      ...(stored && { id: stored.id, recordCode: stored.recordCode }),
       arrRecordPics: picturePaths(),
       checkLineTowers: sheet.checkLineIds,
       checkTowers: sheet.checkTowerIds,

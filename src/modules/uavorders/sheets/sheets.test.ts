@@ -180,6 +180,7 @@ test.each([
   answer(save, works)
   await settled()
   first.leave()
+  const [{ recordCode }] = recordSheets(client.world)
 
   // he sees it in the list, and begins the next
   const { draft, sumbit } = await openForm()
@@ -188,6 +189,7 @@ test.each([
   if (numbers > 1) await sumbit()
   const sheets = recordSheets(client.world)
   expect(sheets.map(sheet => sheet.flights)).toEqual(flights)
+  expect(sheets.map(sheet => sheet.recordCode)).toContain(recordCode)
   const made = sheets.slice(0, numbers)
   expect(new Set(made.map(sheet => sheet.recordCode)).size).toBe(numbers)
   expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(numbers > 1 ? [false, true] : [true])
@@ -209,6 +211,19 @@ test.each([
   expect(asked(save)!['uavRecordIssue.picPath'] || undefined).toBe(signed)
   // the next sheet keeps it
   if (!signed) expect(draft.form.signPath).toBe('/s.png')
+})
+
+test('a sheet whose answer got lost is found in a list that has the oldest first', async () => {
+  const { sumbit } = await openForm()
+  const works = client.answers[save]
+  answer(save, (...call) => (works(...call), silence()))
+  await sumbit().catch(() => {})
+  const sheets = recordSheets(client.world)
+  const oldSheet = (day: number) => ({ ...sheets[1], recordCode: `JL-${day}`, inspectDate: `2020-05-0${day}` })
+  sheets.unshift(...[1, 2, 3, 4, 5].map(oldSheet))
+  await sumbit()
+  expect(askedAll(save)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('保存成功！')
 })
 
 test('a sheet that is gone on with later has a number of its own', async () => {

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { formatDay, getNowDate } from '@/core/dates'
 import { toast } from '@/core/feedback'
-import { allPages, carrying } from '@/kit/draft/lookUps'
+import { allPages, carrying, earlierThan, type IsLast } from '@/kit/draft/lookUps'
 import { textOf } from '@/kit/form/fields'
 import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './requests'
 
@@ -33,13 +33,13 @@ export async function storedSheet(id: string) {
 
 const twoMonths = 60 * 86_400_000
 /**
- * Finds a new sheet whose answer got lost, by its number. It was written soon after its flight on that `day`: what is
- * much older in the list is not read.
+ * Finds a new sheet whose answer got lost, by its number; `day` is when it went out. A sheet is written soon after its
+ * flight: the list is read back to the flights of two months before.
  */
 export async function sheetsOf(recordCode: string, day: string) {
   if (!recordCode) return { refused: '' }
   const oldest = formatDay(new Date(new Date(day).getTime() - twoMonths))
-  const isPast = (row: SheetRow) =>
-    row.recordCode === recordCode || (!!row.inspectDate && textOf(row.inspectDate) < oldest)
-  return carrying(await allPages(sheetsPage, isPast), { recordCode })
+  const isEarlier = earlierThan(oldest, ({ inspectDate }: SheetRow) => inspectDate)
+  const isLast: IsLast<SheetRow> = (row, rows) => row.recordCode === recordCode || isEarlier(row, rows)
+  return carrying(await allPages(sheetsPage, isLast), { recordCode })
 }

@@ -28,7 +28,7 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
   function takeJob([first]: JobLine[]) {
     // once the choice is closed, the sheet may be about another job
     if (!open || !first) return
-    // the list may give a stored sheet its job's id alone
+    // a stored sheet may name its job by the id alone, without the code
     const isOtherId = !!sheet.planJobId && textOf(sheet.planJobId) !== textOf(first.jobId)
     const isOtherJob = sheet.jobCode ? sheet.jobCode !== jobCode : isOtherId
     // the towers of another job were not flown for this one

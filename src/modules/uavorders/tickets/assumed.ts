@@ -10,7 +10,10 @@ interface AssumedIssue {
   actComment?: string
   createDate?: string
 }
-/** What a ticket and its row show, as far as they have it. Nothing depends on any of it. */
+/**
+ * What a ticket and its row show, as far as they have it. What earlier nodes have posted goes out again with each
+ * decision, and after a lost answer `issueList` tells who has decided.
+ */
 export interface AssumedTicketMembers {
   ticketCode?: string
   jobCode?: string

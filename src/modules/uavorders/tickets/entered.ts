@@ -28,7 +28,7 @@ export const presetOf = (key: Key) => (key === 'permitUser' ? context.user.empNa
 export const isFixedTime = (key: Key, { fixedTimes }: Kind) =>
   ['permitTimeStr', 'actualStartStr', ...(fixedTimes ? ['finishTimeStr', 'reportDateStr'] : [])].includes(key)
 
-/** How each is filled; `mayPick` is asked before a day is. */
+/** How a field is filled; `mayPick` is asked before the user can choose a day. */
 export function fieldOf(key: Key, kind: Kind, mayPick: () => Promise<boolean>): Field<Entered> {
   const field = { key, label: labels[key], readonly: isFixedTime(key, kind) }
   async function choose(entered: Entered) {

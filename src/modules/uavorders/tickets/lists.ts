@@ -43,19 +43,19 @@ const ticketRows = (typeOf: (row: TicketRow) => WorkType | undefined) => ({
     if (type) goto(kinds[type].state, { item: row })
   },
 })
-const asked = (url: string) => ({ method: 'post', url, params: waitingForMe(), success: '0' }) as const
+const requestTo = (url: string) => ({ method: 'post', url, params: waitingForMe(), success: '0' }) as const
 
 export const allWorkTicketListCtrl = () =>
   listScreen<TicketRow>({
     title: '待我审核',
-    pages: ({ pageNo }) => serverPage(pageNo, { ...asked('/uav/findAllWorkList'), paging: counted(6) }),
+    pages: ({ pageNo }) => serverPage(pageNo, { ...requestTo('/uav/findAllWorkList'), paging: counted(6) }),
     ...ticketRows(row => ([1, 2, 3] as const).find(type => type === Number(row.workType))),
     renewsOnReturn: true,
   })
 
 /**
- * A list that comes in one piece. When a pull is refused, its rows stay. On the way back they do not: the refusal may mean
- * that none is left, and the ticket just decided would still stand there.
+ * A list that comes in one piece. When a pull is refused, its rows stay. On the way back they do not: the refusal may
+ * mean that none is left, and the ticket just decided would still stand there.
  */
 function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkType) {
   let isPull = false
@@ -64,7 +64,7 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
     async pages() {
       const keepsRows = isPull
       isPull = false
-      const page = await serverPage<TicketRow>(1, asked(url))
+      const page = await serverPage<TicketRow>(1, requestTo(url))
       if (!('refused' in page) || !keepsRows || !screen.rows.length) return page
       toast(page.refused || '暂无记录')
       return screen.rows

@@ -108,7 +108,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       if (answer && !ok(answer, '0')) showToastTop('保存失败!')
       return ok(answer, '0')
     },
-    // a plan leaves this status also when it is handed over to be flown offline, and nobody says by whom
+    // without `by`: the server does not say who has confirmed the plan, or handed it over to be flown offline
     lookUp: stepTaken({
       from: () => planStatus.unconfirmed,
       async now() {

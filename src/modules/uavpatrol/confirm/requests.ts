@@ -5,7 +5,7 @@ import { upload, type Upload } from '@/core/upload'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { Photo } from '@/kit/photos/photoList'
 
-/** A confirmation to the main server, which has its photos by then. */
+/** A confirmation to the main server. Its photos, if it has any, go up before it, with `uploadPic`. */
 export const saveTaskDayConfirm = (plan: FlightPlan, site: Params) =>
   http({
     method: 'post',
@@ -28,7 +28,7 @@ export const uploadPic = (
     accepted: 'unrefused',
   })
 
-/** A confirmation to the cloud, with its photos inside. The caller tells the user when no answer came. */
+/** A confirmation to the cloud, with its photos, if any, in `site`. The caller tells the user when no answer came. */
 export const uploadTaskDayConfirm = (plan: FlightPlan, site: object) =>
   jxHttp({
     method: 'post',

@@ -161,6 +161,13 @@ test('a flight goes up with its section, operators and models, and is found in t
   expect(gone.state.refused).toBe(true)
 })
 
+test('a tower without a number stands in the section by its name', async () => {
+  const tower = client.world.tower('l-qd-002')!
+  Object.assign(tower, { towerNo: null })
+  await submit(await filled())
+  expect(askedAll(post)[0].json).toMatchObject({ towerSection: `${tower.towerName}-005` })
+})
+
 test('a refused flight stays, for its own plan alone; a form that was only looked at leaves no draft', async () => {
   answer(post, () => ({ status: '0', flag: '空域已终结' }))
   await submit(await filled())

@@ -27,7 +27,7 @@ export type WingRecord = Partial<WingFlight> & { id: string }
 export interface PlanTower {
   towerId: string
   towerName: string
-  towerNo: string
+  towerNo?: string
 }
 
 const path = '/plantask/app/patrolRecord'

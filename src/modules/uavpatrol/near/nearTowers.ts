@@ -41,8 +41,8 @@ const professional = '1'
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
 interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
   /**
-   * `major` is the kind of patrol, here and below: `professional` or `specialised`. Only what `source` returns, and what
-   * the flight app is told of each tower, may also be `pointFlight`.
+   * `major` is the kind of patrol, here and below: `professional` or `specialised`. Only what `source` returns, and
+   * what the flight app is told of each tower, may also be `pointFlight`.
    */
   title: (major: string) => string
   machineUrl: string
@@ -182,12 +182,16 @@ export function autoPointFlightCtrl({ item: major = professional }: { item?: str
         ? { url: '/autoFlight/getPointFlightTower', major: pointFlight }
         : { url: byHand, major: professional },
     starts: tab => (tab === routeTab ? onRoutes : manual),
-    tapped: ({ id }, ticked) => ticked && tappedIds.push(id),
+    tapped({ id }, ticked) {
+      if (ticked) tappedIds.push(id)
+    },
   })
   // a tap counts as long as its tick stands
   watch(
     () => screen.ticks!.chosen,
-    chosen => (tappedIds = tappedIds.filter(id => chosen.some(tower => tower.id === id))),
+    chosen => {
+      tappedIds = tappedIds.filter(id => chosen.some(tower => tower.id === id))
+    },
     { flush: 'sync' },
   )
   return screen

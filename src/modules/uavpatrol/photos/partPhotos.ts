@@ -143,8 +143,11 @@ export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: Fin
       : { url: '/patrolRecord/getPatrolDetail' }
     const rows = asList((await http<SentPhoto[]>({ method: 'get', ...where, params: { opid: item.opid } })).t)
     if (!rows.length) return
-    const [{ towerName: opobjname, intime, outtime }] = rows
-    Object.assign(head, { opobjname, intime, outtime })
+    // what the row leaves out stays as the list has said it
+    const [{ towerName, intime, outtime }] = rows
+    head.opobjname = towerName || head.opobjname
+    head.intime = intime || head.intime
+    head.outtime = outtime || head.outtime
     parts.value = [...new Set(rows.map(row => row.typeId))].map(typeId => {
       const photos = rows.filter(row => row.typeId === typeId)
       const images = photos.map(photo => ({ id: photo.id, thumbnail: addressOf(photo) }))

@@ -100,10 +100,11 @@ describe('photos by part', () => {
       towerName: 'T',
     }))
     answer(`GET ${province ? '/plantask/app' : ''}/patrolRecord/getPatrolDetail`, () => ({ t }))
-    const screen = await open(() => patrolFinishDetailCtrl({ patrolDetailItem: { opid: 'x' }, province }))
+    const patrolDetailItem = { opid: 'x', opobjname: 'listed', intime: '2024-05-11 09:00:00' }
+    const screen = await open(() => patrolFinishDetailCtrl({ patrolDetailItem, province }))
     expect(shown(screen)).toEqual([[0, 2], [1]])
     expect(screen.parts.value[1].images[0].thumbnail).toEqual(address)
-    expect(screen.head.opobjname).toBe('T')
+    expect(screen.head).toMatchObject({ opobjname: 'T', intime: patrolDetailItem.intime })
   })
 })
 

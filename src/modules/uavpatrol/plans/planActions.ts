@@ -22,10 +22,10 @@ function nullIfFailed(failure: unknown) {
 }
 
 /**
- * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site; it
- * returns nothing when there was no answer, and the user has still to be told.
+ * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site, and
+ * tells the user when it fails.
  */
-const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
+const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Action => ({
   label: '申请离线飞行',
   pale: !isUnconfirmed(plan),
   after: 'reload',
@@ -33,7 +33,6 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
     if (!isUnconfirmed(plan)) return notice('不可重复申请！')
     const answer = await applying(send).catch(nullIfFailed)
-    if (answer === undefined) void alert('离线申请', '申请失败，请稍后尝试重新上传')
     // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
     if (!answer) return true
     showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : '申请离线飞行失败!')
@@ -44,8 +43,9 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
 const handedOver = { status: 1 }
 export const offlineInCity = (plan: FlightPlan) =>
   offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), ...handedOver }))
+const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
 export const offlineInProvince = (plan: FlightPlan) =>
-  offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => void tellFailed(failure, () => {})))
+  offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))
 
 const terminations: Record<string, string | undefined> = {
   0: '空域终结成功!',

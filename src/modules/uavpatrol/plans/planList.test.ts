@@ -5,6 +5,7 @@ import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { ListButton } from '@/kit/list/listScreen'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
+import { Reply } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -141,6 +142,13 @@ test('an application that the cloud refuses, or does not answer, says so', async
   }
   expect(toasts()).toEqual(['申请离线飞行失败!'])
   expect(question()?.text).toBe('申请失败，请稍后尝试重新上传')
+})
+
+test('an application in a session that has ended offers the login, and says nothing else', async () => {
+  const screen = await open('provinceFlightPlan')
+  answer(`POST ${cloud}/uploadTaskDayConfirm`, () => new Reply(401, ''))
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
+  expect(feedback.questions.map(({ title }) => title)).toEqual(['登录已失效'])
 })
 
 test.each<[PlanList, string]>([

@@ -171,9 +171,11 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     tabs: {
       items: edition.tabs.map((label, code) => ({ label, code: String(code), due: !code })),
       kept: 'jhStatus',
-      // `rows` has the later pages too
-      counts: (rows, tab) =>
-        edition.counted && tab === '0' && rows.length ? { 0: Math.min(rows.length, pageSize) } : undefined,
+      counts(rows, tab) {
+        if (!edition.counted || tab !== '0' || !rows.length) return
+        // `rows` has the later pages too
+        return { 0: Math.min(rows.length, pageSize) }
+      },
     },
     filter: listFilter(
       [

@@ -13,7 +13,7 @@ import { refusalText } from '@/kit/list/serverPage'
 import { sentRecords } from './sentRecords'
 import { beginUpload, continueDownload } from './shared'
 
-/** The thumbnails of a flight on a route go to an address of their own. */
+/** With "记录上传", the photos of a flight on a route go to an address of their own. */
 export const cityUpload: UploadEdition = {
   cloud: () => false,
   url: (base, record, kind) => encodeURI(`${base}/patrolRecord/${uploadWay(kind === 1 && isOnRoute(record))}`),
@@ -48,7 +48,7 @@ const editions = {
   },
 } as const
 
-/** The finished flights of the day plans: those that wait on the phone, and those that the server has. */
+/** The pilot's finished flights, with a plan or without: those that wait on the phone, and those on the server. */
 export function patrolRecordListCtrl({ province }: { province: boolean }) {
   const edition = editions[province ? 'province' : 'city']
   const upload = flightUploader(edition.upload)

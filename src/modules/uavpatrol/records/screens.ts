@@ -1,13 +1,13 @@
 import { screen } from '@/core/screens'
 import { recordsState } from '@/domain/flight/recordsState'
 
-const planRecords = () => import('./patrolRecordList.vue')
+const patrolRecords = () => import('./patrolRecordList.vue')
 
 export const screens = {
   uavRecord: recordsState(() => import('./uavRecord'), 'uavRecordCtrl'),
   uavAutoFlightRecord: recordsState(() => import('./uavAutoFlightRecord'), 'uavAutoFlightRecordCtrl'),
-  patrolRecordList: screen(planRecords, { province: false }),
-  provincePatrolRecordList: screen(planRecords, { province: true }),
+  patrolRecordList: screen(patrolRecords, { province: false }),
+  provincePatrolRecordList: screen(patrolRecords, { province: true }),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

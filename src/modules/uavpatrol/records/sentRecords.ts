@@ -69,7 +69,7 @@ export function sentRecords(province: boolean, shown: () => boolean) {
         opuserid: context.user.id,
         ...(province && { tourCategory: tourCategory.rotor }),
       }
-      // an answer without a list is a failure: the records that are shown stay
+      // an answer without a list is a failure: it does not mean that there are no records
       function took({ t }: Answer) {
         if (!t) throw new RequestFailed(where('list').url, 200)
       }

@@ -1,7 +1,7 @@
 import type { Server } from '@/core/http'
 import type { FlightRecord } from '@/domain/local/flights'
 
-/** What the tower list of a city has other than that of a province. */
+/** What differs between the tower list of a city and that of a province. */
 export interface Edition {
   server: Server
   /** The addresses of the requests about a plan begin so. */

@@ -131,11 +131,11 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     offered: (row, tab) => tab !== patrolled.code || (isXiazai() && lacksPhotos(row)),
     starts,
     check: edition.withCheck ? tower => goto('provinceJiaYanTower', { item: tower }) : undefined,
-    actions: (row, tab) => [
+    actions(row, tab) {
+      if (tab !== unfinished.code || !isOnRoute(row)) return []
       // the pilot declares the tower done
-      tab === unfinished.code &&
-        isOnRoute(row) && { label: '记录更新', run: async () => (await showUpdate(edition, row)) && reload() },
-    ],
+      return [{ label: '记录更新', run: async () => (await showUpdate(edition, row)) && reload() }]
+    },
     // reports the flights on the phone, so that the server counts their towers
     corner: () => ({ label: '同步已飞杆塔', run: async () => (await checkUpdate(edition, dayTaskId)) && reload() }),
     openRecord(record) {

@@ -55,7 +55,10 @@ export async function showUpdate({ server, plansUrl }: Edition, { id, dayTaskId,
   return true
 }
 
-/** Reports all flights of the plan to the server, and ends those that it counts as done. True if there are any. */
+/**
+ * Reports all flights of the plan to the server, which answers with the towers that it counts as done: their flights
+ * are then finished on the phone too. Returns true when the server has updated any.
+ */
 export async function checkUpdate({ server, plansUrl }: Edition, dayTaskId: string) {
   const emphasis = '把手机中的飞行记录报给服务器核对，已飞完的杆塔改为已巡视。'
   const text = '是否确定检测更新当前任务下杆塔巡视存在异常情况?'
@@ -80,10 +83,11 @@ export async function checkUpdate({ server, plansUrl }: Edition, dayTaskId: stri
 }
 async function flownEntries(dayTaskId: string) {
   const entries: FlownEntry[] = []
-  for (const { id: opid, opobjid: towerId, opstatus: status, ...flight } of await flights.all({ dayTaskId })) {
-    const { flightType, dayTaskTowerId: id } = flight
-    const yxsNums = await flightPhotos.count({ opid })
-    if (yxsNums) entries.push({ towerId, yxsNums, status, dayTaskId, flightType, id })
+  for (const record of await flights.all({ dayTaskId })) {
+    const yxsNums = await flightPhotos.count({ opid: record.id })
+    if (!yxsNums) continue
+    const { opobjid: towerId, opstatus: status, flightType, dayTaskTowerId: id } = record
+    entries.push({ towerId, yxsNums, status, dayTaskId, flightType, id })
   }
   return entries
 }

@@ -52,11 +52,11 @@ async function checkOfflineDbTable() {
 }
 
 /**
- * A login lasts for weeks: today's tasks are downloaded at every start of the client, the rest at the login, the towers
- * again after each week, and what has failed at the next start.
+ * A login lasts for weeks: today's tasks are downloaded at every start of the client, the rest at the login. The towers
+ * and the base data are renewed after each week. What has failed is tried again at the next start.
  */
 export async function afterLogin() {
-  // the user has been told of a database that cannot be opened
+  // where the database cannot be opened, the user has been told so, and nothing could be stored
   const opened = await checkOfflineDbTable().then(
     () => true,
     () => false,

@@ -10,5 +10,5 @@ export const monthSubtitle = (strip: MonthStrip) => `${strip.tapped ? strip.year
 /** The range of days as all statistics have it: this month so far, unless they say otherwise. */
 export const statisticsDays = (more?: RangeOptions) =>
   dayRange({ since: 'month', independent: true, within: ['2016-02-01', '2038-11-30'], ...more })
-/** Days that the date pickers of two reports do not offer. */
+/** Days that two reports refuse when the user picks them. */
 export const barredDays = ['2016-03-16', '2016-08-16']

@@ -82,7 +82,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     const { id, lineId, lineName, towerNo } = tower
     // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
     const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo })
-    // not in a change: it is known to have arrived when the stored defect has all of its entries
+    // not in a change: that counts as arrived once the stored defect has all its entries, and no defect stores this day
     if (!stored) chosen.towerChosenOn = getNowDate()
     const entered = enterInto(form(), chosen, { field: 'tower' })
     await towerChosen(entered)
@@ -113,7 +113,7 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
           idOf: tower => tower.id,
         }),
       ),
-    /** Before a save: asks for the group if that has failed before. Without one, a defect is on no group's list. */
+    /** Before a save: asks for the group where it is not known yet. Without one, a defect is on no group's list. */
     async ensureGroup() {
       if (!form().groupOpen) return
       await getTeamType(form())

@@ -28,7 +28,7 @@ const tabsOf = (labels: string[], first = 0) =>
     label,
     due: label === '待审核' || label === '待复检',
   }))
-/** The lists of decided defects have names of their own for a page and its size. */
+/** The lists of decided defects call the page `currentPage`, that of waiting ones `pageNo`. */
 const decidedPaging = whileFull(10, { names: ['currentPage', 'pageSize'] })
 const decided = () => ({ yjshType: '1', current: context.user.id })
 

@@ -98,7 +98,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
     if (!isTaken) void confirm('缺陷上报失败', refusalText(answer) || '请稍后重试', { ok: '确认' })
     return isTaken
   }
-  /** By the request that was made for defects kept on the phone: it takes any. The labels go out unencoded. */
+  /** `saveOfflineDanger` was made for defects recorded without signal, and takes any. Its labels go unencoded. */
   const submit = (common: Params) =>
     post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...common })
   const saveWithoutSubmitting = (common: Params) =>

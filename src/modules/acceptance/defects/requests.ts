@@ -35,10 +35,22 @@ export const library: Library = {
   defectTypes: () => dictItems('ysxl_defect_type'),
 }
 
+/**
+ * What the row of a list may know of a defect and its detail may not: the tower, the reporter and his group, and how
+ * far it has come. Nobody can empty these. Whatever else the detail leaves out has been emptied since the list was
+ * loaded.
+ */
+function ofRow(row: YsDefect): YsDefect {
+  const { id, recordTower, recordLine, lineName, towerNo, recordUserName, startTimeStr } = row
+  const { majorType, graveRemarks, dateSilp, onFinish, acceptFlag, task, taskDefinitionKey } = row
+  const place = { recordTower, recordLine, lineName, towerNo }
+  const group = { majorType, graveRemarks, dateSilp }
+  return { id, ...place, recordUserName, startTimeStr, ...group, onFinish, acceptFlag, task, taskDefinitionKey }
+}
 /** One defect with its files, its history and its measurements: to be read, or for a step of its workflow. */
-export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger', id: string) {
-  const answer = await get<YsDefect>(name, { current: context.user.id, id })
-  return (ok(answer, '1') && answer.t) || undefined
+export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger', row: YsDefect) {
+  const answer = await get<YsDefect>(name, { current: context.user.id, id: row.id })
+  return ok(answer, '1') && answer.t ? { ...ofRow(row), ...answer.t } : undefined
 }
 /**
  * Looks for a defect whose save got no answer. Its photos go up first, and the server may know those alone: then its
@@ -153,12 +165,12 @@ interface StepForm {
 /** How a step is saved. No status of the answer means success: the defect's history tells whether it was taken. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
   async function now() {
-    const { id, task } = defect()
-    const stored = await defectDetail('getYsDanger', id)
+    const shown = defect()
+    const stored = await defectDetail('getYsDanger', shown)
     const flows = stored?.ysFlowList
     const before = passed()
     if (!flows || before === undefined) return
-    return { record: stored, at: flows.length, by: whoTook(task?.name, inOrder(flows).slice(before)) }
+    return { record: stored, at: flows.length, by: whoTook(shown.task?.name, inOrder(flows).slice(before)) }
   }
   /** Whether the user has taken the step. If the history cannot tell, he has: the server refused nothing. */
   async function isTaken() {

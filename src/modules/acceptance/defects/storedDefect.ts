@@ -3,7 +3,7 @@ import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
-import { fillStored, renew } from '@/kit/form/again'
+import { renew } from '@/kit/form/again'
 import { enterInto } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import type { Refusal } from '@/kit/list/pagedList'
@@ -35,7 +35,7 @@ export type Begun<F> = F & {
 export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   const { name, step, opensFromAnyList, fresh, fields, hasArrived, ...attached } = work
   const defect = shallowRef(item)
-  /** The photos go up under its line and number: a defect has both itself, where its form names no tower. */
+  /** The photos go up with its line and number. The form of a re-check has no tower: the defect itself names both. */
   const tower = () => (draft.form as Partial<ReturnType<typeof formOf>>).tower ?? defect.value
   const begin = (): Begun<F> => ({ ...fresh(defect.value), passed: defect.value.ysFlowList?.length })
   const draft = recordDraft({
@@ -43,12 +43,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     fields,
     ...ysAttachments({ ...attached, recordId: item.id, tower }),
   })
-  /** The server's answers; what has been emptied between two of them is `undefined`. */
-  const answered = {} as YsDefect
-  async function ask() {
-    const stored = await defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item.id)
-    return stored && fillStored(answered, stored)
-  }
+  const ask = () => defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item)
 
   /** The row that has the user's task; without one, the defect waits for somebody else. */
   async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
@@ -70,7 +65,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const row = await rowWithTask(stored)
     if ('refused' in row) return false
     const { task, taskDefinitionKey } = row
-    defect.value = { ...item, ...stored, task, taskDefinitionKey }
+    defect.value = { ...(stored ?? item), task, taskDefinitionKey }
     // an earlier release has named its drafts after the task too
     const formerName = `${name}_${item.id}_${task?.id ?? ''}`
     draft.open(hasDraft(formerName) ? formerName : `${name}_${item.id}`)
@@ -99,9 +94,8 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
 
   /** The defect as colleagues have left it since: what is sent replaces all of it. */
   async function loadLatest() {
-    const stored = await ask()
-    if (!stored) return void notice('获取缺陷失败，请稍后重试')
-    const latest = { ...item, ...stored }
+    const latest = await ask()
+    if (!latest) return void notice('获取缺陷失败，请稍后重试')
     // a step is taken with the task that it was opened with
     const { task, taskDefinitionKey } = step ? defect.value : latest
     defect.value = { ...latest, task, taskDefinitionKey }

@@ -103,7 +103,10 @@ export const factsOf = (row: LocalDanger) =>
     ['状态', stateOf(row), toneOf(row)],
   ] as const
 
-/** The rows of a defect's files: voice notes (`type` 2), then photos (1). One that it `had` keeps its id: the server may know that. */
+/**
+ * The rows of a defect's files: voice notes (`type` 2), then photos (1). A file that it `had` before keeps its id: the
+ * server may know that already.
+ */
 export function fileRows(record_id: string, { photos, voices }: Attached, had: DangerFile[] = []): DangerFile[] {
   function row(filepath: string, order_num: number) {
     const { id = utils.getUUID(), sent } = had.find(old => old.filepath === filepath) ?? {}

@@ -22,17 +22,16 @@ export const myDangerRecord_offlineCtrl = () =>
     key: row => row.id,
     empty: '手机上没有待上传的验收缺陷',
     renewsOnReturn: true,
-    row: row => ({
-      title: placeOf(row),
-      grade: gradeNamed(row.defectTypeStr),
-      right: stateOf(row),
-      tone: toneOf(row),
-      lines: [
-        showRemarks(row),
-        spokenTime(row.startTimeStr),
-        !row.posted && !isSubmitted(row) && '补全并提交后才能上传',
-      ],
-    }),
+    row(row) {
+      const isUnfinished = !row.posted && !isSubmitted(row)
+      return {
+        title: placeOf(row),
+        grade: gradeNamed(row.defectTypeStr),
+        right: stateOf(row),
+        tone: toneOf(row),
+        lines: [showRemarks(row), spokenTime(row.startTimeStr), isUnfinished && '补全并提交后才能上传'],
+      }
+    },
     open: row => gotoDetail('myDangerDetail_offline', row),
     actions: row => [
       // a defect that the server has taken is not posted again: a change would be lost

@@ -4,6 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { downloadPartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
 import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/local/acceptance'
+import { recordsWaiting } from '@/domain/local/waiting'
 import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
 import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
@@ -273,6 +274,9 @@ test.each([
   const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
   await ctrl.restart()
   expect(ctrl.rows.map(row => labels(ctrl.actions(row)).join())).toEqual([next, '修改,删除', '删除'])
+  // those that the server has can only be deleted
+  const toSend = ctrl.rows.filter(row => labels(ctrl.actions(row)).includes('修改'))
+  expect((await recordsWaiting()).myDangerRecord_offline).toBe(toSend.length)
 
   answer(key, takes)
   client.requests.length = 0

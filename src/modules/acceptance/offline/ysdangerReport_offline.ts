@@ -15,8 +15,15 @@ export function ysdangerReport_offlineCtrl({ item }: { item?: LocalTower }) {
   const { draft } = editor
 
   function addDanger(dangerRange: '1' | '2') {
-    const made = { current: context.user.id, recordUserId: context.user.id, startTimeStr: getNowFormatDate() }
-    return saveYsDefect({ id: draft.id, ...made, dangerRange, ...columnsOf(draft.form) }, fileRows(draft.id, draft))
+    const record = {
+      id: draft.id,
+      current: context.user.id,
+      recordUserId: context.user.id,
+      startTimeStr: getNowFormatDate(),
+      dangerRange,
+      ...columnsOf(draft.form),
+    }
+    return saveYsDefect(record, fileRows(draft.id, draft))
   }
   const next = once(async (type: '1' | '2') => {
     if (!(await editor.isComplete({ submits: type === '2' }))) return

@@ -3,6 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { alert, confirm, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { alike, allPages, repeatable, resembling } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
@@ -132,15 +133,14 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
     const plans = await allPages(pageNo => planPage(planType, pageNo, 200), isThis)
     if ('refused' in plans) return void alert('温馨提示', plans.refused || '保存失败，请重新提交！')
     const plan = plans.rows.find(isThis)
-    return plan ? formOf(plan) : void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')
+    if (!plan) return void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')
+    const latest = formOf(plan)
+    // named before it goes out: where the save gets no answer, the form stays open, and the signal may be gone
+    const lookUps = await addNames(planType, latest)
+    const isCutOff = lookUps.some(lookUp => lookUp.status === 'rejected' && isLost(lookUp.reason))
+    return isCutOff ? undefined : latest
   }
-  async function sendChange(id: string) {
-    if (!(await renew(form, { load: loadLatest, fields }))) return false
-    const isSaved = await send(id)
-    // the form stays open, and `renew` has filled it with ids
-    if (!isSaved) void addNames(planType, form)
-    return isSaved
-  }
+  const sendChange = async (id: string) => (await renew(form, { load: loadLatest, fields })) && send(id)
   const save = saving({
     wait: '保存中！',
     send: () => (item ? sendChange(item.id) : send('')),

@@ -172,6 +172,25 @@ test('a stored plan is shown by its names; refused, it is sent again under its i
   expect(askedAll(save).map(({ params }) => params.id)).toEqual(['plan-1', 'plan-1'])
 })
 
+test('a change whose answer got lost still shows names, also those of a stretch that a colleague has added', async () => {
+  const plan = plans(client.world)[2]
+  const { form, confirmed } = await open({ type: '2', item: { ...plan } })
+  form.remarks = '改过'
+  const added = { lineIds: 'l-ds,l-ds', startTowers: 'l-ds-001,l-ds-020', endTowers: 'l-ds-012,l-ds-025' }
+  Object.assign(plan, added)
+  answer(save, () => {
+    // from here on there is no signal
+    for (const key of Object.keys(client.answers)) answer(key, silence)
+    return silence()
+  })
+  await confirmed()
+  const numbers = form.sections.map(stretch => [stretch.lineName, stretch.startTowerNo, stretch.endTowerNo])
+  expect(numbers).toEqual([
+    ['110kV东山线', '001', '012'],
+    ['110kV东山线', '020', '025'],
+  ])
+})
+
 test('a changed stretch is still that of its line when a colleague has put another one before it', async () => {
   const plan = plans(client.world)[2]
   const { form, confirmed } = await open({ type: '2', item: { ...plan } })

@@ -179,6 +179,18 @@ test('an edit keeps both ids, and a re-check neither', async () => {
   expect(asked(save)).toMatchObject({ id: '', 'jckyRecord.id': '', 'jckyRecord.dangerId': 'd-1' })
 })
 
+test('a correction is judged by the rule for the level that a colleague has entered since, and confirmed anew', async () => {
+  const row = Object.assign(records()[1], { dangerId: '' })
+  const form = await openMeasure(() => addJckyRecordCtrl({ item: { ...row }, type: '2' }))
+  form.type({ ddjl: '15.2' })
+  expect(await form.tap()).toBe('测量记录为合格，确定提交吗？')
+  Object.assign(row, { kywType: '2', kywLevel: '21' })
+  await tapQuestion('确定')
+  expect(askedAll(save)).toEqual([])
+  expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
+  expect(asked(save)).toMatchObject({ kywLevel: '21', 'jckyRecord.ifhg': '0' })
+})
+
 test('a change that was left for days keeps what belongs to it, and takes what a colleague has changed beside it', async () => {
   const item = { ...records()[1], dangerId: '' }
   const open = (changed = {}) => openMeasure(() => addJckyRecordCtrl({ item: { ...item, ...changed }, type: '2' }))

@@ -50,16 +50,20 @@ export const detectionJckyListCtrl = () =>
 
 type Table = FormTable<CrossingForm, StoredCrossing>
 /** In what the forms of the two instruments differ. */
-type Own = Pick<
+type Instrument = Pick<
   Table,
   'kind' | 'titles' | 'place' | 'parts' | 'measured' | 'url' | 'params' | 'checks' | 'completeForTask' | 'prepare'
 >
 
-function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: CrossingForm) => string, own: Own) {
+function crossingForm(
+  params: FormParams<StoredCrossing>,
+  clearanceOf: (record: CrossingForm) => string,
+  instrument: Instrument,
+) {
   const rule = ruleCheck(crossingSource, clearanceOf)
   const screen = measureForm<CrossingForm, StoredCrossing>(
     {
-      ...own,
+      ...instrument,
       fresh: { deptId: context.user.deptId, deptName: context.user.deptName },
       read: flat,
       async completeStored(record) {
@@ -70,23 +74,23 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
       async completeForTask(record) {
         const grade = await orNothing(gradeOfTask(record))
         Object.assign(record, { voltageGrade: grade?.value, voltageGradeName: grade?.label })
-        await own.completeForTask?.(record)
+        await instrument.completeForTask?.(record)
       },
       judge: rule.judge,
       // also a stored crossing is judged by today's rule, where there is one
       storedVerdict: row => rule.judge(flat(row)) ?? storedVerdictOf(row),
       async prepare(record) {
-        await own.prepare?.(record)
+        await instrument.prepare?.(record)
         await rule.prepare(record)
       },
-      checks: record => [...(own.checks?.(record) ?? []), ...rule.checks(record)],
+      checks: record => [...(instrument.checks?.(record) ?? []), ...rule.checks(record)],
       question: (verdict = noRule) =>
         verdict === noRule ? '未配置规程数据，无法判定是否合格，确定提交吗？' : undefined,
       identity: ['id', 'readingsId'],
     },
     params,
   )
-  // the rule is looked up as soon as voltage and crossed object are known, and anew when they change
+  // the rule is looked up while the form is filled, so that the verdict shows before the save
   rule.follow(() => screen.record)
   return screen
 }

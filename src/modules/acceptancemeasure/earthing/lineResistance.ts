@@ -49,7 +49,10 @@ export const lineResistanceListCtrl = () =>
     },
   })
 
-/** The tower's design value and season coefficient. Nothing when they cannot be had, which the user has been told. */
+/**
+ * The tower's design value and season coefficient. Nothing when the server has none, or when the request has failed,
+ * which the user has been told.
+ */
 async function getDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
   const request = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })

@@ -36,7 +36,7 @@ export interface FormTable<R extends Measurement, Item = R> {
   judge?(record: R): Verdict | undefined
   /** The verdict that the server has stored. It holds until the user changes something other than the remarks. */
   storedVerdict?(item: Item): Verdict | undefined
-  /** Fetches what the verdict still lacks, when the user submits. */
+  /** Fetches what the verdict still lacks, when the user submits and before a stored record goes out. */
   prepare?(record: R): Promise<unknown>
   /** What else must hold, once all required fields are filled. */
   checks?(record: R): readonly Check[]

@@ -72,10 +72,13 @@ describe('slant', () => {
 
   test("is not saved by the last tower's data when the next one's do not come", async () => {
     const form = await leaning()
+    const real = client.answers['POST /olvuTowerSlant/getTowerData']
     answer('POST /olvuTowerSlant/getTowerData', silence)
     await form.choose('towerId', '004')
     expect(form.verdict()).toBeUndefined()
     expect(await form.tap()).toBe('缺少杆塔全高，无法判定，请重新选择杆塔！')
+    answer('POST /olvuTowerSlant/getTowerData', real)
+    expect(await form.tap()).toBe('测量记录为合格，确定提交吗？')
   })
 })
 

@@ -84,7 +84,7 @@ export async function getTowerData(
   return (await unrefused<{ bCTower?: TowerData }>({ method: 'post', url, params: { id } }))?.bCTower ?? {}
 }
 
-/** For a request whose answer a form can do without. The user has been told that it failed. */
+/** For a request whose answer a form can do without: one that fails brings nothing. */
 export const orNothing = <T>(request: Promise<T>) =>
   request.catch(failure => {
     if (!(failure instanceof RequestFailed)) throw failure

@@ -109,7 +109,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       completeStored,
       checks: record => [
         [!exact(record.temperature), '请输入实测温度！'],
-        // lengths that did not come from the ledger cannot be added to a stored record
+        // a new record waits for the ledger's lengths; a stored one that lacks them can be changed all the same
         [!record.id && awaitsLengths(solitary, record), '未取得观测档距和铁塔呼高，请重新提交！'],
       ],
       dayLimit: true,

@@ -332,6 +332,19 @@ test('an isolated span whose design sags did not arrive is not saved as passed: 
   expect(await form.tap()).toBe('测量记录为不合格，是否生成缺陷记录？')
 })
 
+test('a corrected sag whose design sags do not come again is not saved without its rating', async () => {
+  designed(12.5)
+  const form = await openMeasure(() => addSolitaryLineCtrl({ item: { ...stored('5', 2) }, type: '2' }))
+  form.type({ temperature: '10', measuredSag: '9' })
+  expect(await form.tap()).toBe('测量记录为不合格，是否生成缺陷记录？')
+  answer('POST /facheLineApp/getDesignSag', silence)
+  await tapQuestion('确定')
+  expect(askedAll('POST /facheLineApp/save')).toEqual([])
+  designed(12.5)
+  await form.save()
+  expect(asked('POST /facheLineApp/save')).toMatchObject({ designSag: '12.50000000', testResults: '0' })
+})
+
 test('an isolated span cannot be changed after a day', async () => {
   const item = { ...stored('5', 2), inspectionDate: hoursAgo(25) }
   const form = await openMeasure(() => addSolitaryLineCtrl({ item, type: '2' }))

@@ -54,17 +54,21 @@ const storedVerdict = ({ testResults }: StoredSag) => ratingByCode(testResults)
 export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title' | 'kindOf'>) {
   // a span has a record for each of its wires: only the phase tells them apart
   const phases = shallowRef<Items>()
-  const neededByLines = orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
+  async function loadPhases() {
+    phases.value = await orNothing(server.dict('olvu_xs_log_climax')())
+  }
   const lines = (row: StoredSag) => [
     phases.value?.find(item => textOf(item.value) === textOf(row.phase))?.label,
     ...sagInWords(row.measuredSag, row.designSag, row.deviationRate ?? row.ratioDeviation),
   ]
-  return measureList<StoredSag>({ ...table, read, storedVerdict, lines, neededByLines })
+  return measureList<StoredSag>({ ...table, read, storedVerdict, lines, neededByLines: loadPhases() })
 }
 
-type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'completeStored'
 /** All in which the online forms differ. */
-interface SagTable<R extends Sag> extends Pick<FormTable<R, StoredSag>, Own> {
+interface SagTable<R extends Sag> extends Pick<
+  FormTable<R, StoredSag>,
+  'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'completeStored'
+> {
   method: Method<R>
   /** Asks for the lengths that the method needs of a span. */
   lengths(record: R, span: ServerSagSpan): Promise<Partial<R> | undefined>

@@ -5,7 +5,7 @@ import type { screens } from './screens'
 
 const stored = (guage: string, businessType?: string) => ({
   params: (world: World) => ({
-    item: measured(world, guage).find(one => one.record.businessType === businessType)!.record,
+    item: measured(world, guage).find(({ record }) => record.businessType === businessType)!.record,
     type: '2' as const,
   }),
 })

@@ -70,6 +70,11 @@ export const addTowerSlantCtrl = (params: FormParams<StoredSlant>) =>
       parts: () => [{ title: '测量数据', fields }, closing],
       completeStored: addTowerData,
       completeForTask: addTowerData,
+      /** Asks again for a height that did not come. */
+      async prepare(slant) {
+        const awaitsHeight = !!slant.towerId && !slant.pylonHeight && !slant.heightLacks
+        if (awaitsHeight) await loading(() => addTowerData(slant))
+      },
       measured: () => measured,
       judge: judgeSlant,
       storedVerdict,

@@ -69,7 +69,9 @@ export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
         const span = await spanOf(record)
         return span && ofSpan(span)
       },
-      completeStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
+      async completeStored(record) {
+        record.subSpans = await server.subSpans(record.towerId!)
+      },
       completeForTask,
       measured: realKeys,
       judge: judgeSubSpans,

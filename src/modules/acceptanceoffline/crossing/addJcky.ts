@@ -175,7 +175,7 @@ function formOf(instrument: Instrument) {
     },
     toList: () => returnTo('offline_jckyList'),
   })
-  // the rule is looked up as soon as voltage and crossed object are known, and anew when they change
+  // the rule is looked up while the form is filled, so that the verdict shows before the save
   rule.follow(() => form.record)
   return form
 }

@@ -98,6 +98,7 @@ test("a rangefinder's tower brings its partner, and the next tower takes it away
 test('crossings go up with their readings, stay when refused, and leave nothing behind when accepted', async () => {
   await (await overRoad(0)).save()
   await (await overRoad(1)).save()
+  expect(await measurementsWaiting()).toBe(2)
   const list = await openList(offline_addJckyListCtrl)
   const [ranged, sighted] = list.rows
   list.rows.forEach(row => list.ticks!.tap(row))

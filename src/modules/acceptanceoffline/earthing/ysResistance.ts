@@ -1,6 +1,7 @@
 import { confirm } from '@/core/feedback'
 import { goto, gotoDetail, returnTo } from '@/core/screens'
 import { mine, newestFirst, resistances, stamps } from '@/domain/local/measurements'
+import type { LocalTower } from '@/domain/local/towers'
 import {
   type Earthing,
   earthingChecks,
@@ -12,18 +13,17 @@ import {
   legs,
 } from '@/domain/measure/earthing'
 import { hasFailed, type Part, remarks, shown } from '@/domain/measure/measurement'
-import { lineField, towerField } from '@/domain/measure/places'
+import { lineField } from '@/domain/measure/places'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { change, membersOf } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
-import { phone, type PhoneTower, pickNearTower, placeOf, towerOf } from '../frame/source'
+import { anyTowerField, phone, pickNearTower, placeOf, towerOf } from '../frame/source'
 
 type Resistance = Earthing & { towerName?: string }
 
-const fromTower = (tower: PhoneTower): Resistance => ({
-  ...placeOf(tower),
+const ofTower = (tower: LocalTower): Resistance => ({
   towerName: tower.tower_name,
   voltageGrade: tower.voltage_grade,
   design: tower.jd_dz ?? '',
@@ -32,16 +32,19 @@ const fromTower = (tower: PhoneTower): Resistance => ({
   towerTypeStr: tower.towerPropStr || '未知',
 })
 
-const tower = towerField<Resistance, PhoneTower>(phone, fromTower)
+const broughtByTower = ['design', 'jjxs', 'towerType', 'towerTypeStr'] as const
+const tower = anyTowerField<Resistance>(ofTower, broughtByTower)
 const parts: Part<Resistance>[] = [
   {
     title: '测量位置',
     fields: [
       {
-        ...lineField<Resistance>(() => phone.lines(), ['design', 'jjxs', 'towerType', 'towerTypeStr']),
+        ...lineField<Resistance>(() => phone.lines(), broughtByTower),
         missing: '请选择杆塔！',
         // the buttons of the coefficient count from 0 until a tower brings its own
-        changed: record => (record.jjxs ||= '0'),
+        changed(record) {
+          record.jjxs ||= '0'
+        },
       },
       tower,
     ],
@@ -59,7 +62,7 @@ export const ysResistance_addOfflineCtrl = () =>
     checks: earthingChecks,
     async chooseNearTower(record) {
       const near = await pickNearTower({ longitudeSigns: 5, latitudeSigns: 5 })
-      if (near) change(tower, record, placeOf(near), fromTower(near))
+      if (near) change(tower, record, placeOf(near))
     },
     judge: judgeEarthing,
     confirm: verdict => confirm('提示', `测量记录为${hasFailed(verdict) ? '不合格' : '合格'}，确定提交吗？`),

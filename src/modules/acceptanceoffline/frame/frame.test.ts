@@ -211,13 +211,15 @@ test('deleting one row leaves nothing ticked', async () => {
 test.each([
   ['earthing', earthing.ysResistance_addOfflineCtrl, ['001']],
   ['slant', slant.offline_addTowerSlantCtrl, ['001', '002']],
-])('the towers near the phone are those whose coordinates begin alike: %s', async (_, controller, near) => {
+])('the towers near the phone are those whose coordinates begin alike, also a colleague’s: %s', async (...row) => {
+  const [, controller, near] = row
   const put = (id: string, longitude_gps: string, latitude_gps: string) =>
     towers.update({ id: `l-ds-${id}` }, { longitude_gps, latitude_gps })
   await qavdb.transaction([
     put('001', '103.2991', '30.4502'),
     put('002', '103.2991', '30.4611'),
     put('003', '103.1987', '30.457'),
+    towers.update({ id: 'l-ds-001' }, { user_id: 'u-wangfang' }),
   ])
   client.fix = { ...client.fix, longitude: 103.246813, latitude: 30.457129 }
   const form = await openMeasure<object>(controller as never)
@@ -225,7 +227,11 @@ test.each([
   await settled()
   expect(choices()).toEqual(near)
   await tapChoice('001')
-  expect(form.shows('lineId', 'towerId', 'towerTypeStr')).toEqual([line, '001', '直线'])
+  const place = [line, '001', '直线']
+  expect(form.shows('lineId', 'towerId', 'towerTypeStr')).toEqual(place)
+  form.leave()
+  const again = await openMeasure<object>(controller as never)
+  expect(again.shows('lineId', 'towerId', 'towerTypeStr')).toEqual(place)
 })
 
 test("earthing takes the tower's design, and goes up under the server's names", async () => {

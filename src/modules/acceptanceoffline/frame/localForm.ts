@@ -13,7 +13,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 /** All in which the offline form of one kind differs. */
 interface LocalFormTable<R extends Measurement> {
   title: string
-  /** The draft's name: that of the form's state. */
+  /** The draft's name on the phone, another for each form. */
   draft: string
   fresh?: Partial<R>
   /** At the save, what is missing is told in this order; `checks` come last. */
@@ -26,7 +26,7 @@ interface LocalFormTable<R extends Measurement> {
   prepare?(record: R): Promise<unknown>
   /** What the verdict was made without: said in front of the question before the save. */
   caveat?(record: R): string
-  /** The question before the save, for kinds that do not ask "测量结果为合格，确定提交吗？". */
+  /** The question before the save, for kinds that do not ask "测量结果为合格确定提交吗?". */
   confirm?(verdict?: Verdict): Promise<boolean>
   /** What is said during the save, when not "保存中...". */
   saving?: string

@@ -6,8 +6,10 @@ import { localDictItems } from '@/domain/baseData/baseData'
 import { linesOfSpans, newLines, towersBeginning, towersOfLine } from '@/domain/local/measurements'
 import { spans, subSpans } from '@/domain/local/spans'
 import { type LocalTower, towers } from '@/domain/local/towers'
-import { refuse, type Source, type Span, type Tower } from '@/domain/measure/places'
+import type { Measurement } from '@/domain/measure/measurement'
+import { refuse, type Source, type Span, type Tower, towerField } from '@/domain/measure/places'
 import { dictionaries } from '@/kit/form/dictionaries'
+import type { Field, Member } from '@/kit/form/fields'
 import { pickOne } from '@/kit/pick/pickRows'
 
 export type PhoneTower = Tower & LocalTower
@@ -42,8 +44,12 @@ export const phone: Source<PhoneTower> = {
   },
 }
 
-/** The tower or span of a stored row; nothing when it has left the phone since. */
-export const towerOf = (id?: string) => towers.one({ id })
+/**
+ * The tower or span of a stored row; nothing when it has left the phone since. Several users may have downloaded a
+ * tower: the user's own row counts before the others.
+ */
+export const towerOf = async (id?: string) =>
+  (await towers.one({ id, user_id: context.user.id })) ?? (await towers.one({ id }))
 export const spanOf = (id?: string) => spans.one({ id })
 
 /** Names the values of a dictionary; one that the phone does not know gets an empty text. */
@@ -56,16 +62,32 @@ export async function labelsOf(type: string) {
  * Lets the user choose among the towers near him: those whose longitude and latitude begin with the same signs as his.
  * With five signs of "117.0523" a tower at 117.09 is near, and one at 117.11 is not.
  */
-export async function pickNearTower(same: { longitudeSigns: number; latitudeSigns: number }) {
+export async function pickNearTower(compared: { longitudeSigns: number; latitudeSigns: number }) {
   const rows = await busy('正在查找附近杆塔...', 60_000, async () => {
     const at = await getPosition()
     const [longitude, latitude] = [at.lontitude, at.latitude].map(degrees => String(Number(degrees)))
-    const found = await towersBeginning(longitude, latitude, [same.longitudeSigns, same.latitudeSigns])
+    const found = await towersBeginning(longitude, latitude, [compared.longitudeSigns, compared.latitudeSigns])
     return found.map(asTower)
   })
   if (!rows.length) return refuse('附近没有杆塔！')
   return pickOne({ title: '附近杆塔', rows, label: tower => tower.tower_no ?? '', note: tower => tower.line_name })
 }
+/**
+ * The field for a tower that may also come from `pickNearTower`. A colleague may have downloaded that one, so what the
+ * phone knows of it is found by its id, and not among the towers of the line, which are the user's own.
+ */
+export const anyTowerField = <R extends Measurement>(
+  knownOf: (tower: LocalTower) => Partial<R>,
+  empties: readonly Member<R>[],
+): Field<R> => ({
+  ...towerField(phone),
+  empties,
+  async changed(record) {
+    const { towerId } = record
+    const tower = await towerOf(towerId)
+    if (tower && record.towerId === towerId) Object.assign(record, knownOf(tower))
+  },
+})
 /** A tower under the names that a record has for its place. */
 export const placeOf = (tower: PhoneTower) => ({
   lineId: tower.line_id,

@@ -1,7 +1,8 @@
 import { goto, gotoDetail, returnTo } from '@/core/screens'
 import { mine, newestFirst, slants, stamps } from '@/domain/local/measurements'
+import type { LocalTower } from '@/domain/local/towers'
 import { remarks, shown, verdicts } from '@/domain/measure/measurement'
-import { lineField, towerField } from '@/domain/measure/places'
+import { lineField } from '@/domain/measure/places'
 import {
   judgeSlant,
   offsetRate,
@@ -18,17 +19,16 @@ import { exact } from '@/kit/form/decimals'
 import { change } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
-import { phone, type PhoneTower, pickNearTower, placeOf, towerOf } from '../frame/source'
+import { anyTowerField, phone, pickNearTower, placeOf, towerOf } from '../frame/source'
 
-const heightOf = (tower?: Pick<PhoneTower, 'pylon_height'>) => exact(tower?.pylon_height)?.toFixed()
-const fromTower = (tower: PhoneTower): Slant => ({
-  ...placeOf(tower),
+const heightOf = (tower?: LocalTower) => exact(tower?.pylon_height)?.toFixed()
+const ofTower = (tower: LocalTower): Slant => ({
   ...slantOfTower(tower.towerProp, heightOf(tower)),
   towerTypeStr: tower.towerPropStr ?? '',
 })
 
 const placeholder = '请选择(必填)'
-const tower = towerField<Slant, PhoneTower>(phone, fromTower)
+const tower = anyTowerField<Slant>(ofTower, broughtByTower)
 const parts = [
   {
     title: '测量位置',
@@ -49,7 +49,7 @@ export const offline_addTowerSlantCtrl = () =>
     checks: slantChecks,
     async chooseNearTower(slant) {
       const near = await pickNearTower({ longitudeSigns: 5, latitudeSigns: 4 })
-      if (near) change(tower, slant, placeOf(near), fromTower(near))
+      if (near) change(tower, slant, placeOf(near))
     },
     judge: judgeSlant,
     rows: (slant, verdict, time) => [

@@ -17,17 +17,17 @@ import { section, type SectionRules } from './section'
 /** The data centre: here offline records are uploaded, and the data for the offline screens is downloaded. */
 export function offLineCtrl() {
   const downloads = [
-    download('同塔数据', '同塔多回线路的对应关系', () => towerGroups.count(), { work: gotoTtshData }),
-    download('基础数据', '字典、签到配置、拍照部位和风险库', otherDataCount, { work: gotoOtherData }),
-    download('无人机参数', '离线飞行所需的参数', async () => Number(haveDroneParameters()), {
+    dataSection('同塔数据', '同塔多回线路的对应关系', () => towerGroups.count(), { work: gotoTtshData }),
+    dataSection('基础数据', '字典、签到配置、拍照部位和风险库', otherDataCount, { work: gotoOtherData }),
+    dataSection('无人机参数', '离线飞行所需的参数', async () => Number(haveDroneParameters()), {
       may: () => confirm('提示', haveDroneParameters() ? '确认重新下载数据吗?' : '确认下载数据吗?'),
       work: gotoUavSet,
     }),
-    download('故障巡视单', '故障登记和派给我的巡视单', () => faultOrders.count({ account: account() }), {
+    dataSection('故障巡视单', '故障登记和派给我的巡视单', () => faultOrders.count({ account: account() }), {
       may: noFaultWorkWaits,
       work: gotoFaultSet,
     }),
-    download('验收缺陷库', '新线路验收缺陷的部件、部位和类别', () => partTypes.count({ user_id: context.user.id }), {
+    dataSection('验收缺陷库', '新线路验收缺陷的部件、部位和类别', () => partTypes.count({ user_id: context.user.id }), {
       work: () => downloading(downloadPartLibrary),
     }),
   ]
@@ -35,7 +35,7 @@ export function offLineCtrl() {
 }
 
 /** A section that downloads something. `count` returns how much of it is on the phone already. */
-function download(
+function dataSection(
   title: string,
   about: string,
   count: () => Promise<number>,

@@ -1,6 +1,7 @@
 import { alert } from '@/core/feedback'
 import type { Answer, Request } from '@/core/http'
 import { clearDesignRows, designedLines, type DesignRow, sagColumns, storeDesignRows } from '@/domain/local/designSags'
+import type { WireType } from '@/domain/measure/sag/rating'
 import { chooseTower, getDesignSag, selectPreTower, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import { type Download, downloading, DownloadRefused } from '@/kit/download/download'
 import { textOf } from '@/kit/form/fields'
@@ -19,16 +20,15 @@ interface NewLine {
  */
 export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Download) {
   const ask = async <T>(request: Request) => (await run.ask<Answer<T | undefined>>(request))?.t
-  const wires = await Promise.all(
-    (['1', '2', '3'] as const).map(async wire => (await chooseTower(ask, xlid, wire)).map(span => ({ wire, span }))),
-  )
-  if (!wires.flat().length) throw new DownloadRefused('暂无可下载的数据!')
+  const spansOfWire = async (wire: WireType) => (await chooseTower(ask, xlid, wire)).map(span => ({ wire, span }))
+  const spans = (await Promise.all((['1', '2', '3'] as const).map(spansOfWire))).flat()
+  if (!spans.length) throw new DownloadRefused('暂无可下载的数据!')
 
   /** The rows of one span, a row for each of its wires. */
   async function rowsOfSpan({ startTowerId: id, startTowerNo }: ServerSagSpan) {
     type TowerData = { bCTower?: { spanLength?: string; nominalHeight?: string } }
-    const wiresHere = wires.flat().filter(({ span }) => span.startTowerId === id)
-    const [data, before, ...sags] = await Promise.all([
+    const wiresHere = spans.filter(({ span }) => span.startTowerId === id)
+    const [data, lengthBefore, ...sags] = await Promise.all([
       ask<TowerData>({ method: 'post', url: '/olvuTowerSlant/getTowerData', params: { id } }),
       selectPreTower(ask, xlid, startTowerNo),
       ...wiresHere.map(({ wire, span }) => getDesignSag(ask, id, span.endTowerId, wire)),
@@ -42,14 +42,14 @@ export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Downl
         end_tower_no: span.endTowerNo,
         nominal_height: data?.bCTower?.nominalHeight,
         start_span_length: textOf(span.spanLengthSt) || textOf(data?.bCTower?.spanLength),
-        end_span_length: `${before},${textOf(span.spanLengthEd)}`,
+        end_span_length: `${lengthBefore},${textOf(span.spanLengthEd)}`,
         // a sag for each step of temperature
         ...Object.fromEntries(sagColumns.map((column, step) => [column, sags[at][step]])),
       }
       return { wire, row }
     })
   }
-  const spanByTower = new Map(wires.flat().map(({ span }) => [span.startTowerId, span]))
+  const spanByTower = new Map(spans.map(({ span }) => [span.startTowerId, span]))
   const rows = []
   for (const span of spanByTower.values()) rows.push(...(await rowsOfSpan(span)))
   await storeDesignRows(xlid, rows)

@@ -15,7 +15,8 @@ import { type GroupTower, storeTowers } from '@/domain/local/towers'
 import { DownloadRefused, listOf, listsOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
 import { refusalText } from '@/kit/list/serverPage'
 
-// The downloads: each asks, checks the answer, and stores it. The download of the base data is in domain/.
+// The downloads: each asks, checks the answer, and stores it. Those of the base data, the risk library and the parts of
+// acceptance defects are in `domain/`.
 
 /** A large group takes its time on a weak signal, and the user can cancel. */
 const towersTimeout = 480_000
@@ -77,7 +78,7 @@ export async function downloadDroneParameters(run = unwatched()) {
 }
 
 export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = unwatched()) {
-  // a plan of an unknown type would be in no list, and be taken for a tower of today's tasks
+  // a plan of an unknown type would be in no list, and one without a type be taken for a tower of today's tasks
   if (!planTypes[kind].some(type => type === String(plan.planType)))
     throw new DownloadRefused('该计划的类型不支持离线巡视')
   const params = { dayTaskId: plan.id, flightType: kind }
@@ -95,7 +96,7 @@ export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = un
   if (!towers.every(tower => tower.towerId)) throw unreadable()
   const sentRoutes = isProvincial() ? towers.flatMap(tower => listOf(tower.towerPathList)) : []
   const routes = sentRoutes.map(route => ({ ...route, pointList: [...listOf(route.pointList)] }))
-  await storeDayPlan(kind, plan, { count: towers.length, towers: run.records(towers), routes })
+  await storeDayPlan(kind, plan, { towers: run.records(towers), routes })
 }
 
 export async function downloadSupervisionPlan(plan: SentSupervisionPlan, run = unwatched()) {

@@ -71,8 +71,13 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
   watchEffect(() => {
     if (!isShown.value) return
     const { form } = draft
-    if (!files().length && !form.content) form.begun = placeOfDraft = undefined
-    else if (place?.position && !form.begun) enterInto(form, { begun: place.position })
+    const isEmpty = !files().length && !form.content
+    if (isEmpty) {
+      placeOfDraft = undefined
+      form.begun = undefined
+    } else if (place?.position && !form.begun) {
+      enterInto(form, { begun: place.position })
+    }
   })
 
   const near = loadOnce(async () => {

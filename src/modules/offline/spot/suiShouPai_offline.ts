@@ -15,8 +15,8 @@ const playable = async (file: LocalSpotFile) => ({
   picPath: await previewOf(file.pic_path),
 })
 async function withFiles(record: LocalSpotRecord): Promise<Entry> {
-  const own = await spotFiles.all({ record_id: record.id })
-  return { ...record, photolists: await Promise.all(own.map(playable)) }
+  const files = await spotFiles.all({ record_id: record.id })
+  return { ...record, photolists: await Promise.all(files.map(playable)) }
 }
 
 const ways = [

@@ -19,11 +19,11 @@ type Listed = LocalTower & { metres: number }
 function flightTower(tower: LocalTower, singly: boolean) {
   const { id, line_id, tower_name, line_name, longitude_gps, latitude_gps, order_num } = tower
   const { voltage_grade: voltageGrade, towerProp, ttshFlag, ttshIds } = tower
-  const where = { id, line_id, tower_name, line_name, longitude_gps, latitude_gps, order_num }
-  const values = Object.entries({ ...where, voltageGrade, towerProp, ttshFlag, ttshIds }).map(
-    ([name, value]) => [name, singly ? String(value ?? '') : (value ?? null)] as const,
-  )
-  return { ...Object.fromEntries(values), auto_flight: '0', ...(singly && { altitude: 45 }) }
+  const place = { id, line_id, tower_name, line_name, longitude_gps, latitude_gps, order_num }
+  const members = Object.entries({ ...place, voltageGrade, towerProp, ttshFlag, ttshIds })
+  const written = (value?: string | number) => (singly ? String(value ?? '') : (value ?? null))
+  const values = Object.fromEntries(members.map(([name, value]) => [name, written(value)]))
+  return { ...values, auto_flight: '0', ...(singly && { altitude: 45 }) }
 }
 
 /** The parameters that were downloaded; without them nothing can be flown. */

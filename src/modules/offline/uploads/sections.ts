@@ -27,8 +27,9 @@ export function uploadSections() {
 
   function visitsNote() {
     const { records, photos, channels } = waiting
-    const towers = records ? `(待上传:记录${records}条|图片${photos}张)` : ''
-    return towers + (channels ? `(待上传:通道记录${channels}条)` : '') || nothing
+    const ofTowers = records ? `(待上传:记录${records}条|图片${photos}张)` : ''
+    const ofChannels = channels ? `(待上传:通道记录${channels}条)` : ''
+    return ofTowers + ofChannels || nothing
   }
   const uploading = (title: string, count: () => number, upload: () => Promise<boolean>) =>
     section({

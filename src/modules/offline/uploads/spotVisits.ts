@@ -20,7 +20,7 @@ import type { FileStep, Next } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
 const timeout = 10_000_000
-/** The server needs a moment to file the last photo, before it is asked to make problems of them. */
+/** The server needs a moment to file the last photo, before it is asked to make problems of the abnormal ones. */
 const problemsAfter = 1500
 
 /**
@@ -42,7 +42,8 @@ export async function uploadTaskDataAction(opid: string, run: Sending, position?
   const sent = await visitFiles.all({ opid })
   // `sltid` is the path of a clip's cover, `video_id` the id that the server gave the clip
   const withCover = sent.filter(file => file.video_id && file.sltid)
-  for (const file of sent) if (!withCover.includes(file)) await removeVisitFile(file)
+  const withoutCover = sent.filter(file => !withCover.includes(file))
+  for (const file of withoutCover) await removeVisitFile(file)
   const areCoversSent = await run.files('视频封面', withCover.map(uploadFileForShiPin))
   await removeVisitIfThrough(opid)
   return areCoversSent
@@ -68,8 +69,8 @@ async function postRecord(visit: LocalVisit, run: Sending, position?: Position) 
 }
 
 /**
- * Asks the server to make problems of the visit's abnormal photos. Any answer will do, an error 500 too: only a request
- * that may not have arrived is sent again.
+ * Asks the server to make problems of the visit's abnormal photos. Any answer will do, an error 500 too. Only a request
+ * that was stopped on its way is sent again with the next upload: by a lost connection, an ended session or a gateway.
  */
 async function askForProblems(opids: string, signal: AbortSignal) {
   const url = '/offline/autoUploadDangerFromXunShi'

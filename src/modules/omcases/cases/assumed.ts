@@ -8,7 +8,10 @@ export const flowTypes = [
 /** The `typeOfSelect` of all cases and of the open ones: as in the older review lists, whose to-do is "7" too. */
 export const selectors = { all: '6', open: '4' }
 
-/** The dictionaries of the audit's questions, of which only the places in each step are known. */
+/**
+ * The dictionaries of the audit's questions, by the numbers under which the steps name them. The numbers of a step are
+ * known; which dictionary a number stands for is assumed.
+ */
 export const dictList = {
   0: 'MAJOR_TYPE',
   1: 'DEFECT_TYPE',

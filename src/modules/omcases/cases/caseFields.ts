@@ -118,15 +118,16 @@ export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseFo
   return form
 }
 
-/** What a request says of these fields: texts with their units, and for a field that is hidden an empty text. */
+/** What a request says of these fields: texts with their units, codes as they are. A hidden field has an empty text. */
 export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
   const sent: Partial<Record<TextMember | CodedMember, string>> = {}
   const shown = visible(fields, form)
   for (const member of textMembers) {
-    const typed = fields.find(({ key }) => key === member)
-    if (!typed) continue
-    const unit = typed.unit ?? (member === 'treeNum' ? form.danwei : '')
-    sent[member] = shown.includes(typed) ? uriText((form[member] ?? '') + (unit ?? '')) : ''
+    const textField = fields.find(({ key }) => key === member)
+    if (!textField) continue
+    const unit = textField.unit ?? (member === 'treeNum' ? form.danwei : undefined)
+    const text = (form[member] ?? '') + (unit ?? '')
+    sent[member] = shown.includes(textField) ? uriText(text) : ''
   }
   for (const member of codedMembers) {
     if (fields.some(({ key, readonly }) => key === member && !readonly)) sent[member] = form[member] ?? ''

@@ -393,7 +393,10 @@ test('a dispatcher who has driven on since the form opened is offered the towers
   expect(askedAll('GET /sys/chooseTowerByDistance')).toHaveLength(2)
 })
 
-test('a task whose answer got lost is known again when its cases are tapped in another order', async () => {
+test.each([
+  ['in another order', ['case-5', 'case-2']],
+  ['with one more', ['case-2', 'case-5', 'case-4']],
+])('a task whose answer got lost is known again when its cases are tapped %s', async (_case, again) => {
   async function dispatch(...ids: string[]) {
     const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
     const choosing = page.chooseTower()
@@ -406,7 +409,7 @@ test('a task whose answer got lost is known again when its cases are tapped in a
   }
   loseAnswer(post('saveTask'))
   await dispatch('case-2', 'case-5')
-  await dispatch('case-5', 'case-2')
+  await dispatch(...again)
   expect(sheet()).toBeDefined()
   expect(askedAll(post('saveTask'))).toHaveLength(1)
 })

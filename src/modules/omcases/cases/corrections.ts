@@ -70,8 +70,8 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     wait: '正在提交...',
     prepare: page.renewed,
     async send() {
-      const what = { method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params: page.params() } as const
-      const answer = await http<string>(what)
+      const request = { method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params: page.params() } as const
+      const answer = await http<string>(request)
       const text = answer.t || refusalText(answer)
       if (ok(answer, '1')) return text || '上报成功'
       void notice(text || '上报失败，请重试!')
@@ -81,7 +81,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
         () => page.opened.value,
         () => returnTo('dangerManage'),
       ),
-      // remembered with each try: what the user has changed since a lost answer does not pass for reported
+      // remembered with each attempt: what the user has changed since a lost answer does not pass for reported
       sent: page.params,
     },
   })
@@ -89,7 +89,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     const result = await report()
     if (!result) return
     returnTo('dangerManage')
-    // true stands for an earlier try that has arrived, though its answer got lost
+    // true stands for an earlier attempt that has arrived, though its answer got lost
     await notice(result === true ? '上报成功' : result)
   }
   return { ...page, title: '重新上报', action: '提交', submit: once(addDanger) }
@@ -100,7 +100,7 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   const dangerArea: Field<CaseForm> = { ...field.dangerArea, type: 'number', unit: '㎡' }
   /** Its unit is that of the stored number, and is set once the case is loaded. */
   const treeNum: Field<CaseForm> = { ...field.treeNum }
-  const withUnit = (typed: Field<CaseForm>) => [dangerArea, treeNum].find(({ key }) => key === typed.key) ?? typed
+  const withUnit = (plain: Field<CaseForm>) => [dangerArea, treeNum].find(({ key }) => key === plain.key) ?? plain
   const fields: Field<CaseForm>[] = [
     field.simpleRemarks,
     coded('dangerSources', '隐患来源', () => getDict('DANGER_RESOURSE')),
@@ -109,7 +109,8 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
   ]
   const page = correction(id, fields, form => {
     for (const member of codedMembers) form[`${member}Name`] = labelOf(form, member)
-    // twelve trees ("12棵") must not become twelve on each mu; a number that the user has typed keeps the unit beside it
+    // twelve trees ("12棵") must not become twelve on each mu ("12棵/亩"). A number that the user has typed keeps the unit
+    // that stood beside it
     const isTyped = entriesOf(form).some(({ values }) => 'treeNum' in values)
     if (!isTyped) treeNum.unit = form.treeNum && form.danwei === '棵' ? '棵' : '棵/亩'
   })

@@ -39,7 +39,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     const details = await getDangerRecord(id)
     // a renewal that fails leaves the case, and what the user is writing about it, in sight
     if (!details) return isShown
-    // so far the types were those of no case
+    // `types` was loaded before the class of the case was known, and is empty: the page waits for the real ones
     if (!isShown) types.state.ready = false
     isShown = true
     record.value = details

@@ -95,7 +95,8 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     wait: '隐患提交中...',
     send: () => sendCase(draft.id, record()),
     lookUp: caseById(() => draft.id),
-    // for `arrived`: by then the form may hold the next case. Drafts on the phones have these members too
+    // for `arrived`: by then the form may hold the next case. Drafts on the phones hold such notes, so the members keep
+    // their names
     note: () => ({ towerId: draft.form.tower!.id, notice: noticeLists.flatMap(list => list.marks()) }),
     arrived({ towerId, notice }) {
       // screens that show this tower ask for its problems again
@@ -105,7 +106,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     },
   })
   async function next() {
-    // the files of an earlier draft are still being looked up
+    // the files of a draft that has come back may still be on their way into the form
     await Promise.all([draft.ready(), safety.ready()])
     if (!passes(checks(), 'notice')) return
     // the case is sent even where a file cannot go up now: the outbox sends it later

@@ -41,8 +41,10 @@ function missionForm() {
     name: '任务',
     wait: '派遣中 请稍候。。。',
     keptAs: 'caseDispatch',
-    // an order for another colleague, or for other cases, is another task; the same cases tapped in another order are not
     about: ({ userId, caseIds }: Order) => [userId, [...caseIds].sort()],
+    // an order for another colleague, or for other cases alone, is another task
+    overlaps: ([earlierUser, earlierCases], [user, cases]) =>
+      user === earlierUser && cases.some((id: string) => earlierCases.includes(id)),
     async send(order) {
       const texts = { towerName: uriText(order.towerName), taskRemarks: uriText(form.taskRemarks) }
       const params = { ...task(order), ...texts }

@@ -73,7 +73,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
     },
     async send() {
       const { id, empName } = context.user
-      // while a try is in doubt, its type may no longer be offered: see `checks`
+      // while an attempt is in doubt, its type may no longer be offered: see `checks`
       const typeIds = chosen.value.length ? chosen.value.map(type => type.id) : draft.form.idList
       const params = {
         id: draft.id,
@@ -87,8 +87,8 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
         companyName: draft.form.acceptFlag,
         type: draft.form.type || undefined,
       }
-      const what = { method: 'post', url: '/olvuHiddenDangerYJ/saveFlow', params, timeout: 10_000 } as const
-      const answer = await http(what)
+      const request = { method: 'post', url: '/olvuHiddenDangerYJ/saveFlow', params, timeout: 10_000 } as const
+      const answer = await http(request)
       if (ok(answer, '1')) return true
       showToastTop(refusalText(answer) || '保存失败，请重试!')
     },

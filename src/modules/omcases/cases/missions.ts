@@ -50,8 +50,8 @@ export function missionDetailCtrl({ item: id }: { item: string }) {
       return dangers ?? ids.map(id => ({ id }))
     },
     submit: once(async () => {
-      const what = { method: 'post', url: '/olvuHiddenDangerYJ/updateTask', params: { id } } as const
-      const answer = await busy('正在保存，请稍后...', 60_000, () => http<Mission | undefined>(what))
+      const request = { method: 'post', url: '/olvuHiddenDangerYJ/updateTask', params: { id } } as const
+      const answer = await busy('正在保存，请稍后...', 60_000, () => http<Mission | undefined>(request))
       if (!isAccepted(answer)) return
       task.value = answer.t ?? task.value
       returnTo('missionList')

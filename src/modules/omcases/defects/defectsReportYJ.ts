@@ -151,9 +151,13 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
         tower: { ...tower!, problemId: undefined },
         more: { dangerCheckType: more.dangerCheckType },
       }
-      if (draftName === nameAtTower) draft.beginNext(takenOver)
-      // the problem is dealt with, and nothing opens its draft again: the next report is kept as one at the tower
-      else draft.open((draftName = nameAtTower), takenOver)
+      if (draftName === nameAtTower) {
+        draft.beginNext(takenOver)
+      } else {
+        // the problem is dealt with, and nothing opens its draft again: the next report is kept as one at the tower
+        draftName = nameAtTower
+        draft.open(draftName, takenOver)
+      }
       await notice('上报成功！')
       await page.askForMore()
     }),

@@ -15,7 +15,7 @@ interface ReviewList {
   fixed?: Params
   /** The parameter that names the tab, and its codes: what waits for the user, all records, and the open ones. */
   tab: string
-  tabs: readonly [own: string, all: string, open: string]
+  tabs: readonly [toDo: string, all: string, open: string]
   /** The parameter that names a state of the workflow. */
   state: string
   /** Conditions that only this list has. */

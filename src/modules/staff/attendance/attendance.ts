@@ -49,7 +49,7 @@ function isFieldWork({ id, latitude, lontitude, distance }: AssumedPlace, at: Po
 
 /**
  * Who has forgotten to clock in can still clock out, but not before noon: a wrong tap in the morning would end his day,
- * as the questions of both buttons read alike.
+ * as both buttons ask the same question about field work.
  */
 const isAfternoon = () => new Date().getHours() >= 12
 

@@ -34,7 +34,8 @@ export function dataRoleCtrl({ item, elsewhere }: RightsParams) {
 
   /** "全部" ticks or clears all roles; a tap on a role leaves "全部" as it is. */
   function checkRole(id: Role['id']) {
-    if (id === allRoles) for (const role of roles) role.checked = roles[0].checked
+    if (id !== allRoles) return
+    for (const role of roles) role.checked = roles[0].checked
   }
   return {
     state,

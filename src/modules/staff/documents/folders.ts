@@ -32,7 +32,7 @@ export function foldersCtrl(params: AreaParams) {
     above: undefined as string | undefined,
     allDataType: [] as AssumedFolder[],
   })
-  /** Decided once: a screen that was opened at the top keeps the button in all folders that it shows. */
+  /** Decided once: a screen that was opened on a folder lacks the button also when it has moved up to the top. */
   const isShowUploads = area.manages && !at.folder
 
   /** The ids of the files in the shown folder; nothing until they are loaded. */
@@ -60,7 +60,9 @@ export function foldersCtrl(params: AreaParams) {
   const asEntry = (file: FileRecord): Entry => ({ file })
 
   /** A search by the filter does not go on with the name that was typed. */
-  const clearName = () => void (screen.text = '')
+  function clearName() {
+    screen.text = ''
+  }
   const filter = area.folderCriteria ? criteria(area, async () => at.allDataType, clearName) : undefined
   const mark = favouriteMark(area)
   const screen: ListScreen<Entry> = listScreen<Entry>({
@@ -147,9 +149,10 @@ export function foldersCtrl(params: AreaParams) {
   return {
     screen,
     /** The name of the shown folder; nothing at the top. */
-    place: computed(
-      () => at.folder && (at.allDataType.find(({ id }) => String(id) === String(at.folder))?.name ?? '当前目录'),
-    ),
+    place: computed(() => {
+      if (!at.folder) return undefined
+      return at.allDataType.find(({ id }) => String(id) === String(at.folder))?.name ?? '当前目录'
+    }),
     /** With "back" to the folder above, else to the top. */
     gotoBackFile: (type: string) => show(type === 'back' ? at.above : undefined),
   }

@@ -50,7 +50,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
     }
     show(answer.t)
     if (ok(answer, '2')) void finished()
-    else if (!ok(answer, '1')) void alert(title, answer.flag ?? '')
+    else if (!ok(answer, '1')) void alert(title, answer.flag || '操作未完成，请重试!')
   })
 
   return {
@@ -58,7 +58,9 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
     state,
     view,
     favourite: computed(() => (view.shoucang ? '已收藏' : '未收藏')),
-    jieshi: () => void (view.answerInfo = !view.answerInfo),
+    jieshi() {
+      view.answerInfo = !view.answerInfo
+    },
     shoucang: once(async () => {
       const { question } = view
       if (!question) return
@@ -97,7 +99,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
       const answer = await loading(() => examHttp<PracticeQuestion>('get', 'nextQuestion', params))
       Object.assign(view, { anwserContent: '', answerInfo: false })
       if (ok(answer, '1') && answer.t) return show(answer.t)
-      return ok(answer, '2') ? finished() : alert(title, answer.flag ?? '')
+      return ok(answer, '2') ? finished() : alert(title, answer.flag || '操作未完成，请重试!')
     }),
   }
 }

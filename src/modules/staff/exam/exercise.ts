@@ -9,7 +9,7 @@ export const ExerciseCtrl = () => ({
   title,
   gotoMoni: once(async () => {
     const answer = await orAlert(title, () => examHttp<ExamType>('get', 'gotoMoni', { id: context.user.id }))
-    if (!ok(answer, '1')) return alert(title, answer.flag ?? '')
+    if (!ok(answer, '1')) return alert(title, answer.flag || '操作未完成，请重试!')
     goto('examdetail', { item: answer.t })
   }),
 })

@@ -99,7 +99,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
       async send() {
         const answer = await examHttp<FinishedExam>('post', 'submitPaper', { id: examId() })
         if (ok(answer, '1')) return answer.t
-        void alert(title, answer.flag ?? '')
+        void alert(title, answer.flag || '操作未完成，请重试!')
       },
       lookUp: byId(async () => {
         const answer = await examHttp<FinishedExam[]>('get', 'getExamScore', { id: context.user.id })
@@ -109,7 +109,10 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     },
     kept,
   )
-  /** The server takes no more photos for a paper that is handed in. The user is told how many it lacks, and they go. */
+  /**
+   * The server takes no more photos for a paper that is handed in. The user is told how many it lacks, and the phone
+   * deletes them.
+   */
   async function dropPhotos() {
     const left = paper.questions.flatMap(({ id }) => waitingFor(id))
     if (!left.length) return

@@ -16,7 +16,7 @@ export function MyshoucangCtrl() {
   const state = loadOnce(async () => {
     const answer = await loading(() => examHttp<Counts>('get', 'shoucangIndex', { userid: context.user.id }))
     if (ok(answer, '1')) counts.value = answer.t ?? {}
-    else void alert(title, answer.flag ?? '')
+    else void alert(title, answer.flag || '操作未完成，请重试!')
     return ok(answer, '1')
   })
   // the user may have changed his favourites in a practice

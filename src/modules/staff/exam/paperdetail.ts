@@ -15,7 +15,7 @@ export function PaperdetailCtrl({ id, examType }: FinishedExam) {
   const state = loadOnce(async () => {
     const answer = await orAlert(title, () => examHttp<PaperQuestion[]>('get', 'paperdetail', { id }))
     if (ok(answer, '1')) questions.value = asList(answer.t)
-    else void alert(title, answer.flag ?? '')
+    else void alert(title, answer.flag || '操作未完成，请重试!')
     return ok(answer, '1')
   })
   return { title: examType?.examTypeName ?? title, state, questions }

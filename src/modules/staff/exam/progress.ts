@@ -24,7 +24,8 @@ function progressKey(mode: string, type?: QuestionType) {
 /** The question that a practice begins with. */
 export function firstNo(mode: string, type?: QuestionType) {
   const key = progressKey(mode, type)
-  return Number((key && locals.getObject(key).no) || 1)
+  const lastSeen = key && locals.getObject(key).no
+  return Number(lastSeen || 1)
 }
 export function setQuesrionNo(no: number | string, mode: string, type?: QuestionType) {
   const key = progressKey(mode, type)

@@ -5,7 +5,7 @@ import type { screens } from './screens'
 const [mock] = examTypes
 export const samples: Samples<typeof screens> = {
   examdetail: { params: { item: mock } },
-  // whoever has an exam under way gets to no other screen of it
+  // somebody else's paper: whoever has an exam under way is led from practice and review back to it
   exampaper: {
     as: 'liwei',
     params: world => ({ item: { ...mock, id: openExam(world, 'u-liwei', mock.id).id, photoupload: 60 } }),

@@ -19,7 +19,7 @@ export function TaskCtrl() {
   const state = loadOnce(async () => {
     const answer = await orAlert(title, () => examHttp<WeekTask>('get', 'benzhourenwu', { id: context.user.id }))
     if (ok(answer, '1')) task.value = answer.t ?? {}
-    else void alert(title, answer.flag ?? '')
+    else void alert(title, answer.flag || '操作未完成，请重试!')
     return ok(answer, '1')
   })
   return { title, state, task }

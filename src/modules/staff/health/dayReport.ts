@@ -75,7 +75,9 @@ export function dayReportCtrl(item?: string) {
     label: '上报日期',
     date: { min: firstDay, max: getNowDate() },
     required: true,
-    changed: () => (dayChecked = askedAhead(loadSysUserDayHealthDate)),
+    changed() {
+      dayChecked = askedAhead(loadSysUserDayHealthDate)
+    },
   }
   const fields = dayFields.map(field =>
     field.key === 'dowmTemperature' ? { ...field, when: () => showsAfternoon } : field,

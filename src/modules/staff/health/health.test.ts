@@ -193,9 +193,15 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   const review = openScreen(() => baseHealthCtrl('u-liwei', true)).ctrl
   await settled()
   enterInto(review.record, { shenheStatus: '1' })
+  // the user has corrected his record meanwhile: the reviewer reads it before he approves of it
+  const stored = () => baseRecords(client.world).get('u-liwei')!
+  stored().beforeInFever = '1'
+  await finish(review.submit())
+  expect(stored().shenheStatus).toBe('0')
+  expect(review.record.beforeInFever).toBe('1')
   await finish(review.submit())
   expect(question()).toBeUndefined()
-  expect(baseRecords(client.world).get('u-liwei')).toMatchObject({ shenheStatus: '1', userType: '1' })
+  expect(stored()).toMatchObject({ shenheStatus: '1', userType: '1' })
 
   const scanNext = vi.fn()
   openScreen(() => baseHealthCtrl('WZ-2026-0001', true, scanNext))

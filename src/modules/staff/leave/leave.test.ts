@@ -177,6 +177,19 @@ test('an application that was begun goes on after a restart, with its words, unt
   expect(draft.resumed).toBe(false)
 })
 
+test('an application that is begun anew without signal waits for its own id, and does not take the former one', async () => {
+  signIn()
+  const { apply, draft, state } = await openForm()
+  const { id } = apply
+  client.network = 'none'
+  await expect(draft.discard()).rejects.toThrow()
+  expect(state).toMatchObject({ ready: false, failed: true })
+  client.network = 'wifi'
+  await state.again()
+  expect(state.ready).toBe(true)
+  expect(apply.id).not.toBe(id)
+})
+
 test('the words of an application that the user has deleted from the list are not in the next one', async () => {
   signIn()
   const { apply, addedPictures } = await openForm()

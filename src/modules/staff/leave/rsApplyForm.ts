@@ -54,11 +54,13 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     to: attachments(() => apply),
     camera: { quality: 80, targetWidth: 1200, targetHeight: 1600 },
   })
-  /** The application itself: `begunLeave.ts` keeps what is typed into it. */
+  /** What `ResumedNote.vue` needs for the application itself; `begunLeave.ts` keeps what is typed into that. */
   const draft = reactive({
     resumed: false,
     /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
+      // what is typed before the other one has come would go out as the former application, with its pictures
+      state.ready = false
       dropBegun()
       await addedPictures.discard()
       for (const member of applicantMembers) apply[member] = ''

@@ -36,11 +36,14 @@ type Body = Record<Members['sum'], Figure> &
 
 /** How many lines or towers were reached in each unit, or how many detections passed. */
 export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: Level }) {
-  const { title, members, labels, shareOf, [level]: url } = { shareOf: undefined, ...subjects[of] }
+  const subject = subjects[of]
+  const { title, members, labels } = subject
+  const shareOf = 'shareOf' in subject ? subject.shareOf : undefined
   const period = statisticsDays({ since: of === 'jiance' && level === 'province' ? 'year' : 'month' })
   const grade = gradeFilter(level)
   async function load() {
-    const answer = await counted<Body>(url, { startDateStr: period.from, endDateStr: period.to, ...grade.params() })
+    const params = { startDateStr: period.from, endDateStr: period.to, ...grade.params() }
+    const answer = await counted<Body>(subject[level], params)
     const series = [
       { name: labels.total[level], data: each(answer.countList, members.total), color: '#4198cd' },
       { name: `${labels.done}数`, data: each(answer.countList, members.done), color: '#58bd85' },

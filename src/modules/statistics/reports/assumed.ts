@@ -12,7 +12,7 @@ export interface ReachedRow {
   yxsgts?: Figure
   gtddl?: Figure
 }
-/** A row of the plan reports, other than a team's of the periodic one. */
+/** A row of the plan reports. Of a team's row in the periodic one, `officeName` and `percent` are known. */
 export interface PlanRow {
   officeName?: string
   lineName?: string

@@ -29,7 +29,10 @@ interface DutyRow {
   xsgts?: Figure
 }
 
-const offices = async () => (context.unitList_chuqinlv ??= await officesBelow())
+async function offices() {
+  context.unitList_chuqinlv ??= await officesBelow()
+  return context.unitList_chuqinlv
+}
 /** The conditions that a visit begins with: the office of the last one, and no name. */
 function startConditions() {
   const officeId = last.officeId ?? context.user.office?.id ?? ''

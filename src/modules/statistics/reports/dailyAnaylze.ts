@@ -8,7 +8,7 @@ import { openFigures } from '@/kit/report/openFigures'
 import { reportScreen } from '@/kit/report/reportScreen'
 import { monthSubtitle, statisticsDays, statisticsMonths } from '../periods'
 import type { CountRow, ReachedRow } from './assumed'
-import { lineOf, named, reachedColumns } from './reached'
+import { lineOf, nameColumns, reachedColumns } from './reached'
 import { arrivalBars, type Figure, tongji, tongjiList, weixunHint } from './shared'
 
 /** What the user looked at last, and finds when he comes back: the `type` of a patrol kind, and teams or lines. */
@@ -63,10 +63,10 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     }
     const isComplete = (row: DailyRow) => Number(row.yxsgts) >= Number(row.zgts)
     const taps = { tap: (row: DailyRow) => !isComplete(row) && (() => gotowxs(row)), hint: weixunHint }
-    if (!byTeam) return { table: tableOf<DailyRow>(list, [named.section, ...reachedColumns], taps) }
+    if (!byTeam) return { table: tableOf<DailyRow>(list, [nameColumns.section, ...reachedColumns], taps) }
     return {
       charts: [arrivalBars({ title: `班组${label}分析`, subtitle, names: chartDatas?.unitname }, chartDatas?.gtddl)],
-      table: tableOf<DailyRow>(datas, [named.office, ...reachedColumns], taps),
+      table: tableOf<DailyRow>(datas, [nameColumns.office, ...reachedColumns], taps),
     }
   }
   async function ofDays({ major }: Kind): Promise<Figures> {
@@ -75,7 +75,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
       intimeStr: days.from,
       outtimeStr: days.to,
     })
-    return { table: tableOf<CountRow>(countOps, [named.office, { label: '巡视记录数', text: row => row.count }]) }
+    return { table: tableOf<CountRow>(countOps, [nameColumns.office, { label: '巡视记录数', text: row => row.count }]) }
   }
   function setByTeam(byTeam: boolean) {
     state.byTeam = byTeam

@@ -27,7 +27,9 @@ const tipOf =
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()
   let startDateStr = getNowFormatDate()
-  period.onChoice(how => how !== 'turn' && (startDateStr = `${period.yearMonth}-01 00:00:01`))
+  period.onChoice(how => {
+    if (how !== 'turn') startDateStr = `${period.yearMonth}-01 00:00:01`
+  })
 
   async function load() {
     const [year, month] = startDateStr.split('-')

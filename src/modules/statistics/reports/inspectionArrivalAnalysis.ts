@@ -8,7 +8,7 @@ import type { Column } from '@/kit/table/columns'
 import { readRelaxed } from '@/plugins/relaxed'
 import { monthSubtitle, statisticsMonths } from '../periods'
 import type { ReachedRow } from './assumed'
-import { named, reachedColumns } from './reached'
+import { nameColumns, reachedColumns } from './reached'
 import { arrivalBars, type MapList, tongji, weixunHint } from './shared'
 
 interface ArrivalRow extends ReachedRow {
@@ -43,14 +43,16 @@ export function inspectionArrivalAnalysisCtrl() {
       })
       const unpatrolled = ({ lineId, jgid }: ArrivalRow) =>
         showWeixunGanta('/tongji/getWeixunGantaForZhouqi', { lineId, deptId: jgid, startDateStr: month }, () => jgid)
+      function tap(row: ArrivalRow) {
+        if (row.gtddl === '100%') return undefined
+        // asked without an office or a line, the server would list the towers of everybody
+        if (!row.jgid && !row.lineId) return undefined
+        return () => unpatrolled(row)
+      }
       return {
         shareOf: '到达率按应巡杆塔计算',
         charts: charts?.(subtitle, mapList),
-        table: tableOf<ArrivalRow>(list, columns, {
-          // asked without an office or a line, the server would list the towers of everybody
-          tap: row => row.gtddl !== '100%' && !!(row.jgid || row.lineId) && (() => unpatrolled(row)),
-          hint: weixunHint,
-        }),
+        table: tableOf<ArrivalRow>(list, columns, { tap, hint: weixunHint }),
       }
     },
   })
@@ -58,9 +60,9 @@ export function inspectionArrivalAnalysisCtrl() {
     title: '巡视到位分析',
     period,
     views: [
-      view('按班组', 'inspAnsBazhuList', [named.office, ...reachedColumns], teamCharts),
-      view('按线路', 'inspAnsLineList', [named.line, ...reachedColumns, named.office]),
-      view('按区段', 'inspAnsList', [named.section, ...reachedColumns, named.office]),
+      view('按班组', 'inspAnsBazhuList', [nameColumns.office, ...reachedColumns], teamCharts),
+      view('按线路', 'inspAnsLineList', [nameColumns.line, ...reachedColumns, nameColumns.office]),
+      view('按区段', 'inspAnsList', [nameColumns.section, ...reachedColumns, nameColumns.office]),
     ],
   })
 }

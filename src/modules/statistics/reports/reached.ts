@@ -5,8 +5,8 @@ import { rateColumn } from './shared'
 export const lineOf = (row: ReachedRow) => row.basCSection?.basCLine?.lineName ?? row.lineName
 const sectionOf = (row: ReachedRow) => row.basCSection?.sectionName ?? row.sectionName
 
-/** The first column of the reports that count reached towers: their rows are teams, lines or sections. */
-export const named = {
+/** The columns that say whose reached towers a row counts: those of a team, a line or a section. */
+export const nameColumns = {
   office: { label: '班组', text: row => row.unitname },
   line: { label: '线路', text: lineOf },
   section: { label: '区段', text: row => [lineOf(row), sectionOf(row)].filter(Boolean).join(' ') },

@@ -50,7 +50,7 @@ export function taskAnaylzeCtrl() {
       tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)
       if (params === latestParams) datasTemp = tasks
     }
-    // until the user searches, only the level of his company is shown
+    // after each load only the usual level of the user's company is shown, until he searches
     const companyLevel = loaded ? undefined : await usualLevel()
     // some tasks name their level by its value, others by its label
     const { voltageLevel: chosen = '', voltageLevelLabel: chosenLabel = '' } = filter.inForce()

@@ -11,7 +11,7 @@ import type { View } from '@/kit/report/reportTable'
 import { barredDays, statisticsDays } from '../periods'
 import { dragFlags, type ReachedRow } from './assumed'
 import { asChoices, officesBelow } from '@/domain/pick/offices'
-import { named, rate } from './reached'
+import { nameColumns, rate } from './reached'
 import { tongji } from './shared'
 
 export interface TowerRow extends ReachedRow {
@@ -64,7 +64,7 @@ export function towerAnaylzeCtrl() {
         goto('towerDetail', { type, ...days(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by] })
       }
     return {
-      label: `按${named[by].label}`,
+      label: `按${nameColumns[by].label}`,
       async load() {
         // a user who is not shown the filter sends its conditions too, all empty
         const { t } = await tongji<Answer<TowerRow[]>>(path, {
@@ -76,7 +76,7 @@ export function towerAnaylzeCtrl() {
           table: tableOf<TowerRow>(
             t,
             [
-              named[by],
+              nameColumns[by],
               { label: '已巡视', text: row => row.yxsgts ?? '查看', tap: towers('1') },
               { label: '未巡视', text: unreached, tap: towers('2') },
               rate,

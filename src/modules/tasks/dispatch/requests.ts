@@ -130,17 +130,29 @@ export interface PublishedTask {
 export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
 export const isSupervision = (task: PublishedTask) => String(task.workContent) === '2'
 
+/** The entries of a list that is sent: "a,b,", by lines "a,b,----c,----", or by plans "a,b,:plan1;c,:plan2;". */
+const entriesOf = (list: unknown) =>
+  String(list ?? '')
+    .split(/,|----|:[^;]*;/)
+    .filter(Boolean)
+function haveCommonEntry(one: unknown, other: unknown) {
+  const entries = entriesOf(other)
+  return String(one ?? '') === String(other ?? '') || entriesOf(one).some(entry => entries.includes(entry))
+}
+
 /**
  * Makes the function with which a form sends new tasks or plans. It asks the user first, under `title`, tells him how
  * it went, and returns true when the server has them.
  */
 export function dispatching(title: string) {
   const save = saving({
+    name: '任务',
     wait: '正在下达任务，请耐心等候...',
     // the server takes minutes. A user who closes the client meanwhile is asked later whether the tasks were sent
     keptAs: 'dispatch',
-    // a task is known by its towers, a plan by its line and months
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
+    // another task or plan is only one that has no tower, or no month, in common with the earlier one
+    overlaps: (earlier: unknown[], now: unknown[]) => now.every((list, at) => haveCommonEntry(list, earlier[at])),
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
       const answer = await http({ method: 'get', url, params: sent, timeout: 1_000_000 })
@@ -153,5 +165,8 @@ export function dispatching(title: string) {
       return answer.res === 'Y'
     },
   })
-  return async (url: string, params: Params) => (await confirm(title, '确认下达任务?')) && !!(await save(url, params))
+  return async (url: string, params: Params) => {
+    if (!(await confirm(title, '确认下达任务?'))) return false
+    return !!(await save(url, params))
+  }
 }

@@ -6,7 +6,7 @@ import type { screens } from './screens'
 
 const periodic = `periodic-l-qd-${dayOf().slice(0, 7)}`
 const opened = (id: string) => (world: World) => {
-  const task = tasks(world).find(one => one.id === id)!
+  const task = tasks(world).find(({ id: taskId }) => taskId === id)!
   return { item: { ...publishedRow(world, task), ...detailsOf(world, task) } }
 }
 const lines = { lineIds: 'l-qd,', renwudate: '' }

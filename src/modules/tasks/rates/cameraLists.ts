@@ -48,7 +48,7 @@ interface CameraList {
   /** The parameters of a search. */
   searchParams?: (conditions: Params) => Params
   /** Whether the server has given the first page, where a status "1" is not the only sign of that. */
-  isFirstPage?: (answer: Answer, rows: unknown[]) => boolean
+  gaveFirstPage?: (answer: Answer, rows: unknown[]) => boolean
 }
 const lists = {
   lines: {
@@ -56,7 +56,7 @@ const lists = {
     path: 'getWeiPaiXunshiStatisticsByLine',
     conditions: [grade, lineText, line],
     searchParams: ({ lineId }) => ({ lineId: lineId || undefined }),
-    isFirstPage: (answer, rows) => rows.length > 0 || ok(answer, '1'),
+    gaveFirstPage: (answer, rows) => rows.length > 0 || ok(answer, '1'),
   },
   devices: {
     title: '微拍设备',
@@ -80,7 +80,7 @@ export interface CameraListParams {
 
 /** The lists behind the figures of the camera patrol. */
 export function cameraListCtrl({ list, item }: CameraListParams) {
-  const { title, path, conditions, searchParams, isFirstPage }: CameraList = lists[list]
+  const { title, path, conditions, searchParams, gaveFirstPage }: CameraList = lists[list]
   /** How often each camera's pictures are to be looked at in a cycle. */
   const times = ref<Figure>()
   let hasSearched = false
@@ -98,9 +98,9 @@ export function cameraListCtrl({ list, item }: CameraListParams) {
       url: `/trans/${path}`,
       params: paramsOf(chosen),
       timeout: 20_000,
-      success: (pageNo === 1 && isFirstPage) || '1',
+      success: (pageNo === 1 && gaveFirstPage) || '1',
       paging: counted(10),
-      // the server says it with a refusal too
+      // a refusal names the number of times too
       took: showTimes,
       refused: showTimes,
     })

@@ -107,14 +107,11 @@ function byMajor(tjtype: string): LineRates {
 const lists = { byLine, byMeans, byMajor }
 export interface LineRatesParams {
   list: keyof typeof lists
-  /** Which kind of patrol: one of `rateCodes`. */
+  /** Which kind of patrol: one of `rateCodes`. `byLine` lists all kinds, and does not read it. */
   jrTjtype: string
 }
 
-/**
- * The rows with the names of their lines. The server mostly sends ids alone; the names stand in the user's list of
- * lines.
- */
+/** The rows with the names of their lines. Where the server sends ids alone, the user's list of lines has the names. */
 async function named(rows: RateRow[], timeout?: number) {
   if (rows.every(row => row.lineName)) return rows
   const lines = await userLines('', timeout)

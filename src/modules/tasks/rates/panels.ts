@@ -82,7 +82,7 @@ export const ring = (name: string, total: Figure | undefined, slices?: Slice[]) 
   pieChart({
     name,
     slices: asList(slices).map(slice => ({ name: slice.name, value: slice.value, color: gradeColor(slice.name) })),
-    middle: `${total ?? 0}\n${name}`,
+    middle: `${total ?? '—'}\n${name}`,
     unit: '个',
     exact: true,
   })
@@ -95,7 +95,8 @@ export const byUserPanel = (title: string, path: string, params: Params, series:
     periods,
     async type => {
       const answer = await deptPatrolTJ<ByUser>(path, { type, ...params })
-      const lists: Partial<ByUser> = (ok(answer, '1') && answer.t) || {}
+      const { t = {} } = answer
+      const lists: Partial<ByUser> = ok(answer, '1') ? t : {}
       const bars = series.map(({ name, member, color }) => ({ name, color, data: lists[member] }))
       return {
         period: periodText(type),

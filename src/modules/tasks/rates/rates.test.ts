@@ -42,6 +42,18 @@ test('the overview derives its figures from whole counts, and a part that fails 
 })
 
 test.each([
+  [1, { yxzl: 10, yxsl: 14, wxsl: 0 }],
+  [undefined, { yxzl: undefined, yxsl: 14, wxsl: undefined }],
+])('of 10 cameras that are due %s times each, 14 patrols are %j', async (xunshiTimes, figures) => {
+  answer('GET /trans/getXsStatistics', () => ({
+    xunshiTimes,
+    list: [{ xunShiSum: 10, firstXunshi: 10, secondXunshi: 4 }],
+  }))
+  const { cameras } = await open(() => xsStatisticsCtrl({}))
+  expect(cameras.value).toMatchObject(figures)
+})
+
+test.each([
   ['byMeans', '3', '机巡巡视率', 'xsTowerDetail', { machineFlag: '1', major: '' }],
   ['byMeans', '4', '人巡巡视率', 'xsTowerDetail', { machineFlag: '0', major: '' }],
   ['byMajor', '5', '专业巡视率', 'xsMajorTowerDetail', { machineFlag: '', major: '1' }],
@@ -136,6 +148,13 @@ test("the department's problems are asked for by month, its plan by quarter", as
   expect(sheet()).toContain('2024-05√')
   await tapSheet('2024-03')
   expect(asked('POST /deptPatrolTJ/deptQXYHTowers')).toEqual({ year: '2024', month: '3', deptId: 'o-1' })
+})
+
+test('a number that the server refuses to say is not called 0', async () => {
+  answer('POST /deptPatrolTJ/deptPatrolTowers', () => ({ status: '-1', flag: '系统繁忙' }))
+  const { panels } = await open(() => deptTJMoreCtrl())
+  const { option } = panels[0].latest.figures!.charts![0]
+  expect(option.title).toContainEqual(expect.objectContaining({ text: '—\n正常巡视' }))
 })
 
 test("the user's towers are filtered on the phone", async () => {

@@ -46,13 +46,13 @@ export const colors = { arrival: '#52C41A', professional: '#FFAE00', specialised
 export const openTowers = (
   state: 'xsTowerDetail' | 'xsMajorTowerDetail',
   remark: string,
-  of: Omit<TowersParams, 'type'>,
+  scope: Omit<TowersParams, 'type'>,
 ) =>
   showSheet({
     remark,
     buttons: [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }],
     checkBack(button) {
       const isPatrolled = button === 0
-      goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...of, type: isPatrolled ? '1' : '2' })
+      goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...scope, type: isPatrolled ? '1' : '2' })
     },
   })

@@ -15,16 +15,19 @@ interface CameraCounts {
 const wholeNumber = (count: unknown) => Math.trunc(figure(count) ?? 0)
 /**
  * The patrols by camera: how often a cycle has one (yxcs), how many are due in all (yxzl), done (yxsl) and not done
- * (wxsl), and the number of cameras (wpzl).
+ * (wxsl), and the number of cameras (wpzl). Where the server does not say what is due, that and what is not done are
+ * unknown.
  */
 function cameraFigures({ xunshiTimes, list }: CameraCounts) {
   const [row] = asList(list)
   if (!row) return
-  const yxzl = wholeNumber(row.xunShiSum) * wholeNumber(xunshiTimes)
+  const isKnown = figure(row.xunShiSum) !== undefined && figure(xunshiTimes) !== undefined
+  const yxzl = isKnown ? wholeNumber(row.xunShiSum) * wholeNumber(xunshiTimes) : undefined
   const yxsl = wholeNumber(row.firstXunshi) + wholeNumber(row.secondXunshi) + wholeNumber(row.threeXunshi)
-  const wxsl = yxzl - yxsl
-  const middle = rateText(row.xunshiRate)
-  const ring: Ring = { label: '微拍巡视率', color: '#1890FF', rest: wxsl, done: yxsl, middle, verb: '完成' }
+  // cameras may have been patrolled more often than they have to
+  const wxsl = yxzl === undefined ? undefined : Math.max(0, yxzl - yxsl)
+  const rate: Ring = { label: '微拍巡视率', color: '#1890FF', middle: rateText(row.xunshiRate) }
+  const ring: Ring = wxsl === undefined ? rate : { ...rate, rest: wxsl, done: yxsl, verb: '完成' }
   return { yxcs: xunshiTimes, yxzl, yxsl, wxsl, wpzl: row.xunShiSum, ring }
 }
 
@@ -36,7 +39,7 @@ const arrivalRing = (rest?: Figure, done?: Figure, middle?: Figure): Ring => ({
   middle,
   verb: '到达',
 })
-/** Of these rows `zgts`, `zyzgts` and `zxzgts` are the towers that were not patrolled, as `RateRow` says. */
+/** Of these rows `zgts`, `zyzgts` and `zxzgts` are the towers that were not patrolled. */
 export const stationRings = (row: RateRow): Ring[] =>
   [
     { label: '到位', color: colors.arrival, rest: row.zgts, done: row.yxsgts, middle: row.gtddl },

@@ -12,10 +12,9 @@ export type WarningTab = 'zhouqi' | 'teshu'
 
 /**
  * The tabs at the foot of the warnings. Where periodic patrols run by task, the first tab lists overdue tasks,
- * otherwise towers whose cycle has ended. The menus may open the list that has no tab here: `own` is the tab that it
- * marks.
+ * otherwise towers that are due. The menus may open the list that has no tab here: `ownTab` is the tab that it marks.
  */
-export function menuOfBottom_yjCtrl(own: WarningTab) {
+export function menuOfBottom_yjCtrl(ownTab: WarningTab) {
   const model = patrolModel()
   const periodic = model && (model.zhouqiByTask ? 'wodeyuqi' : 'richangyujing')
   return rememberedTabs(
@@ -25,6 +24,6 @@ export function menuOfBottom_yjCtrl(own: WarningTab) {
     ],
     'xunshiurl_yj',
     'tiaozhanPage_yj',
-    own,
+    ownTab,
   )
 }

@@ -24,7 +24,7 @@ export function monthTaskCtrl() {
     return { table: tableOf(t, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
-  // loading covers the report: not for a mere look at another app
+  // a load covers the report, so a return from another app on the same day starts none
   whenOutdated(report.load, () => true)
 
   function addTask() {

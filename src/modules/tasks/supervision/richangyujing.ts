@@ -130,8 +130,8 @@ export function richangyujingCtrl() {
     view.towersOf = undefined
     return show(tab)
   }
-  function showTowers(of?: typeof view.towersOf): Promise<void> {
-    view.towersOf = of
+  function showTowers(line?: typeof view.towersOf): Promise<void> {
+    view.towersOf = line
     return screen.restart()
   }
   const showLines = () => showTowers()

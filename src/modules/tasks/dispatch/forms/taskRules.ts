@@ -37,12 +37,12 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   offers: async () => [{ value: '', label: '无' }, ...memberOffers((await lists()).jianduList)],
 })
 
-/** Makes the function that sends a task. All three kinds go out by one request, each with parameters of its `own`. */
+/** Makes the function that sends a task. All three kinds go out by one request; `kindParams` differ by kind. */
 function submitting(title: string) {
   const dispatch = dispatching(title)
-  return async (filled: Filled, own: Params) => {
+  return async (filled: Filled, kindParams: Params) => {
     const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
-    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...own }
+    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...kindParams }
     if (await dispatch('/task/submit', params)) back()
   }
 }
@@ -86,10 +86,12 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
 /** The days last picked for a periodic task: the next one begins with them. */
 let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
 let pickedOn = ''
-/** Days that were over only after they had been picked are forgotten: a task of last week's days would be overdue. */
+/**
+ * Days that are over are forgotten, as a task of last week's days would be overdue. Only those picked today stay.
+ */
 function daysToBegin() {
-  const lastDay = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
-  if (lastDay < getNowDate() && pickedOn < getNowDate()) pickedDays = {}
+  const pickedEnd = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
+  if (pickedEnd < getNowDate() && pickedOn < getNowDate()) pickedDays = {}
   return { ...today(), ...pickedDays }
 }
 onLogout(() => {

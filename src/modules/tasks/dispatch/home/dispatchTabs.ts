@@ -101,7 +101,10 @@ export function periodicTab(title: string) {
       actions: plans => [{ label: '安排', look: 'main', run: () => anpai(plans) }],
     },
   })
-  const lists = askedAhead(async () => (context.datasForZhouqiRenwu ??= await periodicLists()))
+  const lists = askedAhead(async () => {
+    context.datasForZhouqiRenwu ??= await periodicLists()
+    return context.datasForZhouqiRenwu
+  })
   /** Opens the form that makes a task of the ticked plans. */
   function anpai(plans: MonthlyPlan[]) {
     const selectedYuedujihuaIds = idList(plans)
@@ -116,7 +119,7 @@ export function periodicTab(title: string) {
   async function changeLine() {
     const level = await pickLevel(lists)
     if (level === undefined) return
-    // "全部" offers the lines of all levels. The level chosen before goes on hiding plans until the list is loaded again
+    // "全部" offers the lines of all levels. A level chosen before goes on hiding plans until the list is loaded again
     if (level) chosen.level = level
     const line = await pickLineOf(level)
     if (isOther(line, chosen.line, idOfLine)) await reload({ line })
@@ -167,7 +170,10 @@ export function specialTab(title: string) {
     teamName: '',
     level: null as DictItem | null,
   })
-  const lists = askedAhead(async () => (context.responseForTeshuRenwu ??= await filterLists()))
+  const lists = askedAhead(async () => {
+    context.responseForTeshuRenwu ??= await filterLists()
+    return context.responseForTeshuRenwu
+  })
   const officeId = () => (chosen.allTeams ? 'alldataquery' : chosen.team?.id)
   async function loadLineDataForTS() {
     const teamOfLines = officeId()
@@ -213,7 +219,7 @@ export function supervisionTab(title: string) {
     method: undefined as keyof typeof methods | undefined,
     /** By person: the device owner whose towers are supervised. */
     owner: null as Member | null,
-    /** The team of the owner chosen last. It stays when the method changes, as the task's form reads it by person only. */
+    /** The team of the owner chosen last. It stays when the method changes: the task's form reads it by person only. */
     officeId: undefined as string | undefined,
     /** By line: the voltage level of the lines. */
     level: null as DictItem | null,

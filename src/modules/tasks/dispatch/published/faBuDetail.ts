@@ -18,10 +18,13 @@ export function faBuDetailCtrl(item: PublishedTask) {
   const task = reactive(item)
   const state = loadOnce(async () => {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
-    const { type, lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
+    const { type, canrurenNames, selectedCanrurenIds } = details
     // without towers it is still a task: the user may have deleted them in the daily control
-    if (type === undefined && !lineId && !taskName) return false
-    Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
+    if (type === undefined && !details.lineId && !details.taskName) return false
+    // an answer without participants means that there are none
+    Object.assign(task, { canrurenNames, selectedCanrurenIds })
+    // one without the line does not: the task keeps what its row in the list has said
+    for (const member of ['lineId', 'lineName', 'taskName'] as const) task[member] = details[member] || task[member]
     // "0": nobody has patrolled there
     const places = asList(details.towers).map(place =>
       String(place.opId) === '0' ? { ...place, opId: undefined } : place,

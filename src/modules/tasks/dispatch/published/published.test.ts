@@ -115,7 +115,7 @@ test.each(['wodefabu', 'renwuxiadaIndex'] as const)(
 
 test('a task is revised only with what its detail adds; channels are no towers', async () => {
   answer('GET /task/getTaskDetails', silence)
-  const detail = await open(() => faBuDetailCtrl({ id: 't', workType: 4 }))
+  const detail = await open(() => faBuDetailCtrl({ id: 't', workType: 4, lineName: '泉东线' }))
   await expect(detail.xiuding()).rejects.toThrow()
   expect(shownScreen()).toBeUndefined()
   answer('GET /task/getTaskDetails', () => ({ type: '2', towers: [{ id: 'c' }], selectedCanrurenIds: 'u,' }))
@@ -124,6 +124,7 @@ test('a task is revised only with what its detail adds; channels are no towers',
   expect(shownScreen()!.params.item).toEqual({
     id: 't',
     workType: 4,
+    lineName: '泉东线',
     tongdaos: [{ id: 'c' }],
     selectedCanrurenIds: 'u,',
   })

@@ -22,9 +22,9 @@ export interface Call {
 }
 export type Handler = (params: Record<string, string>, world: World, call: Call) => unknown
 /**
- * Answers by method and path: `'GET /bas/chooseTower': ({ lineId }, world) => ...`. A file in a feature's folder exports
- * those of the main server as `answers`, those of the maintenance cloud as `cloudAnswers`, and what else lies on the
- * main server's host as `otherAnswers`. What is returned goes out as JSON; a `Reply` goes out as it is.
+ * Answers by method and path: `'GET /bas/chooseTower': ({ lineId }, world) => ...`. A file in a feature's folder
+ * exports those of the main server as `answers`, those of the maintenance cloud as `cloudAnswers`, and what else lies
+ * on the main server's host as `otherAnswers`. What is returned goes out as JSON; a `Reply` goes out as it is.
  */
 export type Answers = Record<string, Handler>
 export type Server = 'main' | 'cloud' | 'other'
@@ -74,7 +74,7 @@ export function page<R>(rows: R[], pageNo: unknown, pageSize: unknown, status = 
 export const yes = (t?: unknown, status = '0') => ({ status, t })
 export const no = (flag: string, status = '9') => ({ status, flag })
 
-/** Requests that need no session: what the client asks before anybody has logged in. */
+/** Requests that need no session: what the client asks before anybody has logged in, and the logout. */
 export const open = new Set([
   'POST /login',
   'POST /logout',

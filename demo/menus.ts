@@ -95,7 +95,8 @@ export function menusOf(world: World, user: Person, om?: boolean) {
     })),
   }))
   const all = menuList.flatMap(group => group.menuListForAPP)
-  // the first entry of each group that is neither on top of the home nor in its bar; where these are few, the next ones too
+  // eight entries for the home: the first of each group, then the second ones. The first group stands there as a whole,
+  // and the last two are left out
   const others = menuList.slice(1, -2).map(group => group.menuListForAPP)
   const usual = [0, 1, 2].flatMap(round => others.flatMap(entries => entries[round]?.id ?? [])).slice(0, 8)
   const chosen = commonMenus(world).get(user.id) ?? usual

@@ -138,7 +138,9 @@
     </div>`
   const part = name => root.querySelector(name)
   part('select').append(...lines.map(({ id, name }) => new Option(name, id)))
-  part('#tab').onclick = () => (part('section').hidden = !part('section').hidden)
+  part('#tab').onclick = () => {
+    part('section').hidden = !part('section').hidden
+  }
   part('select').onchange = event => {
     line = lines.find(one => one.id === event.target.value)
     next = 1

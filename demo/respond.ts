@@ -5,7 +5,7 @@ import type { World } from './world'
 export interface Asked {
   server: Server
   method: string
-  /** Path without the server's own first segments. */
+  /** The path; for the main server without its "/qav/app". */
   path: string
   params: Record<string, string>
   json?: any

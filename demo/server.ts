@@ -15,6 +15,7 @@ import { makeWorld, type World } from './world'
  * (`/qav/app`), what lies beside it (`/qav`, `/push`), the static files (`/static`), the chat (`/im`), and the
  * maintenance cloud (all other paths).
  */
+
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -26,7 +27,7 @@ const types: Record<string, string> = {
   '.png': 'image/png',
 }
 
-/** In tests every menu picture is this pixel: for an SVG the browser sets up a whole document, and a menu has a hundred. */
+/** In tests every menu picture is this pixel: for each SVG the browser would set up a whole document. */
 const pixel = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
 
 export function services(host: string) {

@@ -1,6 +1,7 @@
 import gcoord from 'gcoord'
 
 /** The stand-in servers' world: one line office, its people, and its lines on a real stretch of country. */
+
 export interface Person {
   id: string
   loginName: string

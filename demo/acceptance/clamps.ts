@@ -67,7 +67,9 @@ const required: Row = {
 }
 const everyKind = 'lineId towerId installPhase testingPersonnel'
 
-whenMeasured((world, one) => one.guage === '4' && withNames(world, one))
+whenMeasured((world, one) => {
+  if (one.guage === '4') withNames(world, one)
+})
 
 export const answers: Answers = {
   'POST /olvuTubeLine/list': listOf('4', (record, { status }) => record.status === status),
@@ -84,7 +86,7 @@ export const answers: Answers = {
   },
   'POST /olvuTubeLine/uploadTubLineRecord': uploadOf(({ tubLineList }, world) =>
     tubLineList?.map((sent: Row) => {
-      // its numbers come as texts, each under a name of its own
+      // a phone sends `weldingSize` as "weldingSizeStr", and the other sizes likewise
       const row = Object.fromEntries(
         Object.entries(sent).map(([key, value]) => [key.replace(/^((welding|opposite).*)Str$/, '$1'), value]),
       )

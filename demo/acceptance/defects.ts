@@ -16,7 +16,7 @@ addMenus(
 )
 addMenus('验收管理', 1060, ['验收缺陷审核', 'lineYsDangerShList'], ['验收缺陷记录', 'lineYsDangerRecord'])
 
-/** As the records' tabs count: "1" to be reviewed, "2" to be re-checked, "3" not eliminated, "4" eliminated, "5" struck off. */
+/** As the records' tabs count: "1" to review, "2" to re-check, "3" not eliminated, "4" eliminated, "5" struck off. */
 type Stage = 'saved' | '1' | '2' | '3' | '4' | '5'
 interface StoredDefect extends YsDefect {
   recordUserId: string
@@ -27,7 +27,7 @@ interface StoredDefect extends YsDefect {
 export const defectExtras: ((world: World, defect: StoredDefect) => object)[] = []
 
 const reviewer = 'u-sunhao'
-/** The step that a defect waits for, by its stage: "1" its review, "2" its re-check, also where it was not eliminated. */
+/** The step that a defect waits for, by its stage: "1" review, "2" re-check, also where it was not eliminated. */
 const steps: Partial<Record<Stage, '1' | '2'>> = { 1: '1', 2: '2', 3: '2' }
 const waitsFor = ({ stage }: StoredDefect) => steps[stage]
 const waitsOn = (defect: StoredDefect, step: string, user: string) =>
@@ -104,31 +104,34 @@ const detail: Handler = ({ id }, world) => {
   )
 }
 
-const kept =
+const sentMembers =
   /^(sbbj|sdsb|fxlx|fxbx|sdss|qxlb)(str)?$|^(recordTower|recordFinishRemarks|dangerArea|defectType|majorType|graveRemarks|dateSilp|isSending|isPotential|acceptFlag|guage|startTimeStr)$/
 /** What a request says of a defect; `encoded` are the texts that it has encoded once more. */
-const said = (params: Record<string, string>, encoded = /^(\w{4}str|recordFinishRemarks)$/) =>
+const defectIn = (params: Record<string, string>, encoded = /^(\w{4}str|recordFinishRemarks)$/) =>
   Object.fromEntries(
     Object.entries(params)
-      .filter(([name]) => kept.test(name))
+      .filter(([name]) => sentMembers.test(name))
       .map(([name, value]) => [name, encoded.test(name) ? decodeURI(value) : value]),
   )
 function save(params: Record<string, string>, world: World, stage: Stage, encoded?: RegExp) {
   const { id, recordUserId, recordTower } = params
   if (!id || find(world, id) || !newTower(world, recordTower) || !world.person(recordUserId))
     return no('缺陷保存失败', '1')
-  addYsDefect(world, { ...said(params, encoded), id, recordUserId, stage })
+  addYsDefect(world, { ...defectIn(params, encoded), id, recordUserId, stage })
   return yes()
 }
 function change(world: World, defect: StoredDefect, params: Record<string, string>) {
-  const { lineName, towerNo } = newTower(world, params.recordTower) ?? {}
-  return lineName && Object.assign(defect, said(params), { lineName, towerNo })
+  const tower = newTower(world, params.recordTower)
+  if (!tower) return false
+  Object.assign(defect, defectIn(params), { lineName: tower.lineName, towerNo: tower.towerNo })
+  return true
 }
 
 const ofGroup = (world: World, majorType?: string) =>
   ysDefects(world).filter(defect => !majorType || defect.majorType === majorType)
 type Rows = (params: Record<string, string>, world: World) => StoredDefect[]
-const own: Rows = ({ recordUserId }, world) => ysDefects(world).filter(defect => defect.recordUserId === recordUserId)
+const reported: Rows = ({ recordUserId }, world) =>
+  ysDefects(world).filter(defect => defect.recordUserId === recordUserId)
 const pending: Rows = ({ ysSheheType, current, majorType }, world) =>
   ofGroup(world, majorType).filter(one => waitsOn(one, ysSheheType, current))
 const reviewed: Rows = ({ current }, world) =>
@@ -178,7 +181,10 @@ export const answers: Answers = {
     if (!defect || !['saved', '1'].includes(defect.stage)) return no('该缺陷已审核，不能修改', '1')
     if ((taskOf(defect)?.task.id ?? '') !== params['task.id'] || !change(world, defect, params))
       return no('修改失败', '1')
-    if (defect.stage === 'saved') note(world, Object.assign(defect, { stage: '1' }), params.current, '缺陷上报')
+    if (defect.stage === 'saved') {
+      defect.stage = '1'
+      note(world, defect, params.current, '缺陷上报')
+    }
     return yes()
   },
   'POST /lineReYs/delLineReYs'({ id }, world) {
@@ -207,8 +213,8 @@ export const answers: Answers = {
 
   'GET /lineReYs/dangerYsRecordDetail': detail,
   'GET /lineReYs/getYsDanger': detail,
-  'GET /lineReYs/myDangerYsList': list(own, 'pageNo'),
-  'GET /lineReYs/getMyDangerCount': count(own),
+  'GET /lineReYs/myDangerYsList': list(reported, 'pageNo'),
+  'GET /lineReYs/getMyDangerCount': count(reported),
   'GET /lineReYs/dangerYsList': list(pending, 'pageNo'),
   'GET /lineReYs/getshCount': count(pending),
   'GET /lineReYs/dangerYsYshList': list(reviewed, 'currentPage'),

@@ -5,7 +5,7 @@ import { newTowers } from './newLine'
 
 addMenus('验收测量', 1140, ['基础检查', 'basicInspect'])
 
-/** The same at each leg, which the names have in the place of "#". */
+/** The same values for each leg, whose letter stands in the names for "#". */
 const atEachLeg = (values: Record<string, string | number>) =>
   Object.fromEntries([...'abcd'].flatMap(leg => Object.entries(values).map(([key, is]) => [key.replace('#', leg), is])))
 
@@ -41,7 +41,7 @@ export const answers: Answers = {
     time: 'inspectionDate',
     failed: sent => sent.result === '0',
   }),
-  // nobody has entered that of the fourth tower
+  // nobody has entered the design of the fourth tower
   'GET /basicInspect/getBasicEngineering': ({ lineId, towerId }, world) => ({
     t: newTowers(world).some(({ id, lineId: its }) => id === towerId && its === lineId && id !== 'l-ds-004')
       ? design

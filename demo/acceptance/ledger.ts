@@ -8,7 +8,7 @@ addMenus('验收管理', 1090, ['一塔一账', 'ytyzDangerRecord'])
 
 const built = { constructionUnit: '岱东送变电工程公司', constructionDate: '2026-09-18' }
 const drawing = (fileName: string) => ({ fileName, filePath: `/file/${fileName}` })
-/** By the request of each section; what is missing has not been built at any tower. */
+/** By the request of each section; `undefined` where no tower has any of it. */
 const sections: Record<string, AssumedLedgerRow[] | undefined> = {
   findOlvuBasicEngineering: [
     {

@@ -29,7 +29,7 @@ export const measured = (world: World, guage: string) =>
     .sort((a, b) => a.record.inspectionDate.localeCompare(b.record.inspectionDate))
 
 const listeners: ((world: World, one: Measured) => void)[] = []
-/** Told of each save and upload. The store of defects raises one for what has failed and has no `defectId`, and sets it. */
+/** Told of each save and upload: `raised.ts` raises a defect for what has failed and has no `defectId` yet. */
 export const whenMeasured = (tell: (typeof listeners)[number]) => void listeners.push(tell)
 /** A defect's measurements as its detail brings them: each names the defect, and its place by ids alone. */
 export const measuredFor = (world: World, guage: string, defectId: string) =>
@@ -106,7 +106,7 @@ export const saveOf =
     return yes(undefined, '1')
   }
 
-/** A batch from a phone is taken whole or not at all; `read` makes each measurement, or nothing of one that is faulty. */
+/** A batch from a phone is taken whole or not at all; `read` makes each measurement, or `false` of a faulty one. */
 export const uploadOf =
   (read: (json: Call['json'], world: World, userId: string) => (Measured | false)[] | undefined): Handler =>
   (_, world, { json, user }) => {

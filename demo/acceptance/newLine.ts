@@ -9,7 +9,7 @@ export const newTower = (world: World, id?: string) => newTowers(world).find(tow
 /** The group that accepts it, and its members. */
 export const acceptanceGroup = { panelType: '1', lName: '验收一组', ysStage: '2', members: ['u-yangfan', 'u-wangfang'] }
 
-/** Its spans with spacer rods; the fittings may measure so many millimetres across the flats. */
+/** Its spans with spacer rods; the `…TubeValue` are the most that a crimped fitting may measure, in millimetres. */
 export const newSpans = (world: World) =>
   spanLines(world)
     .filter(({ lineId }) => newLines(world).some(line => line.id === lineId))

@@ -25,9 +25,10 @@ const required = [
   'startTowers',
   'endTowers',
 ] as const
-type Kept = Omit<Plan, (typeof required)[number]> & Record<(typeof required)[number], string> & { ended: string[] }
+type StoredPlan = Omit<Plan, (typeof required)[number]> &
+  Record<(typeof required)[number], string> & { ended: string[] }
 
-const firstDay = (id: string, day: number, from: string, to: string, more?: Partial<Kept>): Kept => ({
+const firstDay = (id: string, day: number, from: string, to: string, more?: Partial<StoredPlan>): StoredPlan => ({
   id,
   planType: '1',
   panelType: '1',
@@ -51,9 +52,10 @@ export const plans = part(() => [
   firstDay('plan-1', 0, '001', '012', { ended: ['l-ds-001'], remarks: '带齐扭矩扳手和接地电阻表' }),
 ])
 
-const groupOf = (world: World, { panelType, panelName }: Kept) => labelOf(world, `YS_PANEL_NAME${panelType}`, panelName)
-function asPlan(world: World, kept: Kept): Plan {
-  const { ended: _, ...plan } = kept
+const groupOf = (world: World, { panelType, panelName }: StoredPlan) =>
+  labelOf(world, `YS_PANEL_NAME${panelType}`, panelName)
+function asPlan(world: World, stored: StoredPlan): Plan {
+  const { ended: _, ...plan } = stored
   const names = (ids: string) =>
     ids
       .split(',')
@@ -61,12 +63,12 @@ function asPlan(world: World, kept: Kept): Plan {
       .join(',')
   return {
     ...plan,
-    lName: groupOf(world, kept),
+    lName: groupOf(world, stored),
     teamLeaderName: names(plan.teamLeader),
     teamMemberNames: names(plan.teamMembers),
   }
 }
-function towersOf(world: World, { lineIds, startTowers, endTowers }: Kept) {
+function towersOf(world: World, { lineIds, startTowers, endTowers }: StoredPlan) {
   const stretches = lineIds.split(',').flatMap((lineId, at) => {
     const ends = [startTowers, endTowers].map(ids => world.tower(ids.split(',')[at])!.orders)
     const { towers } = world.lines.find(({ id }) => id === lineId)!
@@ -77,7 +79,7 @@ function towersOf(world: World, { lineIds, startTowers, endTowers }: Kept) {
 /** A plan is a task of its leader and its members. */
 const tasksOf = (world: World, userId: string) =>
   plans(world).filter(plan => [plan.teamLeader, ...plan.teamMembers.split(',')].includes(userId))
-const groupIn = (world: World, plan: Kept) => ({
+const groupIn = (world: World, plan: StoredPlan) => ({
   panelType: plan.panelType,
   lName: groupOf(world, plan),
   ysStage: plan.panelType === '3' ? '1' : '2',
@@ -107,7 +109,7 @@ export const answers: Answers = {
     const old = plans(world).find(({ id }) => id === sent.id)
     if (sent.id && !old) return { status: '0', token: '该计划已不存在' }
     if (old) Object.assign(old, plan)
-    else plans(world).unshift({ ...(plan as unknown as Kept), id: world.newId(), ended: [] })
+    else plans(world).unshift({ ...(plan as unknown as StoredPlan), id: world.newId(), ended: [] })
     return yes(undefined, '1')
   },
 

@@ -10,15 +10,16 @@ addMenus('验收测量', 1110, ['档端法弧垂', 'facheLine'], ['隔档法弧�
 type Row = Record<string, string>
 const lengthFrom = (tower: Tower) => towerDetails(tower.orders).spanLength
 
-/** The conductors ("3") are strung over the first nine spans, the ground wire over six, the optical cable over three. */
+/** The conductors ("3") hang in the first nine spans, the ground wire in six, the optical cable in three. */
 const strung: Record<string, number> = { 1: 6, 2: 3, 3: 9 }
 function spans(world: World, type: string) {
   const towers = newTowers(world)
   return towers.slice(0, strung[type] ?? 0).map((start, at) => ({ start, end: towers[at + 1] }))
 }
-/** It grows with the square of the span, and with the warmth; the lighter wires are drawn tighter. */
+/** The sag grows with the square of the span, and with the warmth; the lighter wires are drawn tighter. */
 const designSag = (start: Tower, type: string, temperature: number) =>
   ((Number(lengthFrom(start)) ** 2 / (type === '3' ? 14_000 : 17_000)) * (1 + temperature / 400)).toFixed(2)
+/** The temperatures from -20 to 40 degrees, as the names of the design sags have them: "sagNumF15" is that at -15. */
 const marks = 'F2 F15 F1 F05 0 05 1 15 2 25 3 35 4'.split(' ')
 
 // ---- the records of the first day ---------------------------------------------------------------------------------
@@ -38,6 +39,7 @@ seedMeasurements(world => {
     const deviation = Number(measured.toFixed(8)) - design
     const rate = Math.abs((deviation / design) * 100)
     const [off, share] = [deviation.toFixed(8), rate.toFixed(8)]
+    const passed = rate < 2 ? '2' : '1'
     const userId = at % 2 ? 'u-wangfang' : 'u-yangfan'
     const record = {
       id: `sag-${guage}-${at + 1}`,
@@ -54,7 +56,7 @@ seedMeasurements(world => {
       ...(guage === '5'
         ? { meaTemperature: '15', deviation: off, deviationRate: share, testingPersonnel: userId }
         : { obsTemperature: '15', slipError: off, ratioDeviation: share, testingPersonne: userId }),
-      testResults: rate < 2 ? '2' : rate < 2.5 ? '1' : '0',
+      testResults: rate < 2.5 ? passed : '0',
     }
     return named(world, guage, record, record.testResults === '0', userId)
   }

@@ -74,7 +74,7 @@ export const answers: Answers = {
     failed: sent => sent.gaugeflag === '1',
   }),
   'POST /olvuLineResistance/uploadResisRecord': uploadOf(({ olvuDetectionClresistanceList: rows }, world, userId) =>
-    // the names that come with a row are no partner circuit's
+    // a phone sends the names of the measured line and tower in the members of the partner circuit
     rows?.map(({ supperLineName: _line, isSameTowerName: _tower, examineTimeStart: inspectionDate, ...row }: Row) => {
       const whole = row.id && inspectionDate && isPlace(world, row.towerId)
       return !!whole && named(world, '1', { ...row, inspectionDate }, row.gaugeflag === '1', userId)

@@ -6,7 +6,10 @@ import { metres, part } from '../world'
 
 addMenus('员工服务', 1650, ['考勤打卡', 'attendance'])
 
-/** Where people begin their duty; those of the drone team are based elsewhere, and in town they work afield. */
+/**
+ * The hours of duty, and where people clock in: the drone team at the second place, all others at the first. Whoever is
+ * anywhere else clocks in as doing field work.
+ */
 export const duty = part(() => ({
   places: [
     { id: 'kq-1', name: '输电运检中心', latitude: 36.66, lontitude: 117.05, distance: 500 },

@@ -36,7 +36,8 @@ interface Request {
   status: '0' | '1' | '2'
 }
 
-const office = part(() => {
+/** Who is whose friend, the groups, and what has been written. */
+const chat = part(() => {
   const content = '明早七点班组门口集合，记得带望远镜'
   const first: Sent = { from: 'u-wangfang', type: 'friend', to: 'u-liwei', content, timestamp: getNowFormatDate() }
   return {
@@ -68,7 +69,7 @@ function request(id: string, from: string, to: string, remark: string, group?: G
 }
 
 const friendsOf = (world: World, id: string) =>
-  office(world).friends.flatMap(pair => (pair.includes(id) ? world.person(pair.find(one => one !== id)!)! : []))
+  chat(world).friends.flatMap(pair => (pair.includes(id) ? world.person(pair.find(one => one !== id)!)! : []))
 const named = ({ id, empName: name }: Pick<Person, 'id' | 'empName'>) => ({ id, name })
 const contact = ({ id, empName: username, photo }: Person, origin: string) => ({
   id,
@@ -80,11 +81,11 @@ const contact = ({ id, empName: username, photo }: Person, origin: string) => ({
 
 /** The instant-messaging server: it passes messages on, keeps them for those who are away, and says who is there. */
 export function serveChat(server: Server, world: World) {
-  const { open, groups, missed, sent, voices } = office(world)
+  const { open, groups, missed, sent, voices } = chat(world)
   const tell = (to: string[], frame: Partial<Model>) => {
     for (const [socket, id] of open) if (to.includes(id)) socket.send(encodeModel(frame))
   }
-  const others = (id: string) => [...open.values()].filter(one => one !== id)
+  const othersOnline = (id: string) => [...open.values()].filter(one => one !== id)
 
   function passOn({ sender, receiver, groupid, content }: Model) {
     const body = decodeBody(content)
@@ -96,8 +97,8 @@ export function serveChat(server: Server, world: World) {
     const members = groupid ? (groups.find(group => group.id === groupid)?.members ?? []) : [receiver]
     const addressees = members.filter(id => id !== sender)
     tell(addressees, { cmd: cmd.message, sender, groupid, timestamp, content: encodeBody({ content: body.content }) })
-    const there = others(sender)
-    for (const id of addressees) if (!there.includes(id)) missed.set(id, [...(missed.get(id) ?? []), message])
+    const online = othersOnline(sender)
+    for (const id of addressees) if (!online.includes(id)) missed.set(id, [...(missed.get(id) ?? []), message])
   }
 
   new WebSocketServer({ server, path: '/im' }).on('connection', socket => {
@@ -112,9 +113,9 @@ export function serveChat(server: Server, world: World) {
       alive = true
       if (frame.cmd === cmd.login) {
         open.set(socket, frame.sender)
-        const there = others(frame.sender)
-        tell(there, { cmd: cmd.online, sender: frame.sender })
-        for (const sender of there) socket.send(encodeModel({ cmd: cmd.online, sender }))
+        const online = othersOnline(frame.sender)
+        tell(online, { cmd: cmd.online, sender: frame.sender })
+        for (const sender of online) socket.send(encodeModel({ cmd: cmd.online, sender }))
       }
       if (frame.cmd === cmd.message) passOn(frame)
     })
@@ -122,7 +123,7 @@ export function serveChat(server: Server, world: World) {
       clearInterval(heartbeat)
       const id = open.get(socket)
       open.delete(socket)
-      if (id && ![...open.values()].includes(id)) tell(others(id), { cmd: cmd.offline, sender: id })
+      if (id && ![...open.values()].includes(id)) tell(othersOnline(id), { cmd: cmd.offline, sender: id })
     })
   })
 }
@@ -132,7 +133,7 @@ export function serveChat(server: Server, world: World) {
 const missedOf =
   (type: Sent['type']): Handler =>
   ({ userId }, world, { origin }) =>
-    (office(world).missed.get(userId) ?? [])
+    (chat(world).missed.get(userId) ?? [])
       .filter(message => message.type === type)
       .map(({ from, to, content, timestamp: sendTime }) => {
         const { username, avatar } = contact(world.person(from)!, origin)
@@ -142,11 +143,12 @@ const missedOf =
 const readUp =
   (type: Sent['type']): Handler =>
   ({ userId, count }, world) => {
-    const { missed } = office(world)
-    let left = Number(count)
+    const { missed } = chat(world)
+    const all = missed.get(userId) ?? []
+    const read = all.filter(message => message.type === type).slice(0, Number(count))
     missed.set(
       userId,
-      (missed.get(userId) ?? []).filter(message => message.type !== type || left-- <= 0),
+      all.filter(message => !read.includes(message)),
     )
     return 'ok'
   }
@@ -166,7 +168,7 @@ export const answers: Answers = {
             list: friends.filter(friend => friend.office.id === at).map(friend => contact(friend, origin)),
           }))
           .filter(group => group.list.length),
-        group: office(world)
+        group: chat(world)
           .groups.filter(group => group.members.includes(id))
           .map(group => ({ id: group.id, groupname: group.groupname, avatar: '' })),
       },
@@ -177,7 +179,7 @@ export const answers: Answers = {
   'POST /user/getGroupOffLineMsg': missedOf('group'),
   'POST /user/readGroupOffLineMsg': readUp('group'),
   'GET /im/getHistoryMessage': ({ type, id }, world, { user }) =>
-    office(world)
+    chat(world)
       .sent.filter(one => one.type === type && (type === 'group' ? one.to === id : between(one, id, user!.id)))
       .map(({ from, content, timestamp }) => {
         const { empName: username, photo: avatar } = world.person(from)!
@@ -195,7 +197,7 @@ export const answers: Answers = {
       '1',
     ),
   'GET /im/msgbox': (_params, world, { user }) => {
-    const all = office(world).requests.map(one => ({
+    const all = chat(world).requests.map(one => ({
       ...one,
       fromUser: named(world.person(one.from)!),
       toUser: named(world.person(one.to)!),
@@ -212,7 +214,7 @@ export const answers: Answers = {
     }
   },
   'POST /im/apply': ({ fromUserId, toUserId, remarks }, world) => {
-    const { requests } = office(world)
+    const { requests } = chat(world)
     const waits = (from: string, to: string) =>
       requests.some(one => one.type === '1' && one.from === from && one.to === to && one.status === '0')
     if (friendsOf(world, fromUserId).some(one => one.id === toUserId)) return '0'
@@ -222,7 +224,7 @@ export const answers: Answers = {
     return '3'
   },
   'GET /im/agree': ({ id, status }, world, { user, origin }) => {
-    const { requests, friends } = office(world)
+    const { requests, friends } = chat(world)
     const asked = requests.find(one => one.id === id && one.to === user!.id && one.status === '0')
     if (!asked) return null
     asked.status = status === '1' ? '1' : '2'
@@ -237,15 +239,15 @@ export const answers: Answers = {
   /** The friends of whoever makes a group are invited into it. */
   'POST /im/snsGroupSave': ({ userId, groupname }, world) => {
     const group = { id: world.newId(), groupname, members: [userId] }
-    office(world).groups.push(group)
+    chat(world).groups.push(group)
     for (const { id } of friendsOf(world, userId))
-      office(world).requests.push(request(world.newId(), userId, id, '', group))
+      chat(world).requests.push(request(world.newId(), userId, id, '', group))
     return 'ok'
   },
 
   'POST /user/audioRecorderUploadIM': (_params, world, call) => yes({ voiceSrc: keepUpload(world, call, 'voice') }),
   'POST /user/playAmr': ({ messageName }, world, { origin }) => ({
-    t: { baseStr: `${origin}/static${office(world).voices.get(messageName)}` },
+    t: { baseStr: `${origin}/static${chat(world).voices.get(messageName)}` },
   }),
 
   'GET /user/getAddressBookByCompanyId': (_params, world, { user }) => {

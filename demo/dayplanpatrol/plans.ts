@@ -21,8 +21,9 @@ export interface DayPlan {
   type: string
   typeStr: string
   optime: string
-  /** Of a flight: "10" not approved, "0" approved, "1" confirmed on site; `smsStatus` "1" is flown without a network. */
+  /** Of a flight: "10" not approved, "0" approved, "1" confirmed on site, "5" its airspace terminated. */
   status: string
+  /** "1" is flown without a network. */
   smsStatus: string
   towers: PlanTower[]
 }

@@ -30,7 +30,7 @@ pictureTypes.xsspfm = (path, { opid, videoId }, world) => {
   return world.newId()
 }
 
-/** The towers of a day plan, and what its visits send beside that of any other. */
+/** The towers of a day plan, and what its visits have beside those of a daily patrol: clips, and a later remark. */
 export const answers: Answers = {
   'POST /xunshi/getManualPatrolTower': (asked, world, { user }) => {
     const { dayTaskId, opstatus, latitudeBaidu, longitudeBaidu, currentPage, pageNum } = asked

@@ -30,7 +30,7 @@ const asDetection = (record: Stored) => ({
   failed: record.gaugeflag === '1',
   record,
 })
-/** Every thirteenth tower has none in the ledger. */
+/** The resistance that a tower was designed for; for every thirteenth the ledger has none. */
 const designOf = (world: World, towerId: string) => {
   const orders = world.tower(towerId)?.orders ?? 0
   return orders % 13 ? String(orders % 5 === 2 ? 15 : 10) : ''

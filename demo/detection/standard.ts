@@ -176,19 +176,19 @@ seedDetections(world =>
 
 function matching(world: World, code: StandardCode, asked: Record<string, string>) {
   const all = detectionsOf<StandardRecord>(world, code)
-  const same = (record: StandardRecord) =>
+  const hasAskedValues = (record: StandardRecord) =>
     (['voltageGrade', 'result', 'ifhg', 'yxjy', 'phase'] as const).every(
       key => !asked[key] || record[key] === asked[key],
     )
   return all
     .filter(
       ({ record, day, officeId, towerId }) =>
-        same(record) &&
+        hasAskedValues(record) &&
         (!asked.officeId || officeId === asked.officeId) &&
         record.lineName!.includes(decodeURI(asked.lineName ?? '')) &&
         record.towerNo!.includes(unescape(asked.towerNo ?? '')) &&
         inDays(day, asked.beginDetectDate, asked.endDetectDate) &&
-        // "1" leaves of each tower what its latest day of detection has brought
+        // "1" asks for the records of each tower's latest day of detection alone
         (asked.isNew !== '1' || !all.some(other => other.towerId === towerId && other.day > day)),
     )
     .map(one => one.record)
@@ -197,10 +197,10 @@ function matching(world: World, code: StandardCode, asked: Record<string, string
 function detailPage(records: StandardRecord[], { pageNo, pageSize }: Record<string, string>) {
   const details = records.flatMap(record => record.details!.map(detail => ({ record, detail })))
   const { list, count } = page(details, pageNo, pageSize).t
-  const own = (record: StandardRecord) => list.filter(one => one.record === record).map(one => one.detail)
+  const detailsOf = (record: StandardRecord) => list.filter(one => one.record === record).map(one => one.detail)
   return yes({
     count,
-    list: [...new Set(list.map(one => one.record))].map(record => ({ ...record, details: own(record) })),
+    list: [...new Set(list.map(one => one.record))].map(record => ({ ...record, details: detailsOf(record) })),
   })
 }
 

@@ -69,7 +69,7 @@ function addRecord(world: World, params: Params, decoded: string[]) {
 }
 const needed = 'kpiId signPic kpiUser officeId kpiStatis objIds jsonDataStr'
 
-/** A file belongs to whatever names it. */
+/** A record names its files before they come; here the path of one that has come takes the place of its name. */
 function attach(world: World, member: 'signPic' | 'signAudio', name: string, path: string) {
   const named: Pick<KpiRecord, typeof member>[] = [...inspections(world), ...taskRecords(world)]
   for (const one of named) if (one[member] === name) one[member] = path.slice(1)
@@ -167,6 +167,7 @@ const tasks: Answers = {
     if (!task || !record) return { flag: '保存失败' }
     const items = leaves(kpiById(task.kpiId)?.items)
     record.values = {}
+    // an entry is an item's code, "668", and the value, which can hold commas
     for (const entry of itemValues.split(/,(?=[A-Z]\d+668)/)) {
       const item = items.find(({ itemCode }) => entry.startsWith(`${itemCode}668`))
       if (item) record.values[item.id] = decodeURI(entry.slice(item.itemCode.length + 3))

@@ -49,8 +49,8 @@ const ratesBy =
   (asked, world) => {
     const tasks = tasksOf(world, asked)
     const rows = [...new Set(tasks.map(task => task[key]))].map(id => {
-      const own = tasks.filter(task => task[key] === id)
-      return { [key]: id, ...named(own[0]), ...progress(own) }
+      const group = tasks.filter(task => task[key] === id)
+      return { [key]: id, ...named(group[0]), ...progress(group) }
     })
     return yes(asked.pageSize ? page(rows, asked.pageNo, asked.pageSize).t.list : rows, '1')
   }
@@ -65,8 +65,8 @@ const counting: Record<string, Counting & { list?: string }> = {
   GPJDDZCL: { list: 'jddzcl', ...passedOrNot('gaugeflag', '0', '1') },
   JKJC: passedOrNot('ifhg', '1', '0'),
 }
-for (const [code, { family, counting: own = passedOrNot('ifhg', '01', '02') }] of Object.entries(standardKinds))
-  counting[code] = { list: family.toLowerCase(), ...own }
+for (const [code, { family, counting: ofKind = passedOrNot('ifhg', '01', '02') }] of Object.entries(standardKinds))
+  counting[code] = { list: family.toLowerCase(), ...ofKind }
 const rows = Object.entries(counting)
 
 function detected(world: World, asked: Asked) {

@@ -98,7 +98,7 @@ export const parametersOf = (planDayId: string) =>
         orderNum: at + 1,
       })),
     },
-  ].map((own, at) => {
+  ].map((parameter, at) => {
     const orderNum = at + 1
     return {
       id: `${planDayId}-${orderNum}`,
@@ -106,7 +106,7 @@ export const parametersOf = (planDayId: string) =>
       parameterNo: String(orderNum),
       isRequired: '1',
       orderNum,
-      ...own,
+      ...parameter,
     }
   })
 
@@ -154,15 +154,18 @@ export const answers: Answers = {
   },
   'GET /jsjdPlanDay/deletePic'({ id, filePath }, world) {
     const at = photos(world).findIndex(photo => photo.id === id && photo.filePath === filePath)
-    return at >= 0 && photos(world).splice(at, 1) ? yes() : { status: '1' }
+    if (at < 0) return { status: '1' }
+    photos(world).splice(at, 1)
+    return yes()
   },
   'POST /jsjdPlanDay/savePatrolRecord'(_, world, { json }) {
     const { parametersList, jixuFlag, ...sent }: SentRecord = json?.JsjdPatrolRecord ?? {}
     const complete = sent.id && sent.detectionUser && sent.status && parametersList && sent.ttshList
     if (!complete || !planOf(world, sent.planDayId) || !world.tower(sent.towerId)) return no('参数不完整')
-    // a tower has one record in a plan: a new one is made, a known one goes on
+    // a tower has one record in a plan: `jixuFlag` "1" goes on with it, any other save makes it
     const old = recordAt(world, sent.planDayId, sent.towerId)
-    if (jixuFlag === '1' ? old?.id !== sent.id : old) return no('保存失败')
+    const fits = jixuFlag === '1' ? old?.id === sent.id : !old
+    if (!fits) return no('保存失败')
     const parametRecordList = parametersList.map(({ parameterType, parameterName, ...given }) => ({
       parameterType,
       parameterName,

@@ -8,7 +8,7 @@ import { recordsOf, type Task, taskRecords } from './tasks'
 type Stored = Required<Omit<Warning, 'detectionId'>> & { reason?: string }
 const inTurn: KindCode[] = ['LZJC', 'GPJDDZCL', 'HWJC', 'DTJC', 'ZSXJC', 'YHMDJC', 'JKJC']
 
-/** Of each nine towers one has two detections overdue, and another has one that is due soon. */
+/** Of each nine towers one has a detection that is overdue, and another has two that are due soon. */
 export const warnings = part(world =>
   world.lines.flatMap(({ towers, officeId: deptId }) =>
     towers.flatMap(({ id: towerid, towerNo, lineId, lineName, voltageGrade, orders }) => {

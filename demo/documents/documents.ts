@@ -64,8 +64,8 @@ const classOf = (name: string) => classes.find(([, endings]) => endings.test(nam
 export const documents = part((world): Document[] =>
   first.map(([dataName, datatypeId, rids, uploader, ago, marked], at) => {
     const path = `/document/${at + 1}/${dataName}`
-    const looks = classOf(dataName) === 2 ? '/img/photo.jpg' : '/file/基础施工图.pdf'
-    world.uploads.set(path, world.uploads.get(looks)!)
+    const sample = classOf(dataName) === 2 ? '/img/photo.jpg' : '/file/基础施工图.pdf'
+    world.uploads.set(path, world.uploads.get(sample)!)
     return {
       id: `file-${at + 1}`,
       dataName,

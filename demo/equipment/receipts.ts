@@ -8,7 +8,7 @@ import { equipment } from './stock'
 import { issuedRows, type StoreOutOrder, storeOutOrders } from './storeOut'
 
 addMenus('装备申请', 1342, ['签收流转', 'signCircle'])
-// he signs for what he has issued in an emergency
+// what the keeper issues in an emergency goes out to himself, and he signs for it
 addMenus('装备仓储', 1342, ['签收流转', 'signCircle'])
 
 const orderOf = (world: World, id?: string) => storeOutOrders(world).find(order => order.id === id)

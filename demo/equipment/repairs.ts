@@ -21,7 +21,7 @@ import { areaByCode, codeOf, deviceByCode, deviceRecord, equipment, idsIn, type 
 addMenus('装备申请', 1311, ['维保申请', 'repairApply'])
 addMenus('装备仓储', 1315, ['维修记录', 'wxRecords'])
 
-/** One device of an application: "03" under repair, "04" repaired, "05" scrapped. */
+/** One device of an application: "03" not repaired yet, "04" repaired, "05" scrapped. */
 interface RepairItem {
   deviceId: string
   repairStatus: string
@@ -34,8 +34,8 @@ export interface Repair {
   /** "1" repair, "2" maintenance. */
   repairType: string
   /**
-   * "0" kept, "1" and "2" with its approvers, "3" sent back by an approver, "4" approved, "5" repaired, "7" ended: every
-   * device handed back or scrapped.
+   * "0" kept, "1" and "2" with its approvers, "3" sent back by an approver, "4" approved, "5" repaired, "7" ended:
+   * every device handed back or scrapped.
    */
   status: string
   operatorId: string
@@ -114,7 +114,7 @@ export function repairRecord(world: World, one: Repair) {
     caseAnalysis: caseRecord(caseAnalysis),
   }
 }
-/** The last approver has approved it: its devices go to the workshop. */
+/** An application has been approved: its devices go to the workshop. */
 export function sendToRepair(world: World, one: Repair) {
   one.status = '4'
   for (const device of devicesOf(world, one)) Object.assign(device, { state: 'repair', areaId: '' })

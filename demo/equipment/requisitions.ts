@@ -75,14 +75,14 @@ export function requisitionRecord(world: World, { models, operatorId, steps: _, 
   const person = world.person(operatorId)
   return { ...one, applicant: nameOf(world, operatorId), applyDept: person?.office.name, modelList: models }
 }
-const own = ({ operatorId }: Record<string, string>, world: World) =>
+const ofApplicant = ({ operatorId }: Record<string, string>, world: World) =>
   requisitions(world)
     .filter(requisition => requisition.operatorId === operatorId)
     .toReversed()
 
 const list: Handler = (asked, world) =>
   yes(
-    own(asked, world)
+    ofApplicant(asked, world)
       .filter(matching(asked))
       .map(one => requisitionRecord(world, one)),
   )
@@ -94,7 +94,7 @@ const detail =
     return yes({ ...requisitionRecord(world, one), currentUrl: `${origin}/static` })
   }
 
-let numbers = 100
+let lastNumber = 100
 /** A new requisition, or a kept one that is changed; it goes to its approver when it is signed and submitted. */
 const save =
   (orderFlag: string): Handler =>
@@ -148,7 +148,7 @@ const cancel: Handler = ({ id }, world) => {
 export const answers: Answers = {
   'POST /uavMaterialApp/getApplyOrder': list,
   'POST /uavMaterialApp/getApplyOrderPage': list,
-  'POST /uavMaterialApp/getApplyNo': () => ({ status: '0', params: `LY2026${String(++numbers).padStart(4, '0')}` }),
+  'POST /uavMaterialApp/getApplyNo': () => ({ status: '0', params: `LY2026${String(++lastNumber).padStart(4, '0')}` }),
   'POST /uavMaterialApp/getApplyDeatil': detail('1'),
   'POST /uavMaterialApp/getHcApplyDeatil': detail('2'),
   'POST /uavMaterialApp/hcApplyAgainDetail'({ id }, world) {

@@ -99,7 +99,7 @@ export function scrapRecord(world: World, one: Scrap) {
     caseAnalysis: caseRecord(caseAnalysis),
   }
 }
-/** The last approver has passed it: its devices are gone. */
+/** An application has been approved: its devices are gone. */
 export function writeOff(world: World, one: Scrap) {
   one.status = '5'
   for (const device of equipment(world).devices)

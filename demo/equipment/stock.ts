@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { addCodes } from '../codes'
 import { part, type World } from '../world'
 
-/** The one store of drone equipment: devices, each with a code, and consumables counted by model and warehouse. */
+/** The one store of drone equipment: devices, each with a code, and consumables counted by model. */
 
 export interface Model {
   id: string
@@ -14,11 +14,16 @@ export interface Model {
 interface Type {
   id: string
   name: string
-  /** "4" for consumables and spare parts. */
-  category?: string
   models: [id: string, name: string, factory: string][]
 }
-const branches: { id: string; name: string; category?: string; types: Type[] }[] = [
+interface Branch {
+  id: string
+  name: string
+  /** "4" for consumables and spare parts. */
+  category?: string
+  types: Type[]
+}
+const branches: Branch[] = [
   {
     id: 'eb-1',
     name: '无人机',
@@ -91,7 +96,7 @@ export function nodesBelow(pId: string) {
   return type?.models.map(([id, name, proFactory]) => ({ id, name, proFactory, isModel: '1' }))
 }
 
-/** The printed codes, by their serial from 1: 1 to 6 on storage locations, 11 to 24 and 31 to 40 on devices, the rest are free. */
+/** The printed codes, by their serial: 1 to 6 on storage locations, 11 to 24 and 31 to 40 on devices, others free. */
 export const code = (serial: number) => ({
   id: createHash('md5').update(`drone label ${serial}`).digest('hex'),
   number: `WRJ2026${String(serial).padStart(4, '0')}`,
@@ -133,10 +138,8 @@ export interface Device {
   serialNo: string
   state: DeviceState
   areaId: string
-  /** Who has it, while it is issued. */
+  /** Who has it, or had it last; nobody once it is back in store. */
   holder?: string
-  /** The purchase that it came with, until it has been received. */
-  purchaseId?: string
   pMethod?: string
   supplierName?: string
   remarks?: string

@@ -164,7 +164,10 @@ export const answers: Answers = {
     return yes()
   },
 
-  /** "0" a device outside, "2" no code of ours, "3" bound to nothing, "4" a location's, "5" in store, "6" in repair. */
+  /**
+   * "0" a device outside, "2" no code of ours or a device that is gone, "3" bound to nothing, "4" a location's, "5" in
+   * store, "6" in repair.
+   */
   'GET /uavMaterialApp/checkCodeForMaterial'({ id }, world) {
     if (!codeOf(id)) return { status: '2' }
     if (areaByCode(world, id)) return { status: '4' }

@@ -71,7 +71,7 @@ export function issuedRows(world: World, { devices, consumables }: StoreOutOrder
 }
 
 /** The requisitions that have been granted, whoever applied. */
-const work: Handler = (asked, world) =>
+const granted: Handler = (asked, world) =>
   yes(
     requisitions(world)
       .filter(requisition => ['5', '7'].includes(requisition.status))
@@ -137,8 +137,8 @@ const short = (world: World, rows: Row[]) =>
   rows.find(({ id, materialNum }) => Number(materialNum) > (equipment(world).consumables.get(id) ?? 0))
 
 export const answers: Answers = {
-  'POST /uavMaterialApp/getApplyCkOrder': work,
-  'POST /uavMaterialApp/getCkPage': work,
+  'POST /uavMaterialApp/getApplyCkOrder': granted,
+  'POST /uavMaterialApp/getCkPage': granted,
   'POST /uavMaterialApp/getCkDetail'({ id }, world) {
     const one = requisitionOf(world, id)
     const order = storeOutOrders(world).find(each => each.requisitionId === id)

@@ -75,7 +75,7 @@ function confirmPlan(world: World, id: string, said: Record<string, string>, pho
 
 export const answers: Answers = {
   'GET /flightTaskDay/flightTaskDayList': plans(
-    (plan, { taskstatus }, own) => !isFixedWing(plan) && own === taskstatus,
+    (plan, { taskstatus }, status) => !isFixedWing(plan) && status === taskstatus,
   ),
   'GET /fixedWing/fixedWingDayList': plans(
     (plan, { taskstatus }) => isFixedWing(plan) && finished(plan) === (taskstatus === '1'),
@@ -101,8 +101,8 @@ export const answers: Answers = {
 
 export const cloudAnswers: Answers = {
   'GET /plantask/app/flightTaskDay/flightTaskDayList': plans(
-    (plan, { taskstatus, tourCategory }, own) =>
-      (!tourCategory || isFixedWing(plan) === (tourCategory === '2')) && own === taskstatus,
+    (plan, { taskstatus, tourCategory }, status) =>
+      (!tourCategory || isFixedWing(plan) === (tourCategory === '2')) && status === taskstatus,
   ),
   'POST /plantask/app/flightTaskDay/uploadTaskDayConfirm'(_params, world, { json }) {
     const { confirmFiles = [], ...said } = json ?? {}

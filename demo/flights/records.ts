@@ -45,7 +45,7 @@ export const sentFlights = part(world =>
     }
   }),
 )
-/** Airspace that is terminated: its plan's towers cannot be flown again. */
+/** The plans whose airspace is terminated: their towers cannot be flown again. */
 export const terminatedPlans = part(() => new Set<string>())
 export const partOrders = part(() => new Map<string, string>())
 export const towerChecks = part((): Record<string, string>[] => [])
@@ -66,7 +66,8 @@ const uploadFlightRecord: Handler = (_params, world, { json }) => {
   if (!record.id || !world.tower(record.opobjid ?? '') || !world.person(record.opuserid ?? '')) return no('上传失败')
   const all = sentFlights(world)
   const at = all.findIndex(one => one.id === record.id)
-  all.splice(Math.max(at, 0), at < 0 ? 0 : 1, record)
+  if (at < 0) all.unshift(record)
+  else all[at] = record
 
   const tower = planTower(world, record.dayTaskId, record.dayTaskTowerId)
   if (tower && record.opstatus === '2') tower.done = true
@@ -133,7 +134,7 @@ const getPatrolDetail =
     return { t: rows }
   }
 
-/** Asked by the flight app, not by the client. */
+/** Asked by the flight app after each flight, and by the client when a pilot declares a tower done. */
 const updateTaskDayTower: Handler = ({ dayTaskId, id, opid, status, flightType }, world) => {
   const tower = planTower(world, dayTaskId, id)
   if (!tower) return no('计划杆塔不存在')

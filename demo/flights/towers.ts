@@ -59,7 +59,7 @@ const flightTaskDayStatus = ofPlan((plan, _params, world) => ({
   },
 }))
 const yxsTaskDayRecord = ofPlan((plan, { currentPage }, world) => {
-  const whole = sentOf(world, plan).map(({ id: opid, opobjname, intime, outtime, opusername, flightType }) => ({
+  const complete = sentOf(world, plan).map(({ id: opid, opobjname, intime, outtime, opusername, flightType }) => ({
     opid,
     opType: '1',
     tower_name: opobjname,
@@ -68,10 +68,10 @@ const yxsTaskDayRecord = ofPlan((plan, { currentPage }, world) => {
     opusername,
     uavRecordType: flightType,
   }))
-  const told = inTab(plan, '2')
+  const reported = inTab(plan, '2')
     .filter(tower => awaited(world, tower))
     .map(({ flight, towerId }) => ({ opid: flight!.opid, opType: '2', tower_name: world.tower(towerId)!.towerName }))
-  return yes(page([...told, ...whole], currentPage, 10).t.list)
+  return yes(page([...reported, ...complete], currentPage, 10).t.list)
 })
 
 /** Marks towers as flown: a flight counts when it is finished, or has brought three photos. */
@@ -84,7 +84,10 @@ const flightAllTaskTower: Handler = (_params, world, { json }) => {
   for (const tower of flown) tower.done = true
   return { res: '1', t: flown.map(({ id }) => `'${id}'`).join(',') }
 }
-/** A flight on a route is one of both circuits; an update by the pilot keeps the flight that was told. */
+/**
+ * A flight on a route counts for both circuits of a shared structure. Where the request names no flight, the tower
+ * keeps the one that the flight app has reported.
+ */
 const updateTaskDayTower = replacing(({ dayTaskId, id, flightType }, world, _call, replaced) => {
   const towers = dayPlan(world, dayTaskId)?.towers ?? []
   const tower = towers.find(one => one.id === id)

@@ -129,6 +129,10 @@ export const guarding = part(world => {
 })
 
 const statuses = { 1: '未开始', 2: '执行中', 3: '已结束' }
+function statusOn(day: string) {
+  if (day === dayOf()) return 2
+  return day > dayOf() ? 1 : 3
+}
 /** What a person guards on one day. */
 export function daysOf(world: World, { id: userId }: Person, day: string) {
   const { tasks, points } = guarding(world)
@@ -137,7 +141,7 @@ export function daysOf(world: World, { id: userId }: Person, day: string) {
     const mine = point.userId === userId || point.players.includes(userId)
     // without dates a task begins at once and does not end
     if (!mine || day < task.taskStartStr || (task.taskEndStr && day > task.taskEndStr)) return []
-    const locationStatus = day === dayOf() ? 2 : day > dayOf() ? 1 : 3
+    const locationStatus = statusOn(day)
     const type = (value: string) => world.dictionaries.DUNSHOU_TYPE.find(one => one.value === value)?.label
     const tower = world.tower(point.towerId)!
     return {

@@ -212,9 +212,9 @@ export const answers: Answers = {
     if (!task || !next || step.holder !== asked.current) return no('当前环节不能提交')
     if (!asked.qavDundianFlowImagePath || !asked.dundianEndTimeStr) return no('缺少签名或终结时间')
     const me = world.person(asked.current)!
-    const said = [asked.comment, asked.qavDundianFlowRemark].filter(Boolean).join('：')
+    const comment = [asked.comment, asked.qavDundianFlowRemark].filter(Boolean).join('：')
     const endTime = new Date().toLocaleString('sv')
-    task.history.push({ activityName: step.name, assigneeName: me.empName, endTime, comment: said })
+    task.history.push({ activityName: step.name, assigneeName: me.empName, endTime, comment })
     Object.assign(task, {
       step: next,
       dundianEndTime: `${asked.dundianEndTimeStr} 18:00:00`,

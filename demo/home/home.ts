@@ -48,7 +48,7 @@ export const openProblems = part(world => {
   }
 })
 
-/** The towers near a person with their open problems; the maintenance cloud knows a tower by the name of its line. */
+/** The towers near a person with their open problems. The maintenance cloud answers no `basCSection`. */
 const nearby =
   (cloud: boolean): Handler =>
   ({ latitudeBaidu, longitudeBaidu }, world, { user }) => {
@@ -88,10 +88,10 @@ const dangersNear: Handler = ({ recordJdBaidu, recordWdBaidu }, world) => ({
     })),
 })
 
-/** What waits for a person, by the names of the server's answer; a feature sets its own count. */
 type Count = (world: World, me: Person) => number
 const ofTeam = (world: World, me: Person, rows: { towerId: string }[]) =>
   rows.filter(({ towerId }) => world.lines.some(l => l.officeId === me.office.id && towerId.startsWith(l.id))).length
+/** What waits for a person, by the names of the server's answer; a feature sets its own count. */
 export const toDoCounts: Record<'defectsNum' | 'dangerNum' | 'recordNum' | 'dunshouNum' | 'taskNum', Count> = {
   defectsNum: () => 0,
   dangerNum: (world, me) => Math.min(3, ofTeam(world, me, openProblems(world).hazards)),

@@ -22,7 +22,7 @@ interface Ledger {
   applications?: boolean
 }
 export const ledgers: Ledger[] = []
-/** Names a kind of equipment: it can be stopped, replaced and, with `applications`, changed by approval from then on. */
+/** Names a kind of equipment, which can then be stopped and replaced, and with `applications` changed by approval. */
 export const addLedger = (ledger: Ledger) => void ledgers.push(ledger)
 
 extendWorld(({ dictionaries, person }) => {
@@ -281,7 +281,10 @@ export const answers: Answers = {
     signatures(world).set(user!.id, path)
     const waiting = pendingSignatures(world)
     const at = waiting.findIndex(one => one.taskId === json.taskId)
-    if (at >= 0) businessStates(world).set(waiting.splice(at, 1)[0].objId, '2')
+    if (at >= 0) {
+      const [signed] = waiting.splice(at, 1)
+      businessStates(world).set(signed.objId, '2')
+    }
     return yes(path, '0')
   },
 }

@@ -63,7 +63,7 @@ seedDetections(world =>
     .filter(({ id }) => id.startsWith('jk-'))
     .flatMap(({ id, deptId }, index) =>
       ['2026-04-02', '2026-10-16'].map((surveydate, at) => {
-        const low = index % 5 === 0 && at
+        const low = index % 5 === 0 && at === 1
         const heights = low ? { ddjl: '15.3', jkjj: '4.1', ifhg: '0' } : { ddjl: '19.6', jkjj: '8.4', ifhg: '1' }
         const survey = { distancesm: '42.5', angle: '27', surveywd: '18', device: '1', surveyuser: 'u-liwei' }
         const record = { id: `${id}-${at}`, jckyid: id, deptId, surveydate, bkywgd: '11.2', ...heights, ...survey }
@@ -72,7 +72,7 @@ seedDetections(world =>
     ),
 )
 export const records = (world: World) => detectionsOf<Survey>(world, 'JKJC').map(one => one.record)
-/** The motorways among them are main crossings too. */
+/** Where a line crosses a motorway, that is a main crossing too. */
 export const mainCrossings = part(world =>
   crossings(world)
     .filter(({ id, kywType }) => id.startsWith('jk-') && kywType === '2')

@@ -6,6 +6,7 @@ interface Kind {
   label: string
   entity: string
   table: string
+  /** A kind without one can only be looked at. */
   code?: string
   applications?: boolean
   /** How many towers lie between two pieces, or how many a piece spans. */

@@ -178,8 +178,8 @@ const towerLedger: Answers = {
   'POST /towerTaiZhang/towerFormForTaiZhang': ({ id, lineId, beforeId }, world) => {
     const line = world.lines.find(one => one.id === lineId)
     const before = beforeId && world.tower(beforeId)
-    const own = id ? world.tower(id) : { lineId, voltageGrade: line?.voltageGrade }
-    const tower = before ? { ...before, id: '' } : own
+    const known = id ? world.tower(id) : { lineId, voltageGrade: line?.voltageGrade }
+    const tower = before ? { ...before, id: '' } : known
     if (!tower) return no('杆塔不存在')
     const { pylonModel, dsjTower } = tower as { pylonModel?: string; dsjTower?: { pylonModelId?: string } }
     const basCTower = { ...tower, pylonModel: typeWithId(dsjTower?.pylonModelId) ?? pylonModel }
@@ -206,7 +206,8 @@ const towerLedger: Answers = {
 const ownTowers = part(() => new Map<string, Set<string>>())
 const ownOf = (world: World, userId: string) => {
   const all = ownTowers(world)
-  return all.get(userId) ?? all.set(userId, new Set(['l-qd-012', 'l-qd-013'])).get(userId)!
+  if (!all.has(userId)) all.set(userId, new Set(['l-qd-012', 'l-qd-013']))
+  return all.get(userId)!
 }
 const pickers: Answers = {
   'GET /bas/chooseLine': (_asked, world) => yes(world.lines.map(({ id, name }) => ({ xlid: id, lineName: name }))),

@@ -19,11 +19,9 @@ const drawn = (line: Line) => ({
 })
 /** Photos that came with the coordinates of towers. */
 const towerPhotos = part(() => [] as { towerId: string; filepath: string }[])
-const channelCheck = pictureTypes.gtjy
-pictureTypes.gtjy = (path, asked, world, call) => {
-  // a channel's sign point is checked in the same way
-  if (!world.tower(asked.id)) return channelCheck ? channelCheck(path, asked, world, call) : world.newId()
-  towerPhotos(world).push({ towerId: asked.id, filepath: path.slice(1) })
+pictureTypes.gtjy = (path, { id }, world) => {
+  // the photo of a channel's sign point has the same type, and no tower's `id`
+  if (world.tower(id)) towerPhotos(world).push({ towerId: id, filepath: path.slice(1) })
   return world.newId()
 }
 
@@ -34,7 +32,7 @@ const stations = Object.values(teams).map(({ id, name }, index) => ({
   lng: (116.96 + index * 0.045).toFixed(6),
   lat: (36.62 + (index % 2) * 0.03).toFixed(6),
 }))
-const some = (ids = '') => ids.split(',')
+const idsIn = (ids = '') => ids.split(',')
 
 /** The lines that a statistic is about: one, or those of a station. */
 const linesOf = (world: World, { lineId, lineIds, officeId }: Record<string, string>) =>
@@ -48,10 +46,10 @@ export const answers: Answers = {
   'GET /bas/findLineByIds': ({ lineIds, towerIds }, world) =>
     world.lines
       .filter(line =>
-        lineIds ? some(lineIds).includes(line.id) : line.towers.some(tower => some(towerIds).includes(tower.id)),
+        lineIds ? idsIn(lineIds).includes(line.id) : line.towers.some(tower => idsIn(towerIds).includes(tower.id)),
       )
       .map(drawn),
-  'GET /bas/findStation2': ({ officeIds }) => stations.filter(station => some(officeIds).includes(station.id)),
+  'GET /bas/findStation2': ({ officeIds }) => stations.filter(station => idsIn(officeIds).includes(station.id)),
   'GET /bas/findDataByInputSearch': ({ viewType, inputSearch, pageNo, pageSize }, world) => {
     const all: Record<string, () => { id: string; name: string }[]> = {
       1: () => world.lines.map(({ id, name }) => ({ id, name })),

@@ -2,7 +2,7 @@ import { type Answers, no, yes } from '../answers'
 import { towerDetails } from './ledger'
 import { addMenus } from '../menus'
 import { byDistance } from '../patrol/patrol'
-import { dict, extendWorld, part, type Tower, type World } from '../world'
+import { dict, extendWorld, type Tower, type World } from '../world'
 
 addMenus('台账管理', 420, ['杆塔维护', 'ganTaWeiHuIndex'], ['杆塔校验', 'ganTaJiaoYan'])
 extendWorld(({ dictionaries }) => {
@@ -36,9 +36,6 @@ function lineFor(world: World, { lineId, lineName: name, voltageGrade }: Record<
 }
 
 /** Where towers stand: measured anew, corrected, and entered for the first time. */
-/** The towers that were not there on the first day. */
-const enteredTowers = part(() => [] as Tower[])
-
 export const answers: Answers = {
   'GET /bas/chooseSignTower': ({ longitudeBaidu, latitudeBaidu, lineId }, world) => {
     const line = world.lines.find(one => one.id === lineId)
@@ -70,6 +67,7 @@ export const answers: Answers = {
   'POST /bas/saveTower': (asked, world, { user }) => {
     const line = lineFor(world, asked, asked.office || user!.office.id)
     const towerNo = asked.towerNo.padStart(3, '0')
+    // "012+1" stands between 012 and 013
     const orders = parseInt(towerNo, 10) + (/[+-]/.test(towerNo) ? 0.5 : 0)
     const tower: Tower = {
       ...towerDetails(orders),
@@ -87,7 +85,6 @@ export const answers: Answers = {
       ttshIds: '',
     }
     world.towers.push(tower)
-    enteredTowers(world).push(tower)
     line.towers.push(tower)
     line.towers.sort((a, b) => a.orders - b.orders)
     return yes(tower.id)

@@ -12,7 +12,8 @@ import { part, type World } from '../world'
 import { conditions, found, membersOf, openTexts, sheetOf, sheets, type StoredSheet } from './sheets'
 import { earlierSign } from './signatures'
 
-/** The three records without which the work of a sheet is not done. */
+// Control cards, line cards and safety briefings: without these three records the work of a sheet is not done.
+
 const begun = (world: World) => sheets(world).filter(sheet => Number(sheet.workStatus) >= 70)
 const ended = (sheet: StoredSheet) => sheet.workStatus === '100'
 const of = <R extends { rwdId: string }>(records: R[], rwdId: string) =>
@@ -55,14 +56,14 @@ export function sentCard(world: World, { id, rwdId, jobCode, groupLederId, ...ca
 
 // ---- line cards and briefings: the crew writes them
 
-interface Own {
+interface CrewRecord {
   id: string
   rwdId: string
   uuid?: string
 }
 const kinds = ['杆号牌', '色标', '接线方式'].map((name, at) => ({ id: `kind-${at + 1}`, name }))
 export const lineCards = part(world =>
-  begun(world).map((sheet): Own & LineCard & { towerSigns: string[] } => ({
+  begun(world).map((sheet): CrewRecord & LineCard & { towerSigns: string[] } => ({
     id: `sbk-${sheet.id}`,
     rwdId: sheet.id,
     runRodNum: sheet.equipName,
@@ -76,7 +77,7 @@ export const lineCards = part(world =>
   })),
 )
 
-type StoredBriefing = Own &
+type StoredBriefing = CrewRecord &
   NonNullable<Briefing['workSafeDeliveryRecord']> &
   Pick<Briefing, 'workPersonDivisionArr'> & { isCheckBzbhId?: string; workJobOperationRecordList?: CheckAnswer[] }
 const checkList = ['作业人员精神状态良好', '安全工器具合格、齐全', '清楚带电部位和危险点'].map((content, at) => ({
@@ -105,7 +106,7 @@ const cardNumbers = (world: World, rwdId: string) =>
   }))
 
 /** Stores a new record, or changes the stored one with the same id, be it the server's or the phone's. */
-function store<R extends Own>(world: World, records: R[], sent: R, fresh: Partial<R> = {}) {
+function store<R extends CrewRecord>(world: World, records: R[], sent: R, fresh: Partial<R> = {}) {
   const old = records.find(record => (sent.id ? record.id === sent.id : record.uuid === sent.uuid))
   if (!sheetOf(world, sent.rwdId) || !sent.uuid || (sent.id && !old)) return no('保存失败：记录不存在')
   const id = old?.id ?? world.newId()
@@ -119,20 +120,17 @@ export const noTicks = Object.fromEntries(
 )
 
 export function openCards(world: World, { id: rwdId }: StoredSheet) {
-  const open = (pageType: string, records: Own[]) => records.map(({ id }) => ({ pageType, id, rwdId }))
-  const unwritten = (pageType: string, records: Own[]) => (records.length ? [] : [{ pageType, id: '', rwdId }])
-  const [cards, told, lines] = [
-    of(controlCards(world), rwdId),
-    of(briefings(world), rwdId),
-    of(lineCards(world), rwdId),
-  ]
-  const unaccepted = cards.filter(card => !card.acceptances.length)
-  const untold = told.filter(one => !(one.jdrSignPath && one.jsjdrSignPath && one.fzrSignPath))
-  const unsigned = lines.filter(line => !(line.towerSigns.length && line.jobChargeSignpath))
+  const open = (pageType: string, records: CrewRecord[]) => records.map(({ id }) => ({ pageType, id, rwdId }))
+  const unwritten = (pageType: string, records: CrewRecord[]) => (records.length ? [] : [{ pageType, id: '', rwdId }])
+  const heldBriefings = of(briefings(world), rwdId)
+  const lines = of(lineCards(world), rwdId)
+  const unaccepted = of(controlCards(world), rwdId).filter(card => !card.acceptances.length)
+  const unsignedBriefings = heldBriefings.filter(one => !(one.jdrSignPath && one.jsjdrSignPath && one.fzrSignPath))
+  const unsignedLines = lines.filter(line => !(line.towerSigns.length && line.jobChargeSignpath))
   return {
     control: open('01', unaccepted),
-    briefing: [...open('02', untold), ...unwritten('03', told)],
-    line: [...open('04', unsigned), ...unwritten('05', lines)],
+    briefing: [...open('02', unsignedBriefings), ...unwritten('03', heldBriefings)],
+    line: [...open('04', unsignedLines), ...unwritten('05', lines)],
   }
 }
 openTexts.push((world, sheet) => Object.values(openCards(world, sheet)).flat())

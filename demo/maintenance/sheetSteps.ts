@@ -83,7 +83,8 @@ const signers: Record<string, Signer | undefined> = {
     const card = controlCards(world).find(one => one.id === id)
     const sheet = sheetOf(world, card?.rwdId)
     const reviews = content === '审核签名'
-    if (!card || user.id !== (reviews ? sheet?.ticketManagerId : sheet?.technicianUser)) return '还没有轮到您'
+    const signer = reviews ? sheet?.ticketManagerId : sheet?.technicianUser
+    if (!card || user.id !== signer) return '还没有轮到您'
     if (reviews && !card.editorSignPath) return '技术员还没有签名'
     card[reviews ? 'reviewerSignPath' : 'editorSignPath'] = path
   },

@@ -13,8 +13,9 @@ export interface StoredSheet extends Sheet {
   station: string
   lineIds: string[]
   created: string
-  /** All its grounding wires are mounted, and all removed; whoever keeps the wires keeps these true. */
+  /** All its grounding wires are mounted: always so here. */
   isguazai: boolean
+  /** All of them are removed again; `wires.ts` keeps this true. */
   ischaichu: boolean
   licenseMode?: string
   endType?: string

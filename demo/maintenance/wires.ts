@@ -69,6 +69,7 @@ const blank = (world: World, sheet: StoredSheet, gpsType: string): Wire => ({
 })
 function offered(world: World, sheet: StoredSheet, gpsType: string) {
   const [lineId] = sheet.lineIds
+  // the sheet's name ends with its towers, as in "021-024号": the first is proposed
   const tower = world.tower(`${lineId}-${/(\d{3})(?:-\d+)?号$/.exec(sheet.equipName ?? '')?.[1]}`)
   const place = gpsType === '3' && { lineId, towerId: tower?.id, towerName: tower?.towerNo }
   return devices(world).flatMap(device =>

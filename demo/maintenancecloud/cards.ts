@@ -128,7 +128,10 @@ const training = handlers({
 const safety = handlers({
   all: safetyCards,
   tabName: 'workSafetyCardStatus',
-  tabOf: card => (card.workLeader64Sign ? '3' : card.status === '1' && card.safetyType === '1' ? '1' : '2'),
+  tabOf(card) {
+    if (card.workLeader64Sign) return '3'
+    return card.status === '1' && card.safetyType === '1' ? '1' : '2'
+  },
   whole: card => card.safetyCardNumber && card.safetyType && card.status,
 })
 

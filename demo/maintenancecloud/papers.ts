@@ -166,7 +166,10 @@ const saveOneTicketSign: Handler = (_params, world, { json: { teamUsersList, ...
   if (!ticket || ticket.ticketStatus !== body.ticketStatus || !body.kvdUserId) return refused('工作票状态已变化')
   const { actualStartTimeStr: actualStartTime, actualEndTimeStr: actualEndTime } = body
   const next = { ...ticket, ...filled({ ...body, actualStartTime, actualEndTime }) }
-  const accepted = () => next.kpWorkLeaderSign && (membersSign(ticket, teamUsersList) ? '3' : '21')
+  const accepted = () => {
+    if (!next.kpWorkLeaderSign) return
+    return membersSign(ticket, teamUsersList) ? '3' : '21'
+  }
   const steps: Steps = {
     2: accepted,
     21: accepted,
@@ -184,7 +187,10 @@ const saveGroupTaskSign: Handler = (_params, world, { json: { teamUsersList, tic
   if (!sheet || sheet.taskStatus !== body.taskStatus || ticketCode !== `${sheet.ticketCode}-${sheet.serialNumber}`)
     return refused('任务单状态已变化')
   const next = { ...sheet, ...filled(body) }
-  const taken = () => next.teamLeaderSign && (membersSign(sheet, teamUsersList) ? '3' : '21')
+  const taken = () => {
+    if (!next.teamLeaderSign) return
+    return membersSign(sheet, teamUsersList) ? '3' : '21'
+  }
   const steps: Steps = { 1: () => next.qfWorkLeaderSign && '2', 2: taken, 21: taken, 3: () => '4', 4: () => '5' }
   const taskStatus = steps[sheet.taskStatus]?.()
   if (!taskStatus) return refused('条件不满足')
@@ -214,7 +220,8 @@ export const cloudAnswers = overhaul({
   },
   checkOneTicketFinish({ id }, world) {
     const ticket = tickets(world).find(one => one.id === id)
-    return ticket && !openSheets(world, ticket) ? done() : refused(`${ticket ? openSheets(world, ticket) : 0}张`)
+    const open = ticket ? openSheets(world, ticket) : 0
+    return ticket && !open ? done() : refused(`${open}张`)
   },
   saveOneTicketSign,
 

@@ -82,7 +82,8 @@ const saveRecordTask: Handler = (_params, world, { json, headers }) => {
   const record = dayOf(world, sent.id)
   if (!headers.kvduserid || !sent.recordName) return refused('信息不完整')
   if (!isOpen(record) || Number(sent.recordStatus) !== Number(record.recordStatus) + 1) return refused('记录状态已变化')
-  settle(world, Object.assign(record, sent))
+  Object.assign(record, sent)
+  settle(world, record)
   return done()
 }
 const recordTaskDetail: Handler = ({ id, groupTaskId }, world, { origin }) => {

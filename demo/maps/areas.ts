@@ -61,10 +61,14 @@ interface Area {
   /** All that its form has sent. */
   sent?: Record<string, string>
 }
+function firstType(index: number) {
+  if (index < 14) return 'tree'
+  return index < 18 ? 'works' : 'ice'
+}
 export const areas = part(world =>
   world.lines[1].towers.slice(4, 24).map(({ id, companyId }, index): Area => ({
     id: `area-${index + 1}`,
-    area: index < 14 ? 'tree' : index < 18 ? 'works' : 'ice',
+    area: firstType(index),
     towerId: id,
     deptId: 'o-1',
     companyId,
@@ -94,6 +98,7 @@ export const areaRecords = part((): AreaRecord[] =>
 
 pictureTypes.areaKpi = (path, { kpiId }, _world, { origin }) => (kpiId ? `${origin}/static${path}` : '上传失败')
 
+/** Texts come encoded once more than usual, and with "~" for "#". */
 const decoded = (text = '') => decodeURI(text).replaceAll('~', '#')
 const lacks = (params: Record<string, string>, names: string) => names.split(' ').some(name => !params[name])
 
@@ -113,7 +118,7 @@ function recordOf(world: World, { id, areaId, userId, at, alarm, remarks, values
   )
   return { id, areaName, lineName, towerName, userName, deptName, recordDate: at, alarm, remarks, stats }
 }
-/** One listed area for each of the towers. */
+/** Adds an area at each of the towers. */
 function addAreas(world: World, sent: Record<string, string>, towerIds: string[]) {
   const { area, deptId, companyId } = sent
   if (!typeOf(area) || !towerIds.every(id => world.tower(id)?.lineId === sent.lineId)) return no('保存失败')

@@ -103,8 +103,8 @@ export const answers: Answers = {
     if (!id || !userId || !world.tower(targetTowerId)) return no('轨迹保存失败，参数不完整')
     const figures = { distanceAll: Number(params.distanceAllStr ?? 0), longTime: Number(params.longTimeStr ?? 0) }
     const track = { id, type, name, userId, startAddr, dishizouxiang, targetTowerId, targetTowerName, ...figures }
-    const there = find(world, id)
-    if (there) there.track = track
+    const known = find(world, id)
+    if (known) known.track = track
     else recorded(world).unshift({ track, points: new Map(), marks: new Map() })
     return yes()
   },

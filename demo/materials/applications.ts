@@ -125,7 +125,8 @@ const list =
     const all = papers(world).filter(paper => paper.kind === kind && concerns(paper, applicant, world))
     return rowsOrNone(page(all, currentPage, pageNum ?? all.length).t.list.map(paper => rowOf(world, paper)))
   }
-const own = (signed: boolean) => (paper: Paper, user: string) => paper.applicant === user && paper.signed === signed
+const signedOwn = (paper: Paper, user: string) => paper.applicant === user && paper.signed
+const unsignedOwn = (paper: Paper, user: string) => paper.applicant === user && !paper.signed
 const toDecide = (paper: Paper, user: string) => paper.signed && paper.waitsFor.includes(user)
 const concerning = (paper: Paper, user: string) =>
   toDecide(paper, user) || paper.decisions.some(decision => decision.approver === user)
@@ -166,8 +167,8 @@ const signLater: Handler = (_asked, world, { json }) => {
   return yes(storeSignature(world, json.base64Str))
 }
 /**
- * The names under which a kind sends its id, the next approvers, the decision, the next status, and whether the
- * application ends with it: "02".
+ * Takes a decision. `names` are the members in which a kind sends the application's id, the next approvers, the
+ * decision, the next status, and "02" where the application ends with this decision.
  */
 const decide =
   (...names: string[]): Handler =>
@@ -261,10 +262,10 @@ export const answers: Answers = {
   'POST /Material/saveWzWxSignaturePicApp': signLater,
   'POST /Material/saveWzBfSignaturePicApp': signLater,
 
-  'GET /Material/wxglIndexList': list('wx', own(true)),
-  'GET /Material/wxglDqmList': list('wx', own(false)),
-  'GET /Material/bfglIndexList': list('bf', own(true)),
-  'GET /Material/bfglDqmList': list('bf', own(false)),
+  'GET /Material/wxglIndexList': list('wx', signedOwn),
+  'GET /Material/wxglDqmList': list('wx', unsignedOwn),
+  'GET /Material/bfglIndexList': list('bf', signedOwn),
+  'GET /Material/bfglDqmList': list('bf', unsignedOwn),
   'GET /Material/wxshlbList': list('wx', concerning),
   'GET /Material/bfshlbList': list('bf', concerning),
   'POST /Material/getWzJcSq': list(

@@ -6,7 +6,7 @@ import { storeSignature } from './signatures'
 import { code, materialOf, recordOf, unitByCode, unitOf } from './stock'
 
 addMenus('物资仓储', 1180, ['到货验收', 'dhys'], ['工器具外观检查', 'scanVisualInspectionInfo'])
-// the branch manager has the last word, and no business in the store
+// the department head and the branch manager sign some of these papers, and have no menu of the store
 addMenus('物资审批', 1290, ['物资损毁鉴定', 'damageHandleList'], ['到货验收', 'dhys'], ['采购收料单', 'rkSq'])
 
 const day = 86_400_000

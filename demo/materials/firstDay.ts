@@ -24,7 +24,7 @@ const items: [from: number, to: number, materialId: string, spaceId?: string][] 
   [38, 40, 'wz-insulator'],
 ]
 
-/** A requisition of some days ago, issued from the items with these labels. */
+/** A requisition of some days ago, issued from the items with these labels. The returned function signs for it. */
 function issued(
   world: World,
   applicant: string,

@@ -18,7 +18,7 @@ const uses = part(() => new Map<string, object>())
 /** Who signs for a requisition in its applicant's place, by its id. */
 export const entrusted = part(() => new Map<string, string>())
 
-const lasting = (world: World, id?: string) =>
+const currentHolding = (world: World, id?: string) =>
   stock(world).holdings.find(holding => holding.id === id && !holding.endUseTime)
 function end(holding: Holding) {
   holding.endUseTime = dayOf(Date.now())
@@ -41,9 +41,12 @@ function transferRecord(world: World, holding: Holding) {
     pDate: unit.pDate && `${dayOf(unit.pDate)} 00:00:00`,
   }
 }
-/** Holdings that last stand before those that have ended, and the asker's own before all. */
+/** The asker's current holdings come first, then those of others, and last those that have ended. */
 function records(world: World, holdings: Holding[], asker?: string) {
-  const rank = (one: Holding) => (one.endUseTime ? 2 : one.cUser === asker ? 0 : 1)
+  const rank = ({ endUseTime, cUser }: Holding) => {
+    if (endUseTime) return 2
+    return cUser === asker ? 0 : 1
+  }
   return holdings.toSorted((a, b) => rank(a) - rank(b)).map(holding => transferRecord(world, holding))
 }
 
@@ -85,14 +88,14 @@ export const answers: Answers = {
       ),
     ),
   'GET /Material/saveMateridalLzYqs'({ id, ckId, cUser }, world) {
-    const holding = lasting(world, id)
+    const holding = currentHolding(world, id)
     if (!holding || holding.ckId !== ckId || !world.person(cUser)) return no('该物资已被流转', '1')
     stock(world).holdings.push({ ...holding, id: world.newId(), cUser })
     end(holding)
     return yes(true)
   },
   'GET /Material/splitSubMaterial'({ id, splitNum }, world) {
-    const holding = lasting(world, id)
+    const holding = currentHolding(world, id)
     if (!holding?.sMNum || !(+splitNum >= 1 && +splitNum < holding.sMNum)) return { status: '1' }
     holding.sMNum -= +splitNum
     stock(world).holdings.push({ ...holding, id: world.newId(), sMNum: +splitNum })
@@ -103,7 +106,7 @@ export const answers: Answers = {
   'GET /Material/getTowerList': (asked, world) =>
     yes(world.lines.find(line => line.id === asked['line.id'])?.towers.map(({ id, towerName }) => ({ id, towerName }))),
   'GET /Material/saveUseInfo'({ id, smNum, useLine, useTower, useRegistrant, remark }, world) {
-    const named = lasting(world, id)
+    const named = currentHolding(world, id)
     const line = world.lines.find(one => one.id === useLine)
     const tower = world.tower(useTower)
     if (!named || !line || !tower || !useRegistrant) return { status: '1' }
@@ -120,7 +123,7 @@ export const answers: Answers = {
   'POST /Material/saveSubMaterial': replacing(
     ({ mCId, sMNum, rkType, 'subDetail.lzId': lzId }, world, _call, replaced) => {
       if (!lzId) return replaced()
-      const [holding, unit] = [lasting(world, lzId), unitOf(world, mCId)]
+      const [holding, unit] = [currentHolding(world, lzId), unitOf(world, mCId)]
       if (rkType !== '03' || !unit || !spaceOf(world, unit.spaceId) || holding?.sMNum !== +sMNum) return { status: '1' }
       unit.subKcNum += +sMNum
       end(holding)

@@ -44,7 +44,7 @@ export const scrapToStore = part(
 )
 /** The applications that an inbound has ended, each by its `inboundKey`. */
 export const takenIn = part(() => new Set<string>())
-/** "01 wx-1": the kind of an application ("01" repair, "02" scrap, "03" inspection) and its id. */
+/** "02 bf-25": the kind of an application ("01" repair, "02" scrap, "03" inspection) and its id. */
 export const inboundKey = (kind: string, id: string) => `${kind} ${id}`
 /** What was attached to inbounds. */
 export const attached = part(() => [] as Record<string, string>[])
@@ -107,8 +107,8 @@ export const answers: Answers = {
   },
   'GET /Material/getMaterialInfoQS': ({ mCId }, world) => yes(heldOf(world, unitOf(world, mCId))),
   'GET /Material/getZyList'({ cId }, world, { user }) {
-    const own = heldOf(world, unitByCode(world, cId)).filter(held => held.cUser === user?.id)
-    return own.length ? yes(own) : { status: '1' }
+    const holdings = heldOf(world, unitByCode(world, cId)).filter(held => held.cUser === user?.id)
+    return holdings.length ? yes(holdings) : { status: '1' }
   },
 
   /** The cargo spaces in which these materials lie already; for scrap, those of the scrap store. */

@@ -48,8 +48,8 @@ function issueFor(world: World, asked: Asked, units: (Unit | undefined)[], subs?
   const line = requisition?.lines.find(one => one.id === requisitionInfoId)
   const plan = line?.plans.find(one => one.maaId === maaId && one.wId === wId)
   if (!plan || !world.person(operater) || asked.ckType !== (subs ? '11' : '01')) return no('参数错误', '1')
-  const there = inStore(world, line!.mId, wId)
-  if (!units.every(unit => unit && there.includes(unit) && (subs ?? 0) <= unit.subKcNum)) return no('库存不足', '1')
+  const available = inStore(world, line!.mId, wId)
+  if (!units.every(unit => unit && available.includes(unit) && (subs ?? 0) <= unit.subKcNum)) return no('库存不足', '1')
   if (issuedOf(world, maaId) + (subs ?? units.length) > plan.pNum) return no('出库数量超过拟发数量', '1')
   const how = { rId, requisitionInfoId, maaId, operater, isDamaged, isDamagedRemark, count: subs ?? 1, sub: !!subs }
   for (const unit of units) issue(world, unit!, how)

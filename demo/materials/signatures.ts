@@ -7,12 +7,12 @@ export function storeSignature(world: World, base64Str: string) {
   world.uploads.set(path, { type: 'image/png', content: Buffer.from(base64Str.split(',')[1], 'base64') })
   return path
 }
-const loose: Handler = (_asked, world, { json }) => {
+const savePicture: Handler = (_asked, world, { json }) => {
   if (!json?.base64Str?.startsWith('data:image/png;base64,')) return { status: '1' }
   const path = storeSignature(world, json.base64Str)
   return yes(`${path},${path.split('/').pop()}`)
 }
 export const answers: Answers = {
-  'POST /Material/saveWzJcSignaturePicApp': loose,
-  'POST /Material/saveSignaturePic': loose,
+  'POST /Material/saveWzJcSignaturePicApp': savePicture,
+  'POST /Material/saveSignaturePic': savePicture,
 }

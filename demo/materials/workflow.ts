@@ -36,7 +36,7 @@ function headOf(world: World, one: FlowApplication) {
   return { id, mCode, remark, applicantSignPath, ...state, rootName: state.currentStatusStr }
 }
 
-function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
+function answersFor(kind: Kind, dateSuffix: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
   const all = (world: World) => flowApplications(world)[kind]
   const byId = (world: World, id: string) => all(world).find(one => one.id === id)
   return {
@@ -47,7 +47,7 @@ function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
           head[key].includes(asked[key] ?? ''),
         )
         const day = dayOf(one.applyTime)
-        return named && day >= (asked[`startDate${Kind}`] || day) && day <= (asked[`endDate${Kind}`] || day)
+        return named && day >= (asked[`startDate${dateSuffix}`] || day) && day <= (asked[`endDate${dateSuffix}`] || day)
       })
       const found = tabPage(matching, asked, asked.applicant, one => headOf(world, one))
       return found.t.count ? found : { status: '1' }

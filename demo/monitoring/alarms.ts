@@ -22,7 +22,7 @@ const kinds = [
   { alarmContent: '线路附近出现烟雾', alarmPicPath: sceneFile('fire'), orderLevel: '2' },
   { alarmContent: '横担上有鸟巢', alarmPicPath: sceneFile('nest'), orderLevel: '1' },
 ]
-/** The alarm orders: open ones, disposed ones, and one whose disposal waits for its review. */
+/** The alarm orders. Each line has open ones, and one whose disposal waits for its review. */
 export const orders = part(world =>
   world.lines.flatMap(({ towers, officeId }, line) =>
     towers
@@ -90,7 +90,7 @@ const atTower = (world: World, towerId: string) =>
     .flatMap(order => order.disposals)
     .filter(one => one.towerId === towerId)
 
-/** Alarms of the towers' devices: lineman's disposal with photos, and its review. */
+/** Alarms of the towers' devices: the lineman's disposal with photos, and its review. */
 export const answers: Answers = {
   'GET /gdglAlarmPatrol/getOrderStatusNum': (params, world) =>
     yes(

@@ -178,10 +178,16 @@ export const answers: Answers = {
     list: [...new Set(devices(world).map(device => device.officeId))]
       .filter(id => !officeId || id === officeId)
       .map(id => {
-        const own = devices(world).filter(device => device.officeId === id)
-        const first = own.filter(one => patrolled(world).has(one.equipId)).length
-        const xunshiRate = `${((100 * first) / own.length).toFixed(1)}%`
-        return { officeName: officeName(id), xunShiSum: own.length, firstXunshi: first, secondXunshi: 0, xunshiRate }
+        const cameras = devices(world).filter(device => device.officeId === id)
+        const first = cameras.filter(one => patrolled(world).has(one.equipId)).length
+        const xunshiRate = `${((100 * first) / cameras.length).toFixed(1)}%`
+        return {
+          officeName: officeName(id),
+          xunShiSum: cameras.length,
+          firstXunshi: first,
+          secondXunshi: 0,
+          xunshiRate,
+        }
       }),
   }),
 }

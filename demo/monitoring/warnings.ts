@@ -72,7 +72,10 @@ export function raiseWarning(world: World, picture: { equipid: string; filepath:
   warnings(world).unshift(warning)
   for (const person of to) tell(world, person, warning, 'warnPictureDetail', '请查看同事推送的图片')
 }
-/** The warning centre takes a confirmed one over: its team is to answer, and the leader is told, unless it was he. */
+/**
+ * A confirmed warning goes to its camera's team: the leader is told, the others are asked to answer. Whoever has
+ * confirmed it gets no message.
+ */
 function confirmed(world: World, warning: StoredWarning, by?: Person) {
   Object.assign(warning, { warnClflag: '1', warnQrzt: '1' })
   const team = world.people.filter(person => person.office.id === deviceOf(world, warning.equipid)!.officeId)

@@ -125,7 +125,7 @@ const planTowers =
     return yes(towers, '1')
   }
 
-/** The first spans of each line have three spacer rods, which divide them into four sub-spans. */
+/** Three spacer rods divide each of a line's first spans into four sub-spans; the 220kV line has none. */
 export const spanLines = (world: World) =>
   world.lines.map(({ id: lineId, name: lineName, voltageGrade, towers }) => ({
     lineId,
@@ -206,8 +206,8 @@ export const answers: Answers = {
     t: world.person(current) ? spanLines(world) : [],
   }),
   'GET /offLineJsjdDay/jsjdDayPlanList': ({ pageNo, userId }, world) => {
-    const own = plansOf(world, userId).filter(plan => !isDone(plan))
-    return yes(page(own, pageNo, 10).t.list, '1')
+    const open = plansOf(world, userId).filter(plan => !isDone(plan))
+    return yes(page(open, pageNo, 10).t.list, '1')
   },
   'GET /offLineJsjdDay/offLineTowers': ({ id }, world) => {
     const plan = planOf(world, id)

@@ -132,7 +132,8 @@ const workflow: Answers = {
   'POST /olvuHiddenDangerYJ/secondReport': onCase('id', (one, params, world, me) => {
     if (one.taskDefinitionKey !== 'yhqr') return yes('该隐患已重新上报', '0')
     if (!params.recordRemarks || !params.simpleRemarks) return yes('请填写隐患简题和描述', '0')
-    moveCase(world, Object.assign(one, params), me, 'aqyyjsh', '重新上报')
+    Object.assign(one, params)
+    moveCase(world, one, me, 'aqyyjsh', '重新上报')
     return done('重新上报成功')
   }),
 }

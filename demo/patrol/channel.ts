@@ -99,8 +99,10 @@ const list =
     const size = Number(pageSize) || 20
     const from = ((Number(pageNo) || 1) - 1) * size
     const dispatched = runningTasks(world, user!.id).flatMap(one => one.channelIds ?? [])
+    // every other channel has a task from the start
+    const hasTask = ({ id }: { id: string }) => /[13579]$/.test(id) || dispatched.includes(id)
     return channelsNear(world, user!, signLat, signLng)
-      .filter(({ id }) => !task || /[13579]$/.test(id) || dispatched.includes(id))
+      .filter(channel => !task || hasTask(channel))
       .filter(channel => channel.name.includes(name ?? ''))
       .slice(from, from + size)
       .map(channel =>

@@ -195,17 +195,14 @@ const scribblings: Answers = {
     if (!note) return no('该随手记已删除')
     const files = recordFiles(world)
     if (isInsert === 'Y') {
-      const own = files.filter(file => file.opid === note.ssjId)
-      files.push(...own.map(file => ({ ...file, id: world.newId(), opid: opId })))
+      const noteFiles = files.filter(file => file.opid === note.ssjId)
+      files.push(...noteFiles.map(file => ({ ...file, id: world.newId(), opid: opId })))
     }
     // `noteShown` lists the files under `ssjId`: here those of the report
     return yes({ ...noteShown(world, { ...note, ssjId: opId }), basCTower: world.tower(note.towerId) })
   },
 }
-/**
- * Reports of the edition for operation and maintenance. One that is made of a note settles it; here `ssjId` is the
- * note's own id.
- */
+/** Reports of the O&M edition. One that is made of a note settles it; here `ssjId` is the note's own id. */
 const report: Handler = ({ ssjId, dangerRange, ...params }, world) => {
   if (!addDanger({ ...params, dangerScale: dangerRange }, world)) return no('保存失败')
   setHandled(world, ssjId)

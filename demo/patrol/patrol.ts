@@ -145,6 +145,7 @@ export const answers: Answers = {
     visits(world).push(visit)
     return yes({ opid: visit.opid, intime: visit.intime, major: visit.major })
   },
+  // the client names a photo by its file, whose name stands behind an id in the path
   'GET /xunshi/deletePic': ({ opid, filepath }, world) => {
     const visit = visits(world).find(one => one.opid === opid)
     if (visit) visit.photos = visit.photos.filter(photo => !photo.filepath.endsWith(`-${filepath.slice(1)}`))

@@ -28,7 +28,9 @@ const turns = [inReview, returned, accepted, accepted, accepted, accepted, accep
 function oldRecord(world: World, what: What, problem: Open): Kept {
   const { lineId, orders } = world.tower(problem.towerId)!
   const turn = Math.floor(orders / (what === 'defect' ? 4 : 5))
-  const status = lineId === 'l-tq' ? accepted : turns[turn % (turn < 15 ? 3 : turns.length)]
+  // the first towers of a line have as many problems of each status
+  const round = turn < 15 ? 3 : turns.length
+  const status = lineId === 'l-tq' ? accepted : turns[turn % round]
   const text = 'defectContent' in problem ? problem.defectContent : problem.hazardDescription
   const classes = classified(what, text)
   photos(world).push({ id: `photo-${problem.id}`, opid: problem.id, fileType: '1', filePath: '/img/photo.jpg' })
@@ -85,13 +87,13 @@ export function asRow(world: World, what: What, record: Kept): RegisterRecord {
   return { ...row, foundUserName, foundDateStr, ...(what === 'defect' && { defectStatus: status, task }) }
 }
 export function asDetail(world: World, what: What, record: Kept, cloud: boolean): RegisterRecord {
-  const own = photos(world).filter(photo => photo.opid === record.id && photo.fileType === '1')
+  const pictures = photos(world).filter(photo => photo.opid === record.id && photo.fileType === '1')
   const { task: _, ...row } = asRow(world, what, record)
   return {
     ...row,
     // of a defect only its row in the list names the workflow
     ...(what === 'hazard' && { [cloud ? 'processSteps' : 'procInsId']: instanceOf(record) }),
-    [what === 'defect' ? 'fxsbList' : 'sbFileList']: own.map(({ id, filePath }) => ({ id, filePath })),
+    [what === 'defect' ? 'fxsbList' : 'sbFileList']: pictures.map(({ id, filePath }) => ({ id, filePath })),
     whAudioRecorderList: filesOf(world, record.id, 'voice1'),
   }
 }

@@ -53,7 +53,7 @@ export const answers: Answers = {
   },
   'GET /bemrDangerRecord/findHazardTourDetail': ({ hazardRecordId }, world, { origin }) => {
     if (!recordOf(world, 'hazard', hazardRecordId)) return no('没有该记录')
-    const own = visits(world).filter(visit => visit.hazardRecordId === hazardRecordId)
+    const tours = visits(world).filter(visit => visit.hazardRecordId === hazardRecordId)
     return {
       t: {
         currentUrl: `${origin}/static/`,
@@ -61,7 +61,7 @@ export const answers: Answers = {
           .filter(({ opid }) => opid === hazardRecordId)
           .map(asFile),
         docList: [{ fileName: '隐患告知书.pdf', filePath: 'file/铁塔总图.pdf' }],
-        controlList: own.map(visit => ({
+        controlList: tours.map(visit => ({
           ...visit,
           dealUserName: world.person(visit.dealUser)?.empName,
           picList: visitPhotos(world)

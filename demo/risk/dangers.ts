@@ -47,7 +47,7 @@ const known: [type: string, grade: string, text: string][] = [
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv')
 /** A defect of the first day that has been reviewed, and waits for its repair. */
 const reviewed = 'l-qd-098'
-/** All reported records. At the beginning every eighth tower of the line along the street has one. */
+/** All reported records. At the beginning every eighth tower of 220kV泉东线 has one. */
 export const dangers = part(world =>
   world.towers
     .filter(tower => tower.lineId === 'l-qd' && tower.orders % 8 === 2)

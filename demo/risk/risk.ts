@@ -163,7 +163,7 @@ export const answers: Answers = {
     const words = keys.split(',').filter(Boolean)
     const isFound = (entry: (typeof entries)[number]) =>
       words.some(word => Object.values(entry).join(' ').includes(word))
-    // without words the whole library, as the phones fetch it at each login: its levels would be a hundred requests
+    // without words the whole library, as a phone downloads it: level by level that would be a hundred requests
     return { t: words.length ? entries.filter(isFound) : entries }
   },
 

@@ -95,8 +95,10 @@ const list =
   (kind: (asked: Record<string, string>) => 'own' | 'all' | 'open'): Handler =>
   (asked, world, { user }) => {
     const which = kind(asked)
-    const wanted = (danger: Danger) =>
-      which === 'all' || (which === 'own' ? waitsFor(world, danger, user) : danger.taskDefinitionKey !== 'ybh')
+    function wanted(danger: Danger) {
+      if (which === 'all') return true
+      return which === 'own' ? waitsFor(world, danger, user) : danger.taskDefinitionKey !== 'ybh'
+    }
     const closed = (danger: Danger) => (danger.taskDefinitionKey === 'ybh' ? '2' : '1')
     // the first review decides whether a reported risk is a hazard or a defect: until then it is neither
     const dangerRecordType = asked.dangerRecordType ?? (asked.yjshType === '1' ? '0' : undefined)

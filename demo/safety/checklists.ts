@@ -60,19 +60,19 @@ function filled(nodes: Node[], upTo: number) {
       Object.assign(item, { value: '1', valueName: at ? '符合' : '合格' }, !at && { files: 'img/photo.jpg' })
   return nodes
 }
-const seed = (own: Partial<Supervision> & Pick<Supervision, 'id' | 'generation'>, upTo: number): Supervision => {
-  const relas = filled(steps(own.type ?? '1'), upTo)
-  const left = relas[upTo]
+const seed = (given: Partial<Supervision> & Pick<Supervision, 'id' | 'generation'>, upTo: number): Supervision => {
+  const relas = filled(steps(given.type ?? '1'), upTo)
+  const next = relas[upTo]
   return {
-    status: left ? '1' : '2',
-    lastNode: left?.id ?? relas.at(-1)!.id,
+    status: next ? '1' : '2',
+    lastNode: next?.id ?? relas.at(-1)!.id,
     type: '1',
     companyId: 'c-jn',
     userId: 'u-wangfang',
     userName: '王芳',
     createDate: now(),
     relas,
-    ...own,
+    ...given,
   }
 }
 const tower = { objId: 'l-qd-004', towerName: '220kV泉东线004号杆塔' }
@@ -143,7 +143,7 @@ const header =
     })
     return yes(id, '1')
   }
-/** The node that the record waits for, and no other. */
+/** Stores the answers of a node; it takes only those of the node that the record waits for. */
 const node: Answers[string] = ({ id, nodeId, lastNode, status, kpis }, world) => {
   const record = found(world, id)
   const at = record?.relas?.findIndex(rela => rela.id === nodeId) ?? -1

@@ -40,9 +40,9 @@ export const answers: Answers = {
       Object.assign(record, { status: params.status })
       return yes(id, '1')
     }
-    const own = { id: world.newId(), type, userId, remark: decodeURI(remark), status: '1', createDate: now() }
+    const made = { id: world.newId(), type, userId, remark: decodeURI(remark), status: '1', createDate: now() }
     const who = { userName: world.person(userId)?.empName, companyId: user?.companyId }
-    supervisions(world).unshift({ ...own, ...who, generation: 'photos', photos: [] })
-    return yes(own.id, '1')
+    supervisions(world).unshift({ ...made, ...who, generation: 'photos', photos: [] })
+    return yes(made.id, '1')
   },
 }

@@ -139,7 +139,8 @@ const decoded = (params: Params, names: string) =>
   Object.fromEntries(names.split(' ').map(name => [name, decodeURI(params[name] ?? '')]))
 const removed = <R extends { id?: string }>(rows: R[], id: string) => {
   const at = rows.findIndex(row => row.id === id)
-  return at >= 0 && rows.splice(at, 1).length > 0
+  if (at >= 0) rows.splice(at, 1)
+  return at >= 0
 }
 
 pictureTypes.aqgkScene = path => path

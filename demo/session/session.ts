@@ -82,12 +82,12 @@ export const answers: Answers = {
       '1',
     ),
   'GET /getAppSetting': ({ code }, world, { origin, user }) => {
-    const own: Record<string, string | undefined> = {
+    const dynamic: Record<string, string | undefined> = {
       mpush_server_bind: `${origin}/push`,
       kvd_cloud_overhaul_url: origin,
       app_index_page: homeOf(user),
     }
-    return yes(own[code] ? { value: own[code] } : world.settings[code])
+    return yes(dynamic[code] ? { value: dynamic[code] } : world.settings[code])
   },
   'GET /sys/getSettings': () =>
     yes(

@@ -37,7 +37,7 @@ const begin = (id: string, userId: string, typeId: string): Exam => ({
 export const exams = part((world): Exam[] =>
   world.people.map(({ id }, at) => {
     const exam = begin(`paper-${at}`, id, 'type-1')
-    exam.paper.forEach((one, index) => (one.anwser = index % 4 ? bank[index].questionAnswer : 'B'))
+    for (const [index, entry] of exam.paper.entries()) entry.anwser = index % 4 ? bank[index].questionAnswer : 'B'
     return { ...exam, begun: 0, ended: '2026-12-01 10:20', score: 70 }
   }),
 )
@@ -69,8 +69,8 @@ export const favourites = part(
 )
 function practice(world: World, userId: string, { exerciseType, questionType }: Record<string, string>) {
   if (exerciseType === '0' || exerciseType === '1') return bank
-  const own = bank.filter(one => one.questionTypeId === questionType)
-  return exerciseType === '3' ? own.filter(one => favourites(world).get(userId)!.has(one.id)) : own
+  const ofType = bank.filter(one => one.questionTypeId === questionType)
+  return exerciseType === '3' ? ofType.filter(one => favourites(world).get(userId)!.has(one.id)) : ofType
 }
 function practised(world: World, userId: string, asked: Record<string, string>, number: number) {
   const questions = practice(world, userId, asked)
@@ -158,8 +158,8 @@ export const answers: Answers = {
     return yes(undefined, '1')
   },
   'GET /exam/shoucangIndex': ({ userid }, world) => {
-    const own = bank.filter(one => favourites(world).get(userid)?.has(one.id))
-    const count = (type: string) => own.filter(one => one.questionTypeId === type).length
+    const marked = bank.filter(one => favourites(world).get(userid)?.has(one.id))
+    const count = (type: string) => marked.filter(one => one.questionTypeId === type).length
     const counts = { danxuan: '1', duoxuan: '2', panduan: '3', wenda: '4', gongzuopiao: '6' }
     return yes(Object.fromEntries(Object.entries(counts).map(([word, type]) => [word, count(type)])), '1')
   },

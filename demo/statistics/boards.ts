@@ -110,8 +110,8 @@ function online(units: Unit[], time: string, types = userTypes) {
   const groups = units.flatMap(unit => types.map(type => unit.id + type))
   const sizes = groups.map(group => 3 + Math.floor(chance(group) * 20))
   const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
-  const there = sum(sizes.map((size, at) => Math.round(size * (0.6 + 0.4 * chance(groups[at] + time)))))
-  return { all: sum(sizes), there, rate: percentOf(there, sum(sizes)) }
+  const present = sum(sizes.map((size, at) => Math.round(size * (0.6 + 0.4 * chance(groups[at] + time)))))
+  return { all: sum(sizes), present, rate: percentOf(present, sum(sizes)) }
 }
 const onlineAnswers = (units: Units, family: string): Answers => ({
   [`GET /${family}/personStatisticsByCompany`]: ({ startDate }, world) => ({
@@ -123,7 +123,7 @@ const onlineAnswers = (units: Units, family: string): Answers => ({
   }),
   [`GET /${family}/personStatisticsByUserType`](params, world) {
     const rows = userTypes.map(type => online(named(units(world), params), params.startDate, [type]))
-    return { nameList: userTypes, countList: rows.map(row => row.all), onlineCountList: rows.map(row => row.there) }
+    return { nameList: userTypes, countList: rows.map(row => row.all), onlineCountList: rows.map(row => row.present) }
   },
 })
 
@@ -139,7 +139,7 @@ const reachedBy =
       distinct(visited(world, params.startDateStr, params.endDateStr)),
     ]
   }
-/** Until detections are recorded here, every third visit stands for one. */
+/** The boards do not count the recorded detections: every third visit stands for one. */
 const detections: Count = (unit, params, world) => {
   const made = of([unit], visited(world, params.startDateStr, params.endDateStr), params).filter(
     ({ opid }) => chance(`made ${opid}`) < 1 / 3,
@@ -175,8 +175,8 @@ function counters(units: Units, family: string): Answers {
       return { [all]: total, [done]: part, [rate]: `${percentOf(part, total)}%` }
     }
   function staff(unit: Unit): [number, number] {
-    const { all, there } = online([unit], dayOf())
-    return [all, there]
+    const { all, present } = online([unit], dayOf())
+    return [all, present]
   }
   return {
     [`POST /${family}/personStatistics`]: counted(staff, ['pCount', 'pOnlineCount', 'pRate']),
@@ -241,9 +241,9 @@ export const answers: Answers = {
       fits(params.sankuaFlag, tower.id.endsWith('5') ? '1' : '0'),
     )
     const datas = companies().map(unit => {
-      const own = of([unit], due, params)
-      const yxsgts = own.filter(one => one.reached).length
-      return { unitname: unit.name, zgts: own.length, yxsgts, gtddl: percentOf(yxsgts, own.length) }
+      const ofUnit = of([unit], due, params)
+      const yxsgts = ofUnit.filter(one => one.reached).length
+      return { unitname: unit.name, zgts: ofUnit.length, yxsgts, gtddl: percentOf(yxsgts, ofUnit.length) }
     })
     return { datas, chartDatas: { unitname: datas.map(row => row.unitname), gtddl: datas.map(row => row.gtddl) } }
   },

@@ -45,9 +45,9 @@ export const percentOf = (some: number, all: number) => (all ? Number(((100 * so
 /** A count for each team, line or section, with the tower, line and office of its first tower. */
 export const counts = (due: Due[], by: Grouping) =>
   [...new Set(due.map(keys[by]))].map(key => {
-    const own = due.filter(one => keys[by](one) === key)
-    const done = own.filter(one => one.reached).length
-    return { ...own[0], all: own.length, done, percent: percentOf(done, own.length) }
+    const group = due.filter(one => keys[by](one) === key)
+    const done = group.filter(one => one.reached).length
+    return { ...group[0], all: group.length, done, percent: percentOf(done, group.length) }
   })
 
 /** The rows of the reports that count towers reached. */

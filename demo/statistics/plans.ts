@@ -95,8 +95,9 @@ export const answers: Answers = {
     }
   },
   'GET /tongji/whTaskVisitaLineCompleteList': ({ endDateStr, xunshiDalei, workContent, voltageLevel }, world) => {
-    const kind = xunshiDalei === '2' ? 'special' : workContent === '2' && 'supervision'
-    return kind ? lines(due(world, kind, endDateStr, voltageLevel)) : new Reply(400)
+    if (xunshiDalei === '2') return lines(due(world, 'special', endDateStr, voltageLevel))
+    if (workContent === '2') return lines(due(world, 'supervision', endDateStr, voltageLevel))
+    return new Reply(400)
   },
 
   'GET /tongji/workAreaData': ({ month }, world) => {

@@ -11,11 +11,9 @@ type Params = Record<string, string>
 /** The first day of this week, month or quarter. */
 function since(code: string, now = new Date()) {
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
-  return dayOf(
-    [new Date(year, month, day + 1 - (now.getDay() || 7)), new Date(year, month), new Date(year, month - (month % 3))][
-      Number(code) - 1
-    ],
-  )
+  const monday = new Date(year, month, day + 1 - (now.getDay() || 7))
+  const starts = [monday, new Date(year, month), new Date(year, month - (month % 3))]
+  return dayOf(starts[Number(code) - 1])
 }
 const people = (world: World, { deptId, opuserId }: Params) =>
   world.people.filter(person => person.deptId === (deptId ?? world.person(opuserId)?.deptId))
@@ -110,12 +108,12 @@ export const answers: Answers = {
   'POST /deptPatrolTJ/deptTypeTowers'({ year, type, nowJiDu, deptId }, world) {
     const [from, to] = [-2, 0].map(step => `${year}-${String(Number(nowJiDu) * 3 + step).padStart(2, '0')}`)
     const planned = dueTowers(world, kindsOf(), from, to).filter(tower => tower.officeId === deptId)
-    const own = world.lines.filter(line => line.officeId === deptId).flatMap(line => line.towers)
+    const all = world.lines.filter(line => line.officeId === deptId).flatMap(line => line.towers)
     const counted = type === '1' ? planned : planned.filter(one => one.reached)
     const [bentiTowers, langdaoTowers, wrjTowers] = perWay(counted.map(one => ({ towerId: one.tower.id })))
     return {
       t: {
-        planXDL: percentOf(counted.length, (type === '1' ? own : planned).length),
+        planXDL: percentOf(counted.length, (type === '1' ? all : planned).length),
         bentiTowers,
         langdaoTowers,
         wrjTowers,

@@ -50,8 +50,8 @@ const openTowers = (world: World, plan: MonthPlan) =>
 function makePlans(params: Record<string, string>, world: World) {
   const { monthStr, officeId, manager, type, name, grade, inspectionCycle: cycle } = params
   const [months, towerIds] = [entries(params.month), entries(params.towerIds)]
-  const about = { 1: true, 2: params.leapOver, 3: params.inspectionKey }[type]
-  const complete = [monthStr, officeId, manager, grade, cycle, about, params.createId, months[0], towerIds[0]]
+  const neededByType = { 1: true, 2: params.leapOver, 3: params.inspectionKey }[type]
+  const complete = [monthStr, officeId, manager, grade, cycle, neededByType, params.createId, months[0], towerIds[0]]
   if (!complete.every(Boolean) || towerIds.some(id => world.tower(id)?.lineId !== params.lineId)) return false
   const plan = {
     kind: type === '1' ? 'periodic' : 'special',
@@ -62,9 +62,9 @@ function makePlans(params: Record<string, string>, world: World) {
     grade,
     cycle,
   } as const
-  return monthPlans(world).push(
-    ...months.map(month => ({ ...plan, id: world.newId(), month: `${monthStr}-${month}`, towerIds: [...towerIds] })),
-  )
+  for (const month of months)
+    monthPlans(world).push({ ...plan, id: world.newId(), month: `${monthStr}-${month}`, towerIds: [...towerIds] })
+  return true
 }
 
 // ---- tasks ----
@@ -81,7 +81,7 @@ const fromPlans = ({ towerIds: all }: Record<string, string>, world: World) =>
     const name = `${line.name}(${towerIds.map(id => `#${numbered(world, id).towerNo}`).join(',')})`
     return { kind: 'periodic', name, planId, officeId: plan.officeId, lineId: line.id, towerIds }
   })
-/** One task of each line: its parts of four lists end in "----". */
+/** One task of each line: "l1----l2----". Its towers and its name come in lists alike: "t1,t2,----t3,----". */
 const fromLines = (params: Record<string, string>, world: World) =>
   entries(params.lineId, '----').map((lineId, at): Made | undefined => {
     const { workContent, monitor, manager: managerId, name: officeId } = params
@@ -214,9 +214,8 @@ export const answers: Answers = {
     if (!from || !to || !publisherId || !userIds.length || !made.length || made.includes(undefined))
       return outcome(false)
     const common = { from, to, publisherId, remarks, published: dayOf() }
-    return outcome(
-      tasks(world).push(...made.map(one => ({ ...one!, ...common, id: world.newId(), userIds: [...userIds] }))),
-    )
+    for (const task of made) tasks(world).push({ ...task!, ...common, id: world.newId(), userIds: [...userIds] })
+    return outcome(true)
   },
   'GET /task/getMyPublish': ({ createDateString }, world, { user }) => ({
     whTaskVisitaList: tasks(world)
@@ -248,7 +247,8 @@ export const answers: Answers = {
     const [task, towerIds] = [taskOf(world, params.id), entries(params.towerIds)]
     if (!task || task.stopped || !name || !from || !to || !towerIds.length) return outcome(false)
     const userIds = entries(params.selectedCanrurenIds)
-    return outcome(Object.assign(task, { name, from, to, remarks, towerIds, userIds, channelIds: undefined }))
+    Object.assign(task, { name, from, to, remarks, towerIds, userIds, channelIds: undefined })
+    return outcome(true)
   },
   'GET /task/zhongzhi': ({ id, status }, world) => {
     const task = taskOf(world, id)
@@ -258,7 +258,9 @@ export const answers: Answers = {
   },
   'POST /task/deleteTask': ({ id }, world) => {
     const at = tasks(world).findIndex(task => task.id === id)
-    return at >= 0 && tasks(world).splice(at, 1) ? 'Y' : 'N'
+    if (at < 0) return 'N'
+    tasks(world).splice(at, 1)
+    return 'Y'
   },
 
   'POST /xunshi/getOlvuJobOpForTdkh': replacing(({ id }, world, _call, replaced) => {

@@ -76,6 +76,7 @@ function rates(world: World, scope: Params) {
   const { xunShiSum, firstXunshi, secondXunshi, xunshiRate } = looked(world, scope)
   const wpyx = firstXunshi + secondXunshi
   const common = {
+    // here `zgts`, `zyzgts` and `zxzgts` are the towers that were not patrolled, in the reports all towers
     zgts: all.rest,
     yxsgts: all.done,
     gtddl: `${all.rate}%`,

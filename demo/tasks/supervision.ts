@@ -176,8 +176,8 @@ export const answers: Answers = {
   'GET /bas/getBanzuAndLineNum'(params, world) {
     const lines = linesFor(world, params)
     return [...new Set(lines.map(line => line.officeId))].map(id => {
-      const own = lines.filter(line => line.officeId === id)
-      return { id, name: officeName(id), lineNum: own.length, ...counts(own, reached(world, params)) }
+      const ofTeam = lines.filter(line => line.officeId === id)
+      return { id, name: officeName(id), lineNum: ofTeam.length, ...counts(ofTeam, reached(world, params)) }
     })
   },
   'GET /bas/getAllLine': (params, world) => ({
@@ -198,7 +198,10 @@ export const answers: Answers = {
     const { opuserid, opstatus, lineId, towerNo, towerNoEnd = towerNo } = params
     const rows = records(world, params)
       .filter(visit => fits(opuserid, visit.userid) && fits(opstatus, visit.opstatus))
-      .flatMap(visit => [world.tower(visit.towerId) ?? []].flat().map(tower => ({ visit, tower })))
+      .flatMap(visit => {
+        const tower = world.tower(visit.towerId)
+        return tower ? { visit, tower } : []
+      })
       .filter(
         ({ tower }) =>
           fits(lineId, tower.lineId) && (!towerNo || (+tower.towerNo >= +towerNo && +tower.towerNo <= +towerNoEnd)),

@@ -6,6 +6,7 @@ import { part, type Tower, type World } from '../world'
  * The office's patrol work: what was planned and dispatched, and what came of it in the last months. Every report and
  * statistic is counted from here, so a visit made today moves today's figures.
  */
+
 export type Kind = 'periodic' | 'special' | 'supervision'
 export interface MonthPlan {
   id: string
@@ -125,7 +126,7 @@ export const monthPlans = part(world => {
   return [...dispatched, ...waiting]
 })
 
-/** Most towers of each task were visited on some day of it; the first towers of a line are left for whoever tries the demo. */
+/** Most towers of each task were visited. This month's first ones of a line are left for whoever tries the demo. */
 export const pastVisits = part(world => {
   const [thisMonth, today] = [monthBefore(0).from, dayOf()]
   return firstTasks(world).flatMap(({ id, kind, from, userIds, towerIds }) =>

@@ -126,8 +126,12 @@ const changes = (world: World) =>
       ?.split(',')
       .map(id => world.tower(id)?.towerNo)
       .join('、')
-    const said = { changeDescription: change.description, changeUserName: change.by, changeEndDate: change.planEndDate }
-    return [{ ...asOrder(order), ...said, lineSection, id: `change-${order.id}` }]
+    const changed = {
+      changeDescription: change.description,
+      changeUserName: change.by,
+      changeEndDate: change.planEndDate,
+    }
+    return [{ ...asOrder(order), ...changed, lineSection, id: `change-${order.id}` }]
   })
 Object.assign(cloudToDos, {
   yearPlanList: ofKind('Year'),

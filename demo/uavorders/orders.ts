@@ -13,6 +13,7 @@ extendWorld(({ dictionaries }) => {
 })
 
 export interface KeptOrder extends Order {
+  /** "01" waits for its review, "02" sent back, "03" reviewed, "04" permitted, "05" finished, "06" to be changed. */
   status: string
   /** It lies on the maintenance cloud. */
   cloud: boolean
@@ -88,7 +89,7 @@ const required = [
   'lineId',
   'workContent',
 ]
-const decoded = ['ticketStationName', 'planStartDate', 'planEndDate', 'workLeaderName', 'ticketTeamName', 'modelName']
+const encoded = ['ticketStationName', 'planStartDate', 'planEndDate', 'workLeaderName', 'ticketTeamName', 'modelName']
 
 /** What both servers answer alike, each of its own orders. */
 const shared = (cloud: boolean) =>
@@ -105,7 +106,7 @@ const shared = (cloud: boolean) =>
       const members = sent.ticketMembers.split(',').map(id => world.person(id)?.empName)
       orders(world).unshift({
         ...sent,
-        ...Object.fromEntries(decoded.map(member => [member, decodeURI(sent[member])])),
+        ...Object.fromEntries(encoded.map(member => [member, decodeURI(sent[member])])),
         ...(cloud && { changeFlag: 1, monthPlanId: `month-${line.id}` }),
         id: world.newId(),
         status: '01',
@@ -122,8 +123,8 @@ const shared = (cloud: boolean) =>
     appgzrwdzj({ id, picPath, actualStartTime, actualEndTime, systemState }, world) {
       const order = orderOf(world, cloud, id)
       if (order?.status !== '04' || !world.uploads.has(picPath)) return 0
-      const said = cloud ? decodeURIComponent(systemState) : systemState
-      Object.assign(order, { status: '05', picPath, actualStartTime, actualEndTime, systemState: said })
+      const state = cloud ? decodeURIComponent(systemState) : systemState
+      Object.assign(order, { status: '05', picPath, actualStartTime, actualEndTime, systemState: state })
       return 1
     },
     getOffice: ({ type }, world) => ({

@@ -39,9 +39,9 @@ export const recordSheets = part((world): SheetRow[] => [
 function linesOf(world: World, jobCode: string): JobLine[] {
   const job = jobs(world).find(one => one.jobCode === jobCode)
   if (!job) return []
-  const own = world.lines.findIndex(line => line.id === job.lineId)
+  const place = world.lines.findIndex(line => line.id === job.lineId)
   return [30, 10].map((endOrderNum, next) => {
-    const { id: lineId, name: lineName } = world.lines[(own + next) % 3]
+    const { id: lineId, name: lineName } = world.lines[(place + next) % 3]
     const people = { workLeader: 'u-xuming', workLeaderName: '徐明', permitUser: 'u-sunhao', permitUserName: '孙浩' }
     return { lineId, lineName, jobId: job.id, ...people, startOrderNum: 1, endOrderNum }
   })

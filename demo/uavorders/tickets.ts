@@ -83,7 +83,7 @@ const detail =
     const ticket = find(world, id, types)
     return ticket ? yes(asTicket(ticket)) : no('没有该记录')
   }
-/** A decision writes all of them, whatever its node asks for. */
+/** The members that each decision sends, whatever its node asks for. */
 const entered =
   'premitMode permitUser permitTimeStr actualStartStr finishTimeStr reportDateStr reportMethod systemState'
     .concat(' specialGuardian guardianContent otherMatters teamMembers remarks')

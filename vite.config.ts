@@ -22,8 +22,9 @@ const compileAhead: Plugin = {
 }
 
 /**
- * The styles of the first screen come with the page: it is not drawn before they are there. The link to them loads
- * nothing, but tells the screens that build on them that they are there: loaded once more, they would go over the later.
+ * Writes the styles of the first screen into the page, which is then drawn with them at once. Their link stays, but
+ * disabled: by it a later screen that needs them sees that they are there. Loaded again, they would override what has
+ * come since.
  */
 const firstStyles: Plugin = {
   name: 'first-styles',
@@ -70,7 +71,7 @@ const componentStyles: Plugin = {
     },
   },
 }
-/** The imports of the style sheets of "Field" or "Field as VanField", those of the components it is made of included. */
+/** The imports of the style sheets of "Field" or "Field as VanField", and of the components that it is made of. */
 function stylesOf(imported: string) {
   const name = /^\s*([A-Z]\w+)/.exec(imported)?.[1]
   if (!name) return []
@@ -85,25 +86,30 @@ interface Modules {
 const componentSheet = /(?<=\/vant\/es\/[\w-]+\/index)\.css$/
 const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad)\//
 /**
- * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a thousand
- * small ones: the login, the home, what works in the background, the blocks, and one for each feature. Only what needs a
- * large library stays apart.
+ * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a
+ * thousand small ones: the login, the home, what works in the background, the blocks, and one for each feature. Only
+ * what needs a large library stays apart.
  */
 function parts() {
   const source = (file: string) => fileURLToPath(new URL(`./src/${file}`, import.meta.url))
   let [login, restoring, home, background] = [0, 0, 0, 0].map(() => new Set<string>())
 
   return (id: string, modules: Modules) => {
-    const asks = (kind: 'importedIds' | 'dynamicallyImportedIds', one: string) =>
-      modules.getModuleInfo(one)?.[kind] ?? []
-    function needs(one: string) {
+    const importsOf = (kind: 'importedIds' | 'dynamicallyImportedIds', module: string) =>
+      modules.getModuleInfo(module)?.[kind] ?? []
+    function needs(module: string) {
       // the library's index names every component; those that a page shows are told by the style sheets it imports.
       // DatePicker, TimePicker, Area and Form have none of their own: the home must not import them
-      if (one.endsWith('/vant/es/index.mjs')) return []
-      return componentSheet.test(one) ? [one.replace(componentSheet, '.mjs')] : asks('importedIds', one)
+      if (module.endsWith('/vant/es/index.mjs')) return []
+      return componentSheet.test(module) ? [module.replace(componentSheet, '.mjs')] : importsOf('importedIds', module)
     }
+    /** The modules with all that they need. */
     function allOf(files: readonly string[], found = new Set<string>()) {
-      for (const one of files) if (!found.has(one)) allOf(needs(one), found.add(one))
+      for (const file of files) {
+        if (found.has(file)) continue
+        found.add(file)
+        allOf(needs(file), found)
+      }
       return found
     }
     if (!login.size) {
@@ -111,8 +117,8 @@ function parts() {
       // asked for while the user types his name: the home does not come with it
       restoring = allOf([source('core/lateWrites.ts')])
       home = allOf([source('modules/index.ts'), source('modules/home/index.vue')])
-      const beginning = [...home].filter(one => one.endsWith('/background.ts'))
-      background = allOf(beginning.flatMap(one => asks('dynamicallyImportedIds', one)))
+      const starters = [...home].filter(file => file.endsWith('/background.ts'))
+      background = allOf(starters.flatMap(file => importsOf('dynamicallyImportedIds', file)))
     }
     if (login.has(id) || id.includes('rolldown/runtime')) return 'login'
     if (restoring.has(id)) return 'restoring'
@@ -121,8 +127,9 @@ function parts() {
     const [, feature] = /\/src\/modules\/([^/]+)\/./.exec(id) ?? []
     if (feature) return `feature-${feature}`
     if (id.includes('/vant/')) return 'blocks'
-    const isBlock = /\/src\/(domain|kit)\//.test(id) && ![...allOf([id])].some(one => large.test(one))
-    return isBlock ? 'blocks' : null
+    if (!/\/src\/(domain|kit)\//.test(id)) return null
+    const needsLarge = [...allOf([id])].some(file => large.test(file))
+    return needsLarge ? null : 'blocks'
   }
 }
 
@@ -203,7 +210,7 @@ export default defineConfig({
           testTimeout: 30_000,
           // files share workers: `test/setup.ts` gives each a client of its own
           isolate: false,
-          // a busy machine takes its time; no wait is longer than what it waits for
+          // a wait ends as soon as its condition holds: only a fault meets this limit, not a busy machine
           expect: { poll: { timeout: 20_000, interval: 10 } },
           environment: 'happy-dom',
           setupFiles: ['test/setup.ts'],
@@ -220,7 +227,7 @@ export default defineConfig({
           isolate: false,
           setupFiles: ['test/e2e/setup.ts'],
           include: browserTests,
-          // what is waited for comes when it comes: a machine that is busy, or stands still for a while, fails no test
+          // limits for faults alone: a machine that is busy, or stands still for a while, fails no test
           testTimeout: 900_000,
           expect: { poll: { timeout: 120_000 } },
           hookTimeout: 120_000,

@@ -1,5 +1,5 @@
-// npm run bench: how fast the built client is, in headless Chromium. Each figure stands beside its limit, measured in
-// the same run; a broken limit ends with an error. `npm run bench -- list` runs the measures with that word in their name.
+// npm run bench: how fast the built client is, in headless Chromium. Each figure stands beside its limit; a broken
+// limit ends with an error. `npm run bench -- list` runs the measures with that word in their name.
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'

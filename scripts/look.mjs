@@ -2,7 +2,7 @@
 //   node scripts/look.mjs out.png qianDao signList ledger/towers
 //     states, or all of a folder of src/modules, each opened by its sample; several make a contact sheet
 //   node scripts/look.mjs out.png --as liwei --open signList --tap 待签名 --type 请输入姓名=李伟 --shot a.png --wait 500
-//     steps, in the order given; `--open name '{"item":"x"}'` has parameters of its own, `--run` runs a script in the page
+//     steps, in the order given; `--open name '{"item":"x"}'` gives the parameters, `--run` runs a script in the page
 // --as names who is logged in ("nobody" shows the login), --city the deployment, --on the address of a running client.
 import { writeFileSync } from 'node:fs'
 import { findBrowser, readTypeScript } from './setup.mjs'

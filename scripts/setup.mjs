@@ -79,23 +79,26 @@ export const listFiles = paths =>
 
 // the first has no window, and takes a quarter less work
 const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
-/** The path of a browser: the one named by CHROMIUM, or one on the PATH; installed from Debian's packages where possible. */
+/** The path of a browser: that in CHROMIUM, or one on the PATH. With `install` it is installed where apt can do so. */
 export function findBrowser(install = false) {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
-  const found = () => {
+  const onPath = () => {
     for (const name of names) {
       const { status, stdout } = spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' })
       if (status === 0) return stdout.trim()
     }
   }
-  const there = found()
-  if (there || !install || process.getuid?.() !== 0 || spawnSync('apt-get', ['--version']).status !== 0) return there
+  const found = onPath()
+  if (found || !install) return found
+  const isRoot = process.getuid?.() === 0
+  if (!isRoot || spawnSync('apt-get', ['--version']).status !== 0) return undefined
   console.log('Installing Chromium ...')
   const options = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   spawnSync('apt-get', ['update'], options)
   // an older Debian has the whole browser only
   for (const name of names.slice(0, 2)) {
     spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name, 'fonts-noto-cjk'], options)
-    if (found()) return found()
+    const installed = onPath()
+    if (installed) return installed
   }
 }

@@ -1,4 +1,4 @@
-// npm test: formatting, lint, types, and all tests, the browser's too. `npm test -- modules/ledger` does it for a folder.
+// npm test: formatting, lint, types, and all tests, the browser's too. `npm test -- modules/ledger` checks a folder.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
@@ -16,16 +16,16 @@ const words = process.argv.slice(2).map(word => word.replace(/^src\/|\/$/g, ''))
 const folders = words.flatMap(word => [`src/${word}`, word]).filter(path => existsSync(join(root, path)))
 
 const parts = []
-/** Runs a program beside the others; one that is quiet has its say when it ends. */
+/** Runs a program beside the others. What a quiet one writes is shown when it has failed. */
 async function part(name, args, { quiet = true, env = {} } = {}) {
   const begun = Date.now()
   const stdio = ['ignore', ...Array(2).fill(quiet ? 'pipe' : 'inherit')]
   const running = spawn(process.execPath, args, { cwd: root, env: { ...process.env, ...env }, stdio })
-  let said = ''
-  for (const stream of [running.stdout, running.stderr]) stream?.on('data', text => (said += text))
+  let output = ''
+  for (const stream of [running.stdout, running.stderr]) stream?.on('data', text => (output += text))
   const [code] = await once(running, 'close')
   parts.push(`${name} ${Math.round((Date.now() - begun) / 1000)} s${code ? ' (FAILED)' : ''}`)
-  if (code && said) console.error(said)
+  if (code && output) console.error(output)
   return !code
 }
 const program = file => join(root, 'node_modules', ...file.split('/'))

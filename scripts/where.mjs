@@ -5,7 +5,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import { installPackages, listFiles, readTypeScript, root } from './setup.mjs'
 
 installPackages()
-// what reads along may have enough, as `head` does
+// in `npm run where ... | head`, `head` stops reading before the end
 process.stdout.on('error', () => process.exit())
 const wanted = process.argv.slice(2).join(' ')
 if (!wanted) {
@@ -46,7 +46,7 @@ function titleOf({ file, row, made }) {
 
 await readTypeScript()
 const { standardKinds } = await import('../src/domain/detection/standardKinds.ts')
-/** Those that a table makes of its kinds, and that are not written out. */
+/** The states that a table makes from its kinds, and that have no row of their own in it. */
 async function madeStates(table) {
   const { screens } = await import(join(root, table))
   const written = new Set(statesIn(table).map(({ name }) => name))
@@ -73,29 +73,32 @@ const menus = [...world.people.values()].flatMap(person =>
   ),
 )
 
-const isIt = ({ name, title }) =>
-  2 * menus.some(entry => entry.url === name && entry.name === wanted) + [name, title].includes(wanted)
+/** How exactly a state is the one that is wanted: 2 for its name in the menu, 1 for its own name or its title. */
+function matchOf({ name, title }) {
+  const isInMenu = menus.some(entry => entry.url === name && entry.name === wanted)
+  const isNamed = [name, title].includes(wanted)
+  return 2 * isInMenu + isNamed
+}
 const tables = files.filter(file => /^src\/modules\/.*\/screens\.ts$/.test(file))
 const made = (await Promise.all(tables.map(madeStates))).flat()
 const known = [...tables.flatMap(statesIn), ...made]
   .map(state => ({ ...state, title: titleOf(state) }))
-  // those that are called just so come first, and before them the one that the menu calls so
-  .sort((a, b) => isIt(b) - isIt(a))
-// "/bas/chooseTower", or without its first "/"
+  .sort((a, b) => matchOf(b) - matchOf(a))
+// "/bas/chooseLine", or without its first "/"
 const path = wanted.includes('/') && `/${wanted.replace(/^\//, '')}`
 const asksFor = path && new Set(files.filter(file => texts.get(file).includes(path)))
 /** As far as their paths stand beside the screen, in its own files or in those that they import from its folder. */
 function requestsOf({ file }) {
-  const own = [file, file.replace(/\.vue$/, '.ts')].filter(one => texts.has(one))
-  const imported = own.flatMap(one =>
-    [...texts.get(one).matchAll(/import \{([^}]*)\} from '(\.[^']+)'/g)].flatMap(([, names, from]) => {
-      const text = texts.get(fileAt(join(dirname(one), from))) ?? ''
+  const ofScreen = [file, file.replace(/\.vue$/, '.ts')].filter(source => texts.has(source))
+  const imported = ofScreen.flatMap(source =>
+    [...texts.get(source).matchAll(/import \{([^}]*)\} from '(\.[^']+)'/g)].flatMap(([, names, from]) => {
+      const text = texts.get(fileAt(join(dirname(source), from))) ?? ''
       const words = names.split(',').map(name => name.trim().split(' ')[0])
       // a file of requests serves several screens: only what is imported counts
       return text.split(/\n(?=export |\/\*\*)/).filter(part => words.some(word => part.includes(` ${word}`)))
     }),
   )
-  const paths = [...own.map(one => texts.get(one)), ...imported].flatMap(
+  const paths = [...ofScreen.map(source => texts.get(source)), ...imported].flatMap(
     text => text.match(/(?<=['"`])\/\w+\/\w+/g) ?? [],
   )
   return [...new Set(paths)].slice(0, 12)

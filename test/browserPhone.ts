@@ -55,13 +55,13 @@ const listen = `
   window.told = new Set()
   new MutationObserver(() => document.querySelectorAll('.toasts p, .shade').forEach(one => told.add(one)))
     .observe(document, { childList: true, subtree: true })`
-/** Waits until the client has said this; it may have gone by now. Each is heard once. */
+/** Waits until the client has said this; the toast may be gone by now. Each toast or notice counts for one call. */
 export const told = (page: Page, text: string) =>
   page.waitForFunction(
     `(one => one && told.delete(one))([...told].find(one => one.textContent.includes(${JSON.stringify(text)})))`,
   )
 
-/** Runs in the page: makes the camera's picture small. Each photo of its full size would cost half a second of processor time. */
+/** Runs in the page: makes the camera's picture small. A photo of full size costs half a second of processor time. */
 const smallCamera = `
   const { getUserMedia } = MediaDevices.prototype
   MediaDevices.prototype.getUserMedia = function ({ video, ...others }) {
@@ -75,9 +75,14 @@ async function newPage(context: BrowserContext) {
   page.setDefaultTimeout(120_000)
   const traffic = { requests: new Set<Request>(), changed: 0 }
   underWay.set(page, traffic)
-  const ended = (request: Request) => traffic.requests.delete(request) && (traffic.changed = Date.now())
-  // the request for push messages stays open until there is one
-  page.on('request', request => /\/push\?/.test(request.url()) || traffic.requests.add(request))
+  function ended(request: Request) {
+    if (traffic.requests.delete(request)) traffic.changed = Date.now()
+  }
+  page.on('request', request => {
+    // this one stays open until there is a push message
+    const isPush = /\/push\?/.test(request.url())
+    if (!isPush) traffic.requests.add(request)
+  })
   page.on('requestfinished', ended).on('requestfailed', ended)
   page.on('domcontentloaded', () => traffic.requests.clear())
   return page
@@ -121,9 +126,10 @@ export async function backHome(page: Page) {
   async function pressBack() {
     // the first press may only close what lies over the screen
     for (let press = 0; press < 3 && !(await atHome()); press++) {
-      await page.evaluate(
-        `new Promise(done => (addEventListener('popstate', () => setTimeout(done, 30), { once: true }), history.back()))`,
-      )
+      await page.evaluate(`new Promise(done => {
+        addEventListener('popstate', () => setTimeout(done, 30), { once: true })
+        history.back()
+      })`)
     }
     return atHome()
   }

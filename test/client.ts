@@ -69,8 +69,8 @@ export const client = { world: undefined as unknown as World, ...untouched() }
 
 const servers = () => ({ main: client.answers, cloud: client.cloudAnswers, other: client.otherAnswers })
 /**
- * Gives an answer of one test's own, or a failure: `answer('GET /x', () => new Reply(500))`. Without `server` it is that
- * of the server which knows the request, else of the main server.
+ * Gives an answer of one test's own, or a failure: `answer('GET /x', () => new Reply(500))`. Without `server` it is
+ * given by the server that knows the request, else by the main server.
  */
 export function answer(key: string, handler: Handler, server?: Server) {
   const all = servers()
@@ -268,8 +268,8 @@ export function signIn(loginName = 'liwei', { om = false } = {}) {
 }
 
 /**
- * Runs a controller as a screen does; `leave` ends it, `cover` and `show` put another screen over it and away. A part
- * that asks which screen it lies in is given the life of one on the stack.
+ * Runs a controller as a screen does; `leave` ends it, `cover` and `show` put another screen over it and away. One that
+ * asks which screen it lies in needs the `life` of a screen on the stack.
  */
 export function openScreen<T>(controller: () => T, life: Life = newLife()) {
   const app = createApp({})
@@ -326,9 +326,9 @@ export async function tapThrough(save: () => unknown, ...buttons: string[]) {
   return saving
 }
 /**
- * Saves twice more after an answer got lost, while `list`, which could tell whether the record has arrived, does not: it
- * is refused first, and then has nothing but ids in its rows. Each time the user leaves the sheet that comes up. Returns
- * the button that closed it: "返回填写" if he was asked about the lost answer.
+ * Saves twice more after an answer got lost, while `list` cannot tell whether the record has arrived: first it is
+ * refused, then its rows have nothing but ids. Each time the user leaves the sheet that comes up. Returns the button
+ * that closed it: "返回填写" if he was asked about the lost answer.
  */
 export async function saveUnlisted(list: string, save: () => unknown) {
   const whole = { ...client.answers, ...client.cloudAnswers }[list]

@@ -74,13 +74,14 @@ export async function downloadNewLine() {
 }
 
 interface Measuring extends Pick<Road, 'name' | 'open' | 'record' | 'meanwhile'> {
-  /** Line and tower, or span, in the order in which they are chosen; and what is then found. */
+  /** Line and tower, or span, in the order in which they are chosen. */
   place?: Record<string, object>
+  /** The members that the form looks up when the place is chosen. */
   found?: string[]
   /** What is typed, and what is chosen. */
   given: Record<string, string | object>
 }
-/** The road of an online form, from its list. What could not be looked up is, when its place is chosen again. */
+/** The road of an online form, from its list. Where a look-up got no answer, the place is chosen once more. */
 export const measuringRoad = ({ place = {}, found = [], given, ...road }: Measuring): Road<MeasureScreen<object>> => ({
   as: 'yangfan',
   from: 'boltRate',

@@ -23,7 +23,10 @@ export function configure(items: Record<string, string | [company: string, value
   return download.baseData()
 }
 
-/** Both single cameras answer p1.jpg, p2.jpg and so on; answers the bottom lines of their watermarks. */
+/**
+ * Has both single cameras answer p1.jpg, p2.jpg and so on. Returns a function that lists the bottom lines of their
+ * watermarks.
+ */
 export function cameras() {
   let shots = 0
   client.script['Camera takePicture'] = client.script.takePhoto = () => localFile(`p${++shots}.jpg`)

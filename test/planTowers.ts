@@ -5,7 +5,7 @@ import type { ListScreen } from '@/kit/list/listScreen'
 import { client, question, settled, tapQuestion } from './client'
 import { throughFlight } from './flights'
 
-/** Makes a plan of the demo one of these towers; each has the id "p-" and the tower's in the plan. */
+/** Gives a plan of the demo these towers in place of its own. In the plan, the id of each is "p-" and the tower's. */
 export function planOf(id: string, towerIds: string[]) {
   const plan = dayPlan(client.world, id)!
   plan.towers = towerIds.map(towerId => ({ id: `p-${towerId}`, towerId, done: false }))

@@ -20,7 +20,7 @@ for (const target of [globalThis, document]) {
 const { resetClient, settled, strays } = await import('./client')
 const globals = new Set(Object.keys(globalThis))
 
-/** Waits end with what they wait for: only a fault meets this limit, not a busy machine. */
+/** A wait ends as soon as its check passes: only a fault meets this limit, not a busy machine. */
 const { waitFor } = vi
 vi.waitFor = (check, options = { timeout: 20_000, interval: 10 }) => waitFor(check, options)
 

@@ -24,7 +24,7 @@ const exported = async (folder: string, name: string) => {
   return existsSync(file) ? (await import(/* @vite-ignore */ pathToFileURL(file).href))[name] : {}
 }
 
-/** Every built state, with the person and the parameters of its sample. */
+/** Every state, with the person and the parameters of its sample. */
 export async function allStates() {
   const files = readdirSync(modules, { recursive: true, encoding: 'utf8' }).sort()
   const states: Opening[] = []

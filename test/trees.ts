@@ -2,7 +2,7 @@ import { feedback } from '@/core/feedback'
 import { treeChoice, type TreeOptions } from '@/kit/pick/pickTree'
 import { settled } from './client'
 
-/** Taps these rows of the tree that is open, from its branches down to what is chosen, and confirms a choice of many. */
+/** Taps these rows of the open tree, from its branches down to what is chosen, and confirms a choice of many. */
 export async function tapTree(...labels: string[]) {
   const { props, done } = feedback.popups.at(-1)!
   const options = props as TreeOptions<unknown>

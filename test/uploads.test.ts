@@ -100,7 +100,10 @@ function cutAt(place: number, arrives: boolean) {
     heard.push(client.requests.at(-1)!)
     return got
   }
-  return () => ((transports.web = whole), deliveries(heard))
+  return () => {
+    transports.web = whole
+    return deliveries(heard)
+  }
 }
 
 test.each<[keyof typeof waitingWork, (keyof typeof send)[]]>([
@@ -141,8 +144,8 @@ test.each<[keyof typeof waitingWork, (keyof typeof send)[]]>([
           again.filter(one => heard.includes(one)),
           where,
         ).toEqual([])
-        // these may go twice, as no request tells whether they have arrived: `autoUpload`, the photos of a visit, and a
-        // voice note whose record is not there yet
+        // these may go twice: `autoUpload`, as no request tells whether it has arrived, and files that go ahead of
+        // their record, as the server lists none before that has come
         expect(
           again.filter(one => !/autoUpload|^(in|unit|td).jpg|p1.m4a/.test(one)),
           where,
@@ -207,7 +210,10 @@ test.each(Object.entries(strangers))('a run ends in silence when %s is there', a
   await waitingWork.visits()
   const { serverUrl } = context
   const whole = transports.web
-  transports.web = sent => ((transports.web = whole), whole(sent).finally(change))
+  transports.web = sent => {
+    transports.web = whole
+    return whole(sent).finally(change)
+  }
   expect(await through(send.visits())).toEqual(['数据上传: 确定进行上传吗？'])
   expect(deliveries()).toEqual(['in.jpg'])
 

@@ -102,7 +102,7 @@ async function visitBoard(page) {
   await page.locator('[data-screen=position]').waitFor({ state: 'detached' })
 }
 
-/** Before the client loads; answers a function that counts the timers, listeners and maps that are alive. */
+/** Has to run before the client loads. Answers a function that counts the timers, listeners and maps that are alive. */
 async function watchRemains(page) {
   await page.addInitScript(() => {
     window.maps = []
@@ -134,7 +134,7 @@ async function watchRemains(page) {
     await page.waitForTimeout(3000)
     for (let run = 0; run < 3; run++) await devtools.send('HeapProfiler.collectGarbage')
     const { jsEventListeners } = await devtools.send('Memory.getDOMCounters')
-    const own = await page.evaluate(() => [window.timers.size, window.maps.filter(map => map.deref()).length])
-    return [jsEventListeners, ...own]
+    const timersAndMaps = await page.evaluate(() => [window.timers.size, window.maps.filter(map => map.deref()).length])
+    return [jsEventListeners, ...timersAndMaps]
   }
 }

@@ -198,7 +198,9 @@ async function countBytes(page, counts) {
   const counted = new Set()
   let bytes = 0
   devtools.on('Network.requestWillBeSent', ({ requestId, request }) => counts(request.url) && counted.add(requestId))
-  devtools.on('Network.loadingFinished', event => counted.has(event.requestId) && (bytes += event.encodedDataLength))
+  devtools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (counted.has(requestId)) bytes += encodedDataLength
+  })
   return () => bytes / 1024
 }
 
@@ -222,11 +224,14 @@ async function openList() {
   return end - start - request.duration
 }
 
-/** Runs in the page: from the answer of the plan report until its table and chart are drawn, the chart library's loading included. */
+/**
+ * Runs in the page: from the answer of the plan report until its table and chart are drawn, the chart library's loading
+ * included.
+ */
 async function openReport() {
   window.goto('monthReport')
-  const there = part => document.querySelector(`[data-screen=monthReport] ${part}`)
-  while (!there('tbody tr') || !there('canvas')) await new Promise(requestAnimationFrame)
+  const isDrawn = part => document.querySelector(`[data-screen=monthReport] ${part}`)
+  while (!isDrawn('tbody tr') || !isDrawn('canvas')) await new Promise(requestAnimationFrame)
   await new Promise(requestAnimationFrame)
   const end = performance.now()
   return (
@@ -234,7 +239,7 @@ async function openReport() {
   )
 }
 
-/** Runs in the page: opens the track viewer, the map library's loading included, until the track's green is on the map. */
+/** Runs in the page: from the tap until the track's green is on the map, the map library's loading included. */
 async function openTrack() {
   const start = performance.now()
   window.goto('guijishow', { root_guijiTower: { id: 'l-qd-003' } })

@@ -6,7 +6,10 @@ export async function panned(page) {
   await page.mouse.down()
   await page.evaluate(() => {
     window.frames = []
-    const count = time => window.frames.push(time) && requestAnimationFrame(count)
+    function count(time) {
+      window.frames.push(time)
+      requestAnimationFrame(count)
+    }
     requestAnimationFrame(count)
   })
   for (let step = 0; step < 90; step++) {

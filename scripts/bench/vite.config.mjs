@@ -8,7 +8,7 @@ export default defineConfig(({ mode }) => {
   const page = { root, logLevel: 'error', build: { rollupOptions: { input: `${root}${mode}.html` } } }
   // only the client itself has a service worker
   const plugins = client.plugins.flat().filter(({ name }) => !name.startsWith('vite-plugin-pwa'))
-  // and its parts
+  // and only the client is divided into parts (see `parts` there)
   const build = { ...client.build, rolldownOptions: undefined }
   return mergeConfig({ ...client, plugins, build }, page)
 })

@@ -20,7 +20,7 @@ export async function openDemo() {
   if (!existsSync(join(site, 'index.html'))) throw new Error('no client is built yet: npm run build')
   demo = await serve(site, 0)
 }
-/** The phones of the test that runs: one that nobody looks at any more would still draw. */
+/** The phones of the running test. They are closed after it: a page that stays open goes on drawing. */
 const phones: Page[] = []
 export async function closePhones({ task }: TestContext) {
   if (task.result?.state === 'fail') await photograph(task.name)
@@ -131,7 +131,11 @@ export async function checkOut(page: Page, companion: string) {
 /** Waits until a map has moved to its place: two looks at it are the same. */
 export async function standsStill(map: Locator) {
   let last: Buffer = Buffer.alloc(0)
-  const moves = async () => !last.equals((last = await map.screenshot()))
+  async function moves() {
+    const before = last
+    last = await map.screenshot()
+    return !last.equals(before)
+  }
   await expect.poll(moves, { interval: 250 }).toBe(false)
 }
 

@@ -15,15 +15,17 @@ const states = (await allStates()).filter(({ folder }) =>
 )
 const rounds: Opening[][] = []
 for (const person of new Set(states.map(state => state.as))) {
-  const own = states.filter(state => state.as === person)
-  while (own.length) rounds.push(own.splice(0, statesInRound))
+  const ofPerson = states.filter(state => state.as === person)
+  while (ofPerson.length) rounds.push(ofPerson.splice(0, statesInRound))
 }
 
 /** Which answers come late, and what they leave out, is another thing in each run: SEED=7 repeats the run of seed 7. */
 const seed = Number(process.env.SEED) || 1 + (Date.now() % 9999)
 
 let browser: Browser
-beforeAll(async () => void (browser = await launch()))
+beforeAll(async () => {
+  browser = await launch()
+})
 afterAll(() => browser.close())
 
 /** Runs in the page: what is wrong with the screen on top. */
@@ -81,7 +83,7 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
     for (const { name, params, prepare } of round) {
-      // what the phone holds was fetched on a better day
+      // what the sample needs on the phone is downloaded over a good line
       demo.pass((_, reply) => reply)
       await prepare(page, demo.world)
       demo.pass(weakLine(seed))
@@ -92,7 +94,7 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
-      // what a new start brings is not this screen's doing
+      // where the client had to start anew, what that has logged is not this screen's fault
       if (!(await backHome(page))) seen.length = whileOpen
       faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
     }

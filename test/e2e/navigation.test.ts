@@ -3,7 +3,7 @@ import { atRest, backHome, openState } from '../browserPhone'
 import { allStates } from '../states'
 import { demoWorld, login, openPhone } from './browser'
 
-/** Those from which one is led to a tower, or to a point beside one. */
+/** The states from which the user is led to a tower, or to a point beside one. */
 const leading = [
   'index',
   'wodeyuqi',

@@ -5,14 +5,16 @@ import { Reply } from '../../demo/answers'
 const always = /(id|ids|no|name|label|value|code|type|num|count|total|size|status|res|flag|success)$/i
 
 /**
- * Servers at the end of a weak line: each answer takes its own time, so that they come in another order in each run, and
- * a quarter of the members that may be missing is. The same seed makes the same run.
+ * Servers at the end of a weak line: each answer takes its own time, so that their order differs from run to run, and
+ * lacks a quarter of the members that may be missing. The same seed makes the same run.
  */
 export function weakLine(seed: number) {
   /** From 0 to 1, the same for the same words. */
-  const share = (...words: string[]) =>
-    ([...words.join(' ')].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0) * seed) % 99_991, seed) % 1000) /
-    1000
+  function share(...words: string[]) {
+    let sum = seed
+    for (const letter of words.join(' ')) sum = (sum * 31 + letter.charCodeAt(0) * seed) % 99_991
+    return (sum % 1000) / 1000
+  }
 
   return async (path: string, reply: Reply) => {
     await pause(50 + 450 * share(path))
@@ -48,10 +50,11 @@ export const watchMoves = `(() => {
   }
   function placesOn(screen) {
     const places = new Map()
-    for (const one of screen.querySelectorAll('button, a, [role=button], [role=tab], .van-field, .tappable')) {
-      const { top, height } = one.getBoundingClientRect()
-      const text = (one.textContent || one.getAttribute('aria-label') || '').trim().slice(0, 60)
-      const isInSight = height && top > 50 && top < innerHeight - 20 && one.checkVisibility({ visibilityProperty: true })
+    for (const part of screen.querySelectorAll('button, a, [role=button], [role=tab], .van-field, .tappable')) {
+      const { top, height } = part.getBoundingClientRect()
+      const text = (part.textContent || part.getAttribute('aria-label') || '').trim().slice(0, 60)
+      const isInWindow = height && top > 50 && top < innerHeight - 20
+      const isInSight = isInWindow && part.checkVisibility({ visibilityProperty: true })
       // of two alike nobody can say which has moved
       if (isInSight && text) places.set(text, places.has(text) ? undefined : top)
     }

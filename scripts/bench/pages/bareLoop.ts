@@ -1,5 +1,6 @@
-// Rows that lie ready in the worker, in statements of many rows, bound through the engine's own entry points, and
-// the indexes made last. Statements of 1 row or of 200 were slower, and so was keeping the indexes up.
+// The fastest way found to store rows: they lie ready in the worker, each statement takes many of them, bound through
+// the engine's own entry points, and the indexes are made last. Statements of 1 row or of 200 were slower, and so was
+// keeping the indexes up.
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 
 interface Work {

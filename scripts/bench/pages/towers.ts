@@ -79,9 +79,9 @@ async function nearby() {
 
 /** The same rows the bare way, on a new file with the client's own table and indexes. */
 async function bare() {
-  const made = await qavdb.all(`SELECT sql FROM sqlite_master WHERE tbl_name = 'bas_c_tower' ORDER BY rowid`)
-  const [table, ...indexes] = made.map(row => row.sql)
-  const rows = (JSON.parse(answer) as object[]).map(one => [...Object.values(one), 'unit-1', 'user-1'])
+  const statements = await qavdb.all(`SELECT sql FROM sqlite_master WHERE tbl_name = 'bas_c_tower' ORDER BY rowid`)
+  const [table, ...indexes] = statements.map(row => row.sql)
+  const rows = (JSON.parse(answer) as object[]).map(row => [...Object.values(row), 'unit-1', 'user-1'])
   const worker = new Worker(new URL('./bareLoop.ts', import.meta.url), { type: 'module' })
   worker.postMessage({ table, indexes, columns, rows })
   return new Promise<number>(resolve => (worker.onmessage = ({ data }) => resolve(data)))

@@ -40,7 +40,7 @@ export interface Sheet {
   id: number
   title: string
   buttons: SheetButton[]
-  /** What the button is called that chooses none. */
+  /** The label of the button that closes the sheet without a choice. */
   close: string
   choose(index: number | undefined): void
 }
@@ -131,7 +131,7 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
 interface PromptOptions extends Pick<Question, 'placeholder' | 'secret' | 'area'> {
   value?: string
   ok?: string
-  /** The question stays open until something has been typed. */
+  /** The `ok` button does nothing while the text is empty. */
   required?: boolean
   cancel?: string
 }
@@ -202,7 +202,7 @@ export function closeSheets() {
   for (const popup of feedback.popups.slice()) popup.done()
 }
 
-/** A message that covers the screen for a moment. As a toast it stays a little longer, so that it can be read. */
+/** A message that covers the screen for a moment. Afterwards the same text stays a little longer as a toast. */
 export function notice(text: string, ms = 500, strong?: StrongWord) {
   return new Promise<void>(resolve => {
     const remove = put(feedback.overlays, { text, still: true, strong })
@@ -223,8 +223,8 @@ export function awaited<T>(answer: Promise<T>) {
 }
 
 /**
- * How long a screen may stay covered beyond its limit while a request is unanswered. Some requests may take an hour: the
- * user is not kept so long.
+ * How long a screen may stay covered beyond its limit while a request is unanswered. Some requests may take an hour:
+ * the user is not kept so long.
  */
 const longestMore = 120_000
 
@@ -232,8 +232,8 @@ export interface Progress {
   say(text: string): void
 }
 /**
- * Covers the screen while `work` runs and uncovers it when the work ends, however it ends. Work that hangs covers it for
- * `limitMs`, unless a request is still under way: its answer would meet whatever screen the user has gone on to.
+ * Covers the screen while `work` runs and uncovers it when the work ends, however it ends. Work that hangs covers it
+ * for `limitMs`, unless a request is still under way: its answer would meet whatever screen the user has gone on to.
  * Work that may take long can be given up when `cancel` is there.
  */
 export async function busy<T>(
@@ -243,7 +243,7 @@ export async function busy<T>(
   cancel?: () => void,
 ): Promise<T> {
   const remove = put(feedback.overlays, { text, cancel })
-  // as the reactive list holds it, so that the page follows its text
+  // taken from the list, where it is reactive
   const overlay = feedback.overlays.at(-1)!
   let ended = false
   async function uncover() {
@@ -264,7 +264,8 @@ export async function busy<T>(
 }
 
 /**
- * For work that mostly takes a moment: nothing can be tapped meanwhile, and the text appears only where it takes longer.
+ * For work that mostly takes a moment: nothing can be tapped meanwhile, and the text appears only where it takes
+ * longer.
  */
 export const holdTaps = <T>(text: string, work: () => Promise<T>) =>
   busy(text, 60_000, () => {
@@ -276,7 +277,7 @@ export const holdTaps = <T>(text: string, work: () => Promise<T>) =>
 
 /** Covers the screen for a short request that a tap has to wait for. */
 export const loading = <T>(work: () => Promise<T>) =>
-  // without the progress that `busy` gives: a function with an optional parameter would take it for that parameter
+  // not `work` itself: `busy` would pass its `progress` as the first argument
   busy('加载中...', 15_000, () => work())
 
 /** Ignores a second call while the first still runs, so that a double tap sends once. */

@@ -217,6 +217,26 @@ test('one that is deleted while it goes up is deleted on the server also when it
   expect(undo).toHaveBeenCalledWith(expect.objectContaining({ id: 'pic-1' }))
 })
 
+test('one that is deleted without signal, after its answer got lost, is deleted on the server with the next one', async () => {
+  signIn()
+  answer(upload, silence)
+  answer('GET /photos', silence)
+  const { file, ...rest } = photo('a.jpg')
+  await expect(sendFile({ file, ...rest, listed: { method: 'get', url: '/photos' } })).rejects.toThrow()
+  const undo = vi.fn()
+  await takeBack(file, undo)
+  await settled()
+  await sendWaiting()
+  await settled()
+  expect(undo).not.toHaveBeenCalled()
+  answer('GET /photos', () => ({ status: '0', t: { photos: [{ id: 'pic-1', path: '2026/a.jpg' }] } }))
+  for (let runs = 0; runs < 2; runs++) {
+    await sendWaiting()
+    await settled()
+  }
+  expect(undo.mock.calls).toEqual([[expect.objectContaining({ id: 'pic-1' })]])
+})
+
 test('a photo waits while another run sends the first one of its tower, and goes to the same record', async () => {
   signIn()
   let arrive = () => {}

@@ -32,6 +32,7 @@ export type { NewOutgoing, Outgoing } from './outboxStore'
 export async function reloadOutbox() {
   underway.clear()
   takenBack.clear()
+  toUndo.clear()
   forgetTurn()
   outboxStore.listen(({ accepted }) => {
     if (accepted) tellAccepted(...accepted)
@@ -65,7 +66,10 @@ function asUnderway({ id }: Outgoing, sending: Promise<void>) {
  * The files that the user has deleted while they were being sent, by the ids of their entries. Each has the function
  * that deletes it on the server, should it arrive there.
  */
-const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
+const takenBack = new Map<string, Undo>()
+type Undo = (answer: UploadAnswer) => unknown
+/** Files that may still be on the server, as their deletion there got no answer. Each `sendWaiting` tries it again. */
+const toUndo = new Map<Outgoing, Undo>()
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
   // another page has sent it, or the user has deleted it
@@ -85,7 +89,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   const undo = takenBack.get(entry.id)
   if (undo) {
     takenBack.delete(entry.id)
-    if (isMine(entry)) void undo(answer)
+    if (isMine(entry)) void undoStored(entry, undo, answer)
     return
   }
   // a draft that comes back needs the id: with `deletable` to delete the file on the server, with `keep` to know that
@@ -128,7 +132,7 @@ function setUnsure(entry: Outgoing, unsure: boolean) {
  * Takes back a file that the user has deleted: it is not sent any more, and goes from the phone. Where it may have
  * reached the server, `undo` deletes it there, and is given what the server answered to the file.
  */
-export async function takeBack(file: string, undo?: (answer: UploadAnswer) => unknown, entry = entryOf(file)) {
+export async function takeBack(file: string, undo?: Undo, entry = entryOf(file)) {
   if (entry?.state === 'sending') takenBack.set(entry.id, undo ?? (() => {}))
   else if (entry && undo) void undoStored(entry, undo)
   if (entry) await forget(entry)
@@ -160,10 +164,22 @@ function undoUnanswered(entry: Outgoing) {
   takenBack.delete(entry.id)
   if (undo) void undoStored(entry, undo)
 }
-/** A file whose upload got no answer may be on the server all the same. */
-async function undoStored(entry: Outgoing, undo: (answer: UploadAnswer) => unknown) {
-  const stored = await foundOnServer(entry).catch(() => undefined)
-  if (stored) await undo(stored)
+/** A file whose upload got no `answer` may be on the server all the same. */
+async function undoStored(entry: Outgoing, undo: Undo, answer?: UploadAnswer) {
+  try {
+    const stored = answer ?? (await foundOnServer(entry))
+    if (stored !== undefined) await undo(stored)
+  } catch (failure) {
+    if (!stopsAll(failure)) throw failure
+    // a file that stays on the phone may be added again by then, and would be taken for the deleted one
+    if (!entry.keep) toUndo.set(entry, undo)
+  }
+}
+function undoAgain() {
+  for (const [entry, undo] of [...toUndo].filter(([entry]) => isMine(entry))) {
+    toUndo.delete(entry)
+    void undoStored(entry, undo)
+  }
 }
 
 /**
@@ -247,6 +263,7 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
       if (!goesOn) break
     }
   }, how.signal)
+  undoAgain()
   return waiting().length
 }
 /** Sends one file of a run. False when the files behind it have to wait. */

@@ -30,7 +30,10 @@ export interface Position {
   dwjk?: string
 }
 export const moves = screenEvent<[Position]>()
-/** Runs with each new position that the phone reports while this screen is in front. */
+/**
+ * Runs with the phone's new positions while this screen is in front. Rough ones are left out, and those that are
+ * overtaken while an earlier one is being completed.
+ */
 export const onMoved = moves.on
 
 declare module './context' {
@@ -43,7 +46,7 @@ declare module './context' {
 }
 keptAtLogout('lastPositon', 'canUploadDwjl')
 
-/** No fix could be had; the user has been told, as of any request that failed. */
+/** No fix could be had. The user has been told, unless it was asked for `quiet`. */
 export class NoPosition extends RequestFailed {
   constructor(readonly reason: string) {
     super('position', 0, reason)
@@ -54,16 +57,13 @@ async function failWith(reason: string, quiet = false): Promise<never> {
   throw new NoPosition(reason)
 }
 
-/**
- * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
- * asks again and again by itself asks `quiet`: it must not put an alert before the user each time. So does what a
- * screen renews when he comes back to the app. A `rough` position will do for a list that is only sorted by it; nobody
- * is checked in by one. Where a tower's own place is measured, `exact` waits some seconds for a better fix than one
- * that may lie at the next tower.
- */
+/** Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. */
 export async function getPosition({
+  /** No alert on failure. For what was not caused by a tap: the default while screens renew themselves on a return. */
   quiet = resumes.isTelling(),
+  /** Takes also a fix that may be over 1 km off, for a list that is only sorted by it. Nobody is checked in by one. */
   rough = false,
+  /** For a tower's own place: after a fix that `isRough`, over 100 m off, waits some seconds for a better one. */
   exact = false,
 } = {}): Promise<Position> {
   if (isAndroid()) {
@@ -121,7 +121,7 @@ let lastFixAt = 0
 const isLastRecent = () => Date.now() - lastFixAt <= 60_000
 /**
  * For the return to the app: the user may have driven on with the phone put away, and his next photo must not get the
- * place where he was before. A fix of the last minute stays, as the camera puts the client away too.
+ * place where he was before. A fix of the last minute stays: coming back from the camera is such a return too.
  */
 export function forgetOldFix() {
   if (!isLastRecent()) context.lastPositon = undefined
@@ -132,7 +132,7 @@ function moved(fix: Fix) {
   const { latitude, longitude: lontitude, altitude, accuracy } = fix
   if (isRough(fix) && context.lastPositon && isLastRecent()) return
   context.lastPositon = { latitude, lontitude, altitude: altitude ?? undefined, accuracy, dwfs: '1', dwjk: '1' }
-  // without a better one it serves a photo, but nobody is checked in by it
+  // a rough fix is only kept for photos: the screens that check in are not told
   if (isRough(fix)) return
   lastFixAt = Date.now()
   if (!moves.wanted()) return

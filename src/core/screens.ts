@@ -8,9 +8,9 @@ import { noteSurprise } from './strayTaps'
 // one below as it was left. Opening a home or the login empties the stack first.
 
 /**
- * One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`.
- * `load` may be any function here. Pages name the states that they open: if this asked for the type of the page, every
- * table would depend on itself.
+ * One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`. `load`
+ * may be any function here. Typed by its page, a table would be circular: the page names states, whose types come from
+ * the tables.
  */
 export const screen = <Load extends () => any, const Fixed extends object = {}>(
   load: Load,
@@ -25,7 +25,7 @@ export type StateName = keyof States
 type PageParams<Row> = Row extends { load: () => infer Loaded }
   ? Awaited<Loaded> extends { default: new () => { $props: { params: infer Params } } }
     ? Params
-    : // a page without parameters: with `{}` it would pass for one that takes an `item`
+    : // a page without parameters. `{}` also matches `{ item?: … }`, so `gotoDetail` would accept this page
       { item?: never }
   : never
 /** What a row of a table is opened with: the parameters of its page. Those that the row fixes may be left out. */
@@ -51,7 +51,7 @@ export interface Life {
   shown: Ref<boolean>
   /** Called each time the screen is shown again after another one lay above it. */
   returned: Set<() => void>
-  /** Asked when the user wants to go back; nothing to ask is an immediate yes. */
+  /** Asked when the user wants to go back. Each returns `true` at once when it has nothing to ask. */
   holds: Set<() => true | Promise<boolean>>
 }
 export const newLife = (): Life => ({ shown: ref(true), returned: new Set(), holds: new Set() })
@@ -209,11 +209,11 @@ export const returnAnew = ((name: string, params?: ScreenParams) => {
   returning(switchToNamed)(name, params)
 }) as Opens
 /**
- * Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. A message can open
- * its screen above a form: false when the user wants to stay in that.
+ * Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. Returns false when a
+ * form lies below (a message had opened its screen above it) and the user wants to go back to it.
  */
 export async function goHome() {
-  if (formBelow() && (await staysInForm())) return false
+  if (stack.slice(0, -1).some(mayAsk) && (await staysInForm())) return false
   const [lowest] = stack
   // the login can lie lowest too, and is no home
   gotoNamed(lowest?.state.root && lowest.name.startsWith('index') ? lowest.name : 'index')
@@ -248,8 +248,12 @@ export function clearCache() {
  */
 const life = () => inject(lifeKey, newLife, true)
 
-/** The homes and the page of all menus (`index…`) are no forms: nothing can be opened from them while they are edited. */
-const isForm = ({ name, life }: OpenScreen) => !name.startsWith('index') && life.holds.size > 0
+const mayAsk = ({ life }: OpenScreen) => life.holds.size > 0
+/**
+ * The page of all menus (`indexForMore`) may ask too, as the user can rearrange his menus there. It is no form: mostly
+ * he has only opened one of them.
+ */
+const isForm = (open: OpenScreen) => !open.name.startsWith('index') && mayAsk(open)
 /** True while a form lies below whose entries would be lost if all screens were closed. */
 export const formBelow = () => stack.slice(0, -1).some(isForm)
 
@@ -289,7 +293,7 @@ export function screenEvent<Args extends unknown[]>() {
     },
     /** True while a screen in front listens. */
     wanted: () => inFront().length > 0,
-    /** True while the listeners are told: what they ask for at once, no tap of the user has called for. */
+    /** True while the listeners are told: whatever they ask for during this time was not caused by a tap. */
     isTelling: () => telling,
     tell(...args: Args) {
       telling = true
@@ -331,26 +335,27 @@ const longAway = 10 * 60_000
  */
 export function onLongAway(renew: () => unknown, inUse = () => false) {
   const isNewDay = newDays()
-  onShown(isNewDay)
+  // from then on the screen counts as seen today
+  onShown(() => void isNewDay())
   const isShown = whetherShown()
   onResumed(async (away = 0) => {
     const isCovered = [feedback.questions, feedback.sheets, feedback.popups].some(list => list.length)
     if (isNewDay() || away < longAway || isCovered || inUse()) return
     await renew()
-    // on a weak signal the user may have gone on to another screen, where nothing has moved
+    // drops taps for a moment, as the rows have moved; on another screen it would drop good ones
     if (isShown()) noteSurprise()
   })
 }
 /**
- * Runs when what this screen shows may be out of date: it is shown again, or the user comes back to the app after a while
- * or on another day. `inUse` is that of `onLongAway`.
+ * Runs when what this screen shows may be out of date: it is shown again, or the user comes back to the app after a
+ * while or on another day. `inUse` is that of `onLongAway`.
  */
 export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const isNewDay = newDays()
   onResumed(() => isNewDay() && renew())
   onLongAway(renew, inUse)
-  // it is of today from then on: a look at another app renews nothing more
-  onShown(isNewDay)
+  // returning to the screen renews it anyway: the next `onResumed` must not take it for yesterday's
+  onShown(() => void isNewDay())
   onShown(renew)
 }
 

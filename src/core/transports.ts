@@ -12,7 +12,7 @@ export interface Sent {
   onProgress?: (share: number) => void
   signal?: AbortSignal
 }
-/** What came back. Status -1 says that nobody answered: no connection, or the time ran out. */
+/** What came back. Status -1: there is no answer, for want of a connection or of time, or the caller has given up. */
 export interface Got {
   status: number
   text: string
@@ -50,10 +50,12 @@ const webTransport: Transport = sent =>
   })
 const encodeHeader = (value: string) => (/^[\x20-\x7e]*$/.test(value) ? value : encodeURIComponent(value))
 
-/** The shell's own HTTP client, for deployments whose network the web view cannot reach by itself. */
+/** The shell's own HTTP client, for deployments that choose it. */
 const nativeTransport: Transport = async sent => {
-  // the shell cannot send files or report their progress: the web view does
+  // files go through the web view all the same, which has to reach the server too: the shell cannot send them
   if (typeof sent.body === 'object' || !phone.inShell()) return webTransport(sent)
+  // once the shell has tried, nobody can tell whether the request has left the phone
+  if (phone.isCutOff()) return { status: -1, text: '', unsent: true }
   try {
     const answer = await phone.request({
       method: sent.method.toUpperCase(),

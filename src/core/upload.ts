@@ -33,7 +33,10 @@ export function idIn(answer: UploadAnswer): string | undefined {
 /** The record that the server has opened for a file. */
 export const recordOpened = (answer: UploadAnswer) => (recordOf(answer).t as { opid?: string } | undefined)?.opid
 
-/** What the answer to an accepted file looks like. Where no status says so, it must not refuse in words. */
+/**
+ * What the answer to an accepted file looks like. Where no status says so, it must not refuse in words; `anyRecord`
+ * alone takes a refusal too.
+ */
 const accepts = {
   status0: answer => ok(answer, '0'),
   status1: answer => ok(answer, '1'),
@@ -75,7 +78,7 @@ export interface Upload {
   fields?: Params
   /** For a server that is not the deployment's own, and so gets none of the session. */
   headers?: Record<string, string>
-  /** Any other answer fails as `UploadRefused`; without it the caller judges the answer. */
+  /** What a good answer looks like; any other fails as `UploadRefused`. Without it the caller judges the answer. */
   accepted?: Accepted
   timeout?: number
   onProgress?: (share: number) => void
@@ -101,23 +104,24 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   if (what.mend) got.text = what.mend(got.text)
   // a refusal is the caller's to tell, with `whyNotSent`; an ended session still offers the login
   const refusal = got.status >= 400 && got.status < 500 && got.status !== 401
-  const answer = read<UploadAnswer>(what.url, got, refusal || signal?.aborted)
+  const quiet = refusal || signal?.aborted
+  const answer = read<UploadAnswer>(what.url, got, quiet)
   if (what.accepted && !accepts[what.accepted](answer)) throw new UploadRefused(answer)
   return answer as T
 }
 
-/** What the server has of a local file, by a request whose answer names the files of its record. */
+/** Looks for a local file by its name in the answer of `listed`, which names the files of a record. */
 export const listedFile = async (listed: Request, file: string) =>
-  naming(await http({ ...listed, quiet: true }), file.split('/').pop()!)
-/** The record within an answer that names a file, however deep it lies. */
-function naming(value: unknown, file: string): UploadAnswer | undefined {
+  recordNaming(await http({ ...listed, quiet: true }), file.split('/').pop()!)
+/** The record within an answer that names the file, however deep it lies. */
+function recordNaming(value: unknown, file: string): UploadAnswer | undefined {
   if (typeof value !== 'object' || !value) return undefined
   const members = Object.values(value)
   if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
   for (const member of members) {
-    const record = naming(member, file)
+    const record = recordNaming(member, file)
     if (!record) continue
-    // the file's record may lie inside the one that the server has opened for it, to which the other files go too
+    // an outer record with an `opid` is the visit: that id is kept, as the other files are sent to it
     const { opid } = value as { opid?: string }
     return opid && !recordOpened(record) ? { ...recordOf(record), t: { opid } } : record
   }

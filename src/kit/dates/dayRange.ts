@@ -40,19 +40,21 @@ export function dayRange({
 }: RangeOptions = {}) {
   let opening = openingDays(since)
   const picked: Partial<Record<Side, string>> = {}
-  /** The user has chosen the last day, be it as the only day of the range. */
+  /** The user has fixed the last day, also by picking a first day equal to it: midnight no longer moves it. */
   let hasChosenLastDay = false
-  // runs after midnight; returns whether the range has changed
-  const { onChoice, tell } = choices(changed, previousToday => {
+  /** Takes the range on to the new day after midnight; returns whether that has changed it. */
+  function goOn(previousToday: string) {
     const { from, to } = opening
     opening = openingDays(since)
     if (hasChosenLastDay) return false
     const previousTo = range.to
+    // untouched, by the user and by the screen
     if (!picked.from && range.from === from && range.to === to) Object.assign(range, opening)
     // a range from a day of the user's own until today
     else if (range.to === previousToday) range.to = getNowDate()
     return range.to !== previousTo
-  })
+  }
+  const { onChoice, tell } = choices(changed, goOn)
   const range = reactive({
     kind: 'range' as const,
     onChoice,

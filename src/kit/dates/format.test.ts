@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { format, spokenDays, spokenTime } from './format'
+import { format, spokenDays, spokenSpan, spokenTime } from './format'
 
 test.each([
   ['yyyy-MM-dd hh:mm:ss', '2024-03-05 14:07:09'],
@@ -32,4 +32,14 @@ test.each([
 ])('from %s to %s is %s', (from, to, said) => {
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 20) })
   expect(spokenDays(from, to)).toBe(said)
+})
+
+test.each([
+  ['2026-01-01 09:01:00', '2026-01-01 09:40:00', '今天 09:01 - 09:40'],
+  ['2025-12-31 09:01:00', '2026-01-01 09:40:00', '昨天 09:01 - 今天 09:40'],
+  ['2025-12-31 09:01:00', '2026-01-01 09:01:00', '昨天 09:01 - 今天 09:01'],
+  ['2026-01-01 09:01:00', undefined, '今天 09:01'],
+])('a flight from %s to %s is %s', (from, to, said) => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 1, 20) })
+  expect(spokenSpan(from, to)).toBe(said)
 })

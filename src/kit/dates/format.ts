@@ -1,4 +1,4 @@
-import { daysFrom, displayDate, formatDay, getNowDate, readDate } from '@/core/dates'
+import { dayText, daysFrom, displayDate, formatDay, getNowDate, readDate } from '@/core/dates'
 
 /**
  * A date written by a pattern, in local time: y year, M month, d day, h hour (0 to 23), m minute, s second, q quarter,
@@ -37,10 +37,14 @@ export function spokenTime(value: string | number = '') {
 /** From one day to another: "今天 至 12-29"; of a single day, that one. */
 export const spokenDays = (...days: (string | undefined)[]) =>
   [...new Set(days)].filter(Boolean).map(spokenTime).join(' 至 ')
-/** From when to when on one day: "今天 09:01 - 09:40"; of what began and ended in one minute, only when it began. */
+/**
+ * From when to when: "今天 09:01 - 09:40", or "昨天 16:30 - 今天 09:40"; of what began and ended in one minute, only when
+ * it began.
+ */
 export function spokenSpan(from?: string | number, to?: string | number) {
-  const start = spokenTime(from)
-  const endClock = spokenTime(to).match(/\d\d:\d\d$/)?.[0]
+  const [start, end] = [spokenTime(from), spokenTime(to)]
+  if (start && end && dayText(from) !== dayText(to)) return `${start} - ${end}`
+  const endClock = end.match(/\d\d:\d\d$/)?.[0]
   if (!endClock || start.endsWith(endClock)) return start
   return start ? `${start} - ${endClock}` : endClock
 }

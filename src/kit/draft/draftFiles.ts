@@ -45,13 +45,19 @@ async function lookedUp<T extends Omit<Attachment, 'preview'>>(
 /** Whether the outbox had a kept file for this draft, and the user has deleted it there after a refusal. */
 const isDeleted = (attachment: Partial<Attachment> & { file: string }, unattended: boolean) =>
   isFresh(attachment) && (unattended || !!attachment.posted) && wasDeleted(attachment.file)
+/** With those that the user has deleted while the record was in doubt: what becomes of them is not known yet. */
+const withDeleted = <T extends Attachment>(files: T[], deleted: T[]) => [
+  ...files,
+  ...deleted.map(file => ({ ...file, deleted: true })),
+]
 /** The files that were added in this form, as they are kept. */
 const keptFiles = <T extends Attachment>(list: T[]) =>
   list.filter(file => !file.stored).map(({ preview: _, ...file }) => file)
 /** Puts the files from when the form was last open between those that the record had and those added since. */
-function putBack<T extends Attachment>(list: T[], earlier: T[]) {
+function putBack<T extends Attachment>(list: T[], deletedInDoubt: T[], earlier: T[]) {
   const storedCount = list.filter(file => file.stored).length
-  list.splice(storedCount, 0, ...earlier)
+  list.splice(storedCount, 0, ...earlier.filter(file => !file.deleted))
+  deletedInDoubt.push(...earlier.filter(file => file.deleted).map(file => ({ ...file, deleted: undefined })))
 }
 
 /** The photos and voice notes of a draft, which are filed under `draft.id`. */
@@ -78,14 +84,17 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
     notes: keptFiles(voices.notes).filter(isFresh),
   })
   return {
-    kept: (): KeptFiles => ({ photos: keptFiles(photos.photos), notes: keptFiles(voices.notes) }),
+    kept: (): KeptFiles => ({
+      photos: keptFiles(withDeleted(photos.photos, photos.deletedInDoubt)),
+      notes: keptFiles(withDeleted(voices.notes, voices.deletedInDoubt)),
+    }),
     unsent,
     /** Shows the files from when the form was last open, unless another record has been opened meanwhile. */
     async show(kept: KeptFiles, isStillOpen: () => boolean) {
       const earlier = await lookedUpAll(kept)
       if (!isStillOpen()) return
-      putBack(photos.photos, earlier.photos)
-      putBack(voices.notes, earlier.notes)
+      putBack(photos.photos, photos.deletedInDoubt, earlier.photos)
+      putBack(voices.notes, voices.deletedInDoubt, earlier.notes)
     },
     /** Hands the files of an earlier record to the outbox, while the form already holds the next one. */
     async handOver(filed: FiledFiles) {

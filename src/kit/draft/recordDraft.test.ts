@@ -169,6 +169,38 @@ test('a photo that went up while its draft was closed is deleted on the server t
   expect(asked('POST /danger/deletePic')).toEqual({ id: 'pic-7' })
 })
 
+test.each([
+  ['on the server', () => 'pic-7', ['pic-7']],
+  ['still on the phone', () => new Reply(429), []],
+])(
+  'a photo %s that is deleted while its record is in doubt goes, also if the form is left',
+  async (_, answered, ids) => {
+    answer('POST /danger/deletePic', () => ({}))
+    answer('POST /report', silence)
+    const lookUp = byId(async () => ({ rows: [{}] }))
+    const send = async () => !!(await http({ method: 'post', url: '/report' }))
+    const first = draftAt('report', 'now')
+    answer(upload, answered)
+    await first.ctrl.photos.take()
+    await first.ctrl
+      .saving({ lookUp, send })()
+      .catch(() => {})
+    await first.ctrl.photos.drop(first.ctrl.photos.photos[0])
+    await settled()
+    first.leave()
+    const uploads = askedAll(upload).length
+    await sendWaiting()
+
+    const { ctrl } = draftAt('report', 'now')
+    await ctrl.ready()
+    expect(ctrl.photos.photos).toEqual([])
+    expect(await ctrl.saving({ lookUp, send })()).toBe(true)
+    await settled()
+    expect(askedAll('POST /danger/deletePic').map(({ params }) => params.id)).toEqual(ids)
+    expect([askedAll(upload).length - uploads, client.files.size]).toEqual([0, 0])
+  },
+)
+
 test.each(['open', 'closed'])(
   'a refused photo that is deleted while its draft is %s is not shown as sent',
   async state => {

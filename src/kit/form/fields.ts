@@ -26,7 +26,7 @@ export interface Field<R> {
    * "ticks" show all choices of `dict` or `items` at once, however many; ticks are stored in the list's order, joined
    * by commas.
    */
-  type?: 'text' | 'area' | 'number' | 'digit' | 'tel' | 'password' | 'switch' | 'radio' | 'ticks'
+  type?: 'area' | 'number' | 'digit' | 'tel' | 'password' | 'switch' | 'radio' | 'ticks'
 
   // ---- typed
   /** Returns what may stay of a typed text; `before` is the text that stood there. See `cleanNumber`. */
@@ -37,7 +37,7 @@ export interface Field<R> {
   step?: Step
   /** For a number that may be below zero: the field has a ± button, as the keypad of some phones has no minus. */
   signed?: boolean
-  /** What most write, "无" say: while the field is empty, a button enters it. */
+  /** The usual entry, such as "无": while the field is empty, a button enters it. */
   usual?: string
   /** An angle: `key` holds its degrees, these its minutes and seconds. */
   angle?: [minutes: Member<R>, seconds: Member<R>]
@@ -49,7 +49,7 @@ export interface Field<R> {
   items?: Items
   /** From rows that a server or the database gives at each tap; where it returns nothing, no list opens. */
   offers?: (record: R) => Promise<readonly Offer<R>[] | undefined>
-  /** In a way of the form's own, a map say; returns what changes in the record. */
+  /** In a way of the form's own, for example on a map; returns what changes in the record. */
   choose?: (record: R) => Promise<Partial<R> | undefined>
   /** By a date wheel. Its bounds may follow from the record: one end of a period from the other. */
   date?: DateOptions | ((record: R) => DateOptions)
@@ -78,9 +78,9 @@ export interface Field<R> {
   caution?: (record: R) => string | undefined
   /** Whether the value is written in the colour of a warning. */
   warns?: (record: R) => boolean
-  /** Members that another value of this one empties: the tower, when another line is chosen. */
+  /** Members that are emptied when this field's value changes: the tower, when another line is chosen. */
   empties?: readonly Member<R>[]
-  /** The same for what the rows of a list say: returns the list as another value leaves it. */
+  /** The same inside a list's rows: returns the part of the record with those values emptied. */
   emptiesInRows?: (record: R) => Partial<R> | undefined
   /**
    * Members that are only true together with this one: the time of a reading, the other levels of a classification.
@@ -99,8 +99,8 @@ export interface Step {
   min?: number
   max?: number
   /**
-   * The number goes down only while it is above this one, but then by a whole step: with `by: 0.05, downFrom: 0`, 0.03
-   * becomes -0.02; with `min: 0` it would become 0.
+   * The − button works only above this number, but may step past it: with `by: 0.05, downFrom: 0`, 0.03 becomes -0.02;
+   * with `min: 0` it would become 0.
    */
   downFrom?: number
   /** The number cannot be typed: the buttons alone change it. */
@@ -159,7 +159,7 @@ const empty = (value: unknown) => !textOf(value).trim()
 export const valueOf = <R>(field: Field<R>, record: R) =>
   textOf(field.computed ? field.computed(record) : record[field.key])
 export const rowsOf = <R>(field: Field<R>, record: R) => (record[field.key] ?? []) as Record<string, unknown>[]
-/** Whether an application for a change of the record, whose new values are `changes`, changes this field. */
+/** Whether `changes`, the new values that an application for a change proposes, has one for this field. */
 export const isProposed = <R>({ key, labelKey }: Field<R>, changes: Partial<R> = {}) =>
   key in changes || (!!labelKey && labelKey in changes)
 /** Whether the record has anything to show in this field. */
@@ -205,9 +205,12 @@ function missingText<R>(field: Field<R>) {
 }
 function gapsOf<R>(field: Field<R>, record: R): Check[] {
   const { rows, angle = [] } = field
-  const isUnfilled = empty(valueOf(field, record)) || angle.some(part => empty(record[part]))
+  const texts = [valueOf(field, record), ...angle.map(part => textOf(record[part]))]
+  // the ± button was tapped, and no number has followed
+  const isSignAlone = !!field.signed && texts.includes('-')
+  const isUnfilled = isSignAlone || (isRequired(field, record) && texts.some(empty))
   const fault = field.fault?.(record)
-  const checks: Check[] = [[isRequired(field, record) && isUnfilled, missingText(field)]]
+  const checks: Check[] = [[isUnfilled, missingText(field)]]
   if (fault) checks.push([true, fault])
   if (rows) checks.push(...rowsOf(field, record).flatMap(row => gaps(rows.fields, row)))
   return checks
@@ -234,12 +237,12 @@ export function change<R extends object>(field: Field<R>, record: R, values: obj
   const { key, together = [] } = field
   const isOther = key in values && textOf(Reflect.get(values, key)) !== textOf(record[key])
   const entered = {
-    // unchanged, but from now on the user's own entries
+    // the `together` members keep their values, but count as entered by the user
     ...Object.fromEntries(together.map(member => [member, record[member]])),
     ...(isOther && emptiedBy(field, record)),
     ...values,
   }
-  // a draft keeps `entered` alone, not `also`: `more` makes `chooseAgain` ask for the row anew when it comes back
+  // a draft does not keep `also`: when it comes back, `more` has `chooseAgain` look the row up again
   const more = Object.keys(also ?? {}).length > 0
   // the record behind a guard: what `changed` writes into it late does not replace what the user has entered meanwhile
   const guarded = enterInto(record, entered, { field: key, ...(more && { more }) })

@@ -94,6 +94,7 @@ describe('a measurement', () => {
     m?: string
     length?: string
     double?: string
+    celsius?: string
     spans?: { name?: string }[]
   }
   const fields: Field<Reading>[] = [
@@ -113,6 +114,7 @@ describe('a measurement', () => {
       fields: [{ key: 'name', label: '档名', required: true }],
       fresh: () => ({}),
     }),
+    { key: 'celsius', label: '温度', signed: true },
   ]
   const angle = { d: '1', f: '0', m: '0' }
 
@@ -123,6 +125,7 @@ describe('a measurement', () => {
     [{ ...angle, length: '3', spans: [{ name: 'a' }, {}] }, '请输入档名！'],
     [{ ...angle, length: '901' }, '长度应小于900米！'],
     [{ ...angle, length: '501', spans: [{ name: 'a' }] }, undefined],
+    [{ ...angle, length: '3', spans: [{ name: 'a' }], celsius: '-' }, '请输入温度！'],
   ])('%o lacks %s', (reading, gap) => expect(firstFailure(gaps(fields, reading))).toBe(gap))
 
   test.each([

@@ -30,6 +30,7 @@ interface Elements {
   scale: HTMLElement
 }
 const project = (at: Point) => fromLonLat(at as [number, number])
+/** Converts a flat row of numbers; `project` converts one point. */
 const toMercator = getTransform('EPSG:4326', 'EPSG:3857')!
 const degrees = (at: number[]) => toLonLat(at) as unknown as Point
 
@@ -92,7 +93,7 @@ export function draw(
   /** True while the client itself moves the map. True at first, because the first drawing ends in a `moveend` too. */
   let isOwnMove = true
   let lastOrder = 0
-  /** Spares the library an event for each change: the layer is drawn anew after all of them. */
+  /** `addFeatures` below redraws the layer once, so the changes before it need no event. */
   const silently = true
   const position = () => positionKey(view.getCenter()!, view.getZoom()!)
   let lastPosition = position()
@@ -112,7 +113,7 @@ export function draw(
       }
       into.addFeatures(added)
     },
-    clear: layer => source(layer).clear(silently),
+    clear: layer => source(layer).clear(true),
     show: layer => layerFor(layer).setVisible(layer.visible),
     move(center, zoom) {
       view.cancelAnimations()
@@ -145,7 +146,7 @@ export function draw(
   }
   function tap(pixel: Pixel, coordinate: number[]) {
     const marks = itemsUnder(pixel, 0).filter(({ item }) => 'at' in item)
-    // a gloved finger is wide: what lies near it counts too, and a tower is meant rather than its line
+    // where no mark is hit, what lies near counts too, as a gloved finger is wide: a tower before its line
     const found = marks.length ? marks : itemsUnder(pixel, 14).sort((a, b) => rank(a.item) - rank(b.item))
     const reach = minSpacing * view.getResolution()!
     const onOneSpot = found.filter(({ item }) => distance(item, found[0].item) < reach)
@@ -192,7 +193,7 @@ export function draw(
         map.center = degrees(view.getCenter()!)
         lastPosition = position()
       },
-      // at once: whoever covers the map and then calls `moveTo` already aims at the new middle
+      // at once, so that a `moveTo` right after it aims at the new middle
       { flush: 'sync' },
     ),
   ]
@@ -232,7 +233,7 @@ function distance(one: MapItem, other: MapItem) {
   return Math.hypot(x - x2, y - y2)
 }
 
-/** From this many items in view on, marks are thinned out where they cover each other. */
+/** With this many items in view or more, marks are thinned out where they cover each other. */
 const crowd = 300
 /** Marks that lie fewer pixels apart cannot be told from each other. */
 const minSpacing = 20
@@ -310,6 +311,7 @@ const labelFont = `600 14px ${getComputedStyle(document.documentElement).fontFam
 function newLabelStyle(item: MapItem) {
   return new Style({
     zIndex: item.front ? 1 : 0,
+    // the label of a line stands below the middle one of its points, not halfway between two
     geometry: 'path' in item ? new PointGeometry(project(item.path[item.path.length >> 1])) : undefined,
     text: new Text({
       text: item.label,

@@ -23,6 +23,8 @@ export interface Attachment {
   posted?: boolean
   /** The file has set out, and no answer has been written down: the server may have it. */
   unsure?: boolean
+  /** Marks a file in a kept draft that the user has deleted while the record was in doubt; see `attachmentList`. */
+  deleted?: boolean
   /** Made while its form's record was in doubt: it may belong to the next one, and is not sent before the next save. */
   waits?: boolean
 }

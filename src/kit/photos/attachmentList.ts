@@ -24,8 +24,10 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
 
   /** Deletes a file without a question. One that the server would not delete stays in sight. */
   async function drop(file: T) {
-    if (isInDoubt() && !file.stored && !file.waits) deletedInDoubt.push(file)
-    else await destination.removed(file)
+    if (isInDoubt() && !file.stored && !file.waits) {
+      destination.holdBack?.([file])
+      deletedInDoubt.push(file)
+    } else await destination.removed(file)
     all.value = all.value.filter(other => other !== file)
   }
   async function remove(file: T) {
@@ -42,6 +44,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       return all.value[length - 1]
     },
     shared: {
+      deletedInDoubt,
       drop,
       remove,
       /** "waiting", "sending" or "failed" while a file is on its way, else nothing. */
@@ -115,10 +118,11 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       /** Empties the list; the files stay where they are. */
       clear() {
         all.value = []
+        deletedInDoubt.splice(0)
       },
       /** Throws away the files that were made in this form. */
       async discard() {
-        const madeHere = all.value.filter(file => !file.stored)
+        const madeHere = [...all.value.filter(file => !file.stored), ...deletedInDoubt.splice(0)]
         all.value = all.value.filter(file => file.stored)
         for (const file of madeHere) await destination.dropped(file)
       },

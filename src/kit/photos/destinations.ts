@@ -34,8 +34,8 @@ export interface Destination<T> {
   why(network?: string): string
   /** Hands the files that are not on their way yet to the outbox: from then on they reach the server, now or later. */
   keepAll?(): void
-  /** The server has refused the record: its files that have not set out wait for the next try. */
-  holdBack?(): void
+  /** The server has refused the record: its files that have not set out, or these alone, wait for the next try. */
+  holdBack?(files?: T[]): void
   /** The record's files that still wait on the phone, from when its form was last open. */
   left?(): string[]
   /** The files go up also when their form is closed. */
@@ -144,9 +144,9 @@ export const toRecord =
       },
       why: network => whyWaiting(owner(), network),
       keepAll,
-      holdBack() {
-        for (const attachment of list()) {
-          if (attachment.posted && letGo(entryFor(attachment, owner()))) attachment.posted = false
+      holdBack(files = list().filter(({ posted }) => posted)) {
+        for (const attachment of files) {
+          if (letGo(entryFor(attachment, owner()))) attachment.posted = false
         }
       },
       left: () => waitingFor(owner()).map(entry => entry.file),

@@ -3,13 +3,13 @@ import { asList } from '@/core/locals'
 import type { Drawing } from '@/kit/chart/charts'
 import type { Column, Tap } from '@/kit/table/columns'
 
-/** What one answer comes to on the screen, from top to bottom. */
+/** What is drawn for one answer, from top to bottom. */
 export interface Figures {
   /** The period that they are of, when not the chosen one. */
   period?: string
   /** What else they are narrowed to, without the user's having chosen it. */
   narrowedTo?: string
-  /** What their rates are the share of: several reports have one for the same team. */
+  /** What 100% is in their rates: several reports show a rate for the same team, each of something else. */
   shareOf?: string
   /** A few large numbers; one without a value shows a dash. */
   summary?: readonly (readonly [label: string, value: string | number | null | undefined])[]
@@ -31,9 +31,9 @@ export const tableOf = <R>(
   taps: { tap?: Tap<R>; hint?: string } = {},
 ) => ({ rows: asList(rows), columns, ...taps }) as Table
 
-/** What figures are asked for with, in the user's words. */
+/** The conditions of a load, in the user's words. */
 interface Conditions {
-  /** Chosen above them: their caption repeats it only when something else is chosen by then. */
+  /** Shown by the controls, like `choices`: `note` repeats the two only when the controls have changed since. */
   period?: string
   choices?: readonly (string | undefined)[]
   /** The unit that they are of, which no control above them names. */
@@ -42,9 +42,9 @@ interface Conditions {
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 /**
- * The figures of the newest load, and what they are of. They stand while they are loaded again, but never under another
- * period or choice than their own. `FiguresPanel.vue` draws them. A report has one of these; a board has one for each
- * panel that loads by itself.
+ * The figures of the newest load, and what they are of. They stand while they are loaded again. A load for other
+ * conditions clears them first; where only the controls have changed, `note` says what they are of. `FiguresPanel.vue`
+ * draws them. A report has one of these; a board has one for each panel that loads by itself.
  */
 export function latestFigures() {
   /** Stands for the newest load. */
@@ -66,7 +66,7 @@ export function latestFigures() {
     async load(ask: () => Promise<Figures>, chosen: () => Conditions = () => ({})) {
       const thisLoad = {}
       newest = thisLoad
-      // asked again for each caption: something else may be chosen by then
+      // read anew whenever `note` is drawn: something else may be chosen by then
       const conditions = () => joined(chosen().period, ...(chosen().choices ?? []))
       const { period, choices = [], of } = chosen()
       const askedConditions = conditions()

@@ -32,8 +32,8 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 
 type Problems = typeof dangerRecords | typeof dsDangerRecords
 /**
- * All columns of a row but those that only the phone uses: also those that a shell or an earlier release has filled,
- * and over them `problem`, whose names are spelt as the server wants them.
+ * All columns of a row, without those that only the phone uses. A shell or an earlier release may have filled more than
+ * `problem` has. The names in `problem` are spelt as the server wants them.
  */
 async function columnsOf(problem: { id: string }, table: Problems) {
   const columns = { ...(await wholeProblem(problem.id, table)), ...problem }
@@ -43,12 +43,13 @@ async function columnsOf(problem: { id: string }, table: Problems) {
 async function fenXianUpload(problem: LocalDanger, run: Sending) {
   const { SDSS: sdss, SBLX: sblx, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = problem
   const { SBLXSTR: sblxStr, SDSBSTR: sdsbStr, SBBJSTR: sbbjStr, FXLXSTR: fxlxStr, FXBXSTR: fxbxStr } = problem
+  // the levels go out once more, under the names that they have in a report with signal
   const copies = { sdss, sblx, sdsb, sbbj, fxlx, fxbx, sblxStr, sdsbStr, sbbjStr, fxlxStr, fxbxStr }
   const params = { ...(await columnsOf(problem, dangerRecords)), ...copies }
   return run.post({
     ...postStep(problem.id, dangerRecords),
     request: { method: 'post', url: '/offline/addDangerRecord', params },
-    // a problem that went up with a visit is known to the server, but without its other columns
+    // one that a visit has carried would be found, but the server lacks most of its columns: it is always posted
     lookUp: async () => !problem.carried && hasProblem(problem.id),
   })
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
-import { playVoice, vibrate } from '@/core/helpers'
+import { checkPosition, noPositionText, playVoice, vibrate } from '@/core/helpers'
 import { getPosition, type Position } from '@/core/position'
 import { back, onShown, whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
@@ -125,10 +125,12 @@ export function offlineVisit(rules: OfflineRules) {
   )
 
   const inFront = whetherShown()
-  /** The user's position; nothing when he has opened another screen before it was found. */
+  /** The user's position; nothing when the phone has found none, or he has opened another screen meanwhile. */
   async function locate() {
     const at = await busy('正在定位...', 60_000, () => getPosition())
-    return inFront() ? at : undefined
+    if (!inFront()) return
+    if (checkPosition(at.lontitude)) return at
+    void alert('巡视', noPositionText)
   }
 
   // ---- coming into range ----

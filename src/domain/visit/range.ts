@@ -1,4 +1,4 @@
-import { vibrate } from '@/core/helpers'
+import { checkPosition, vibrate } from '@/core/helpers'
 import { http, type Answer, ok, type Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { useShown } from '@/core/screens'
@@ -55,7 +55,8 @@ export function pollUntil(test: (at: Position) => Promise<true | string>, approa
   }
   async function step() {
     const position = await getPosition({ quiet: true }) // without an alert: the next test asks again
-    if (stopped) return
+    // some phones report a longitude near 0 where they have found no place: it says nothing about the distance
+    if (stopped || !checkPosition(position.lontitude)) return
     at?.(position)
     const reached = await test(position)
     // the user may have left, or covered the page, while the server was thinking

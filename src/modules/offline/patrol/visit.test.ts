@@ -90,6 +90,13 @@ describe('at a tower', () => {
     expect(await visits.count()).toBe(0)
   })
 
+  test('a phone that has found no place checks nobody in, also where any distance will do', async () => {
+    client.fix = { ...client.fix, latitude: 4.9e-324, longitude: 4.9e-324 }
+    const page = await open({ qiandaodistance: 1e11 })
+    await page.qiandao()
+    expect([question()?.text, await visits.count()]).toEqual([expect.stringContaining('无法获取到位置信息'), 0])
+  })
+
   test('a tower without coordinates says at once that nobody can check in there', async () => {
     expect((await open()).state.nowhere).toBe('')
     expect((await open({ latitude_gps: '' })).state.nowhere).toBe('该杆塔没有坐标，无法签到！')

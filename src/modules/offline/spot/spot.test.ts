@@ -86,6 +86,19 @@ test('a clip waits out a missing position and a restart, and keeps its cover and
   expect(client.files.size).toBe(2)
 })
 
+test('a phone that has found no place stores none: the record waits for one, also after a restart', async () => {
+  const { fix } = client
+  client.fix = { ...fix, latitude: 4.9e-324, longitude: 4.9e-324 }
+  const first = await capture('text')
+  first.draft.entered.content = '塔材缺失'
+  await first.save()
+  expect([question()?.text, await spotRecords.count()]).toEqual(['位置获取异常', 0])
+  first.leave()
+  client.fix = fix
+  await (await capture('text')).save()
+  expect(await spotRecords.all()).toMatchObject([{ content: '塔材缺失', longitude_gps: '117.05' }])
+})
+
 test('a note that is emptied and written anew elsewhere has nothing of the old place', async () => {
   const first = await capture('text')
   first.draft.entered.content = '塔材缺失'

@@ -8,7 +8,7 @@ import { linesInService, placeFields } from '@/domain/pick/lineTower'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { classificationChain } from '@/domain/classification/classification'
 import { nearTowers } from '@/domain/towers/nearChoice'
-import { allPages, byId, carrying } from '@/kit/draft/lookUps'
+import { allPages, byId, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
@@ -112,7 +112,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       // `isDeal`: "0" lists the notes that wait to be handled, "1" the others
       async function listed(isDeal: '0' | '1') {
         const ofDay = { isDeal, beginDiscoveryTime: day, endDiscoveryTime: day }
-        return carrying(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
+        return rowsWith(await allPages(pageNo => noteRows(pageNo, ofDay)), { ssjId: draft.id })
       }
       const waiting = await listed('0')
       if ('refused' in waiting || waiting.rows.length) return waiting

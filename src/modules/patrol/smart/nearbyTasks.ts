@@ -32,9 +32,12 @@ export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: stri
   for (const task of tasks) {
     const today = is(task.todayFlag, '1')
     task.qiandaojuli = task.signDistance || usualDistance
-    task.canqiandao = today && metres(task.qiandaojuli) > metres(task.distanceDou)
+    const [limit, distance] = [metres(task.qiandaojuli), metres(task.distanceDou)]
+    task.canqiandao = today && limit > distance
+    // false too where the server leaves out one of them: nobody knows then whether he has walked away
+    const hasToEnd = !today || limit <= distance
     if (task.canqiandao) inRange.push(task)
-    else if (is(task.opstatus, '1') && isMine(task)) leftBehind.push(task)
+    else if (hasToEnd && is(task.opstatus, '1') && isMine(task)) leftBehind.push(task)
     if (today || !isMine(task)) shown.push(task)
   }
   return { shown, inRange, leftBehind }

@@ -33,6 +33,8 @@ test.each<[string, Partial<NearbyTask>, string | undefined, string]>([
   ['exactly at the distance', { distanceDou: 100 }, '100', 'shown'],
   ["outside the tower's own distance", { signDistance: 5 }, '100', 'shown'],
   ['without any distance', {}, undefined, 'shown'],
+  ['begun, where nobody knows the usual distance', mine, undefined, 'shown'],
+  ['begun, where nobody knows how far away it is', { ...mine, distanceDou: undefined }, '100', 'shown'],
   ['a task of an earlier day', { todayFlag: '0' }, '100', 'shown'],
   ['left behind', { ...mine, distanceDou: 500 }, '100', 'shown leftBehind'],
   ['left behind by a colleague', { ...mine, ismyflag: '0', distanceDou: 500 }, '100', 'shown'],
@@ -199,6 +201,23 @@ describe('on the way', () => {
     await move()
     await pass(1000)
     expect(sent()).toEqual({ out: 1, in: ['b'], current: 'b' })
+  })
+
+  test('a phone that has found no place ends no patrol', async () => {
+    answer(listUrl, ({ longitudeBaidu }) => {
+      const distanceDou = Number(longitudeBaidu) > 1 ? 10 : 12_000_000
+      return { status: '0', t: [task('a', { ...mine, distanceDou })], flag: '100' }
+    })
+    const page = await open()
+    moves.tell({ lontitude: 4.9e-324, latitude: 4.9e-324 })
+    await settled()
+    // the phone may report so each second: the user would never be done with the alerts
+    expect(question()).toBeUndefined()
+    client.fix = { ...client.fix, latitude: 4.9e-324, longitude: 4.9e-324 }
+    await page.list.refresh().catch(() => {})
+    await pass(2000)
+    expect({ out: askedAll(signOutUrl).length, current: page.state.currentTower?.id }).toEqual({ out: 0, current: 'a' })
+    expect(question()?.text).toContain('无法获取到位置信息')
   })
 
   test('whoever stands at a tower is checked in when the signal is back, and once though the answer got lost', async () => {

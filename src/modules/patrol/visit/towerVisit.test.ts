@@ -522,7 +522,7 @@ test('a photo of the way that is marked normal again goes up without marks', asy
   expect([isdanger, contentId, bxid, filedesc]).toEqual(['0', undefined, undefined, undefined])
 })
 
-test('a check-out whose answer got lost is not sent again', async () => {
+test('a check-out whose answer got lost is not sent again, and a remark typed since is not called saved', async () => {
   stand()
   const page = await visit()
   await page.qiandao()
@@ -532,7 +532,12 @@ test('a check-out whose answer got lost is not sent again', async () => {
     return new Reply(-1)
   })
   await expect(page.out.run()).rejects.toThrow()
-  await page.out.run()
+  page.state.remark = '塔基有积水'
+  const leaving = page.out.run()
+  await settled()
+  expect(question()?.text).toMatch(/不含此后修改的备注.*\n塔基有积水$/)
+  await tapQuestion('确定')
+  await leaving
   expect(askedAll(signOutUrl)).toHaveLength(1)
   expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })

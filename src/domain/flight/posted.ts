@@ -15,13 +15,18 @@ const sentPhoto = ({
 }: Partial<PhotoRow> & { id: string }): NamedPhoto[] =>
   refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
 
-/** The defects that go with a record: those whose photos are all up; with its `full` photos the others too. */
-async function dangersToSend(record: FlightRow, full: boolean) {
+/**
+ * The defects that go with a record: those whose photos are all up. With its `full` photos go the others too, except
+ * those that wait for a photo which is still on the drone: a defect goes up only once, and would never get it.
+ */
+async function dangersToSend(record: FlightRow, ofRecord: PhotoRow[], full: boolean) {
+  const onDrone = ofRecord.filter(photo => !photo.filepath).map(photo => photo.id)
   const dangers: FlightPost['dangers'] = []
   for (const danger of await dangersOf(record)) {
     const copies = await flightDangerFiles.all({ opid: danger.id })
-    const photos = copies.flatMap(copy => sentPhoto({ ...copy, id: copy.opfileId }))
-    if (full || photos.length === copies.length) dangers.push({ ...danger, photos })
+    const lacking = copies.filter(copy => !copy.refilename)
+    if (lacking.length && (!full || lacking.some(copy => onDrone.includes(copy.opfileId)))) continue
+    dangers.push({ ...danger, photos: copies.flatMap(copy => sentPhoto({ ...copy, id: copy.opfileId })) })
   }
   return dangers
 }
@@ -30,13 +35,14 @@ export async function postOf(
   { upload_flag: _, ...record }: FlightRow,
   { full, fileFolder }: { full: boolean; fileFolder: string },
 ): Promise<FlightPost> {
+  const photos = await flightPhotos.all({ opid: record.id })
   return {
     ...record,
     uploadType: full ? 2 : 1,
     fileFolder,
-    photos: (await flightPhotos.all({ opid: record.id })).flatMap(sentPhoto),
+    photos: photos.flatMap(sentPhoto),
     points: [],
-    dangers: await dangersToSend(record, full),
+    dangers: await dangersToSend(record, photos, full),
   }
 }
 

@@ -6,7 +6,7 @@ import { type RowOf, table } from '@/core/tables'
 import { dayTasks, planTowers, towerStatus } from './plans'
 import type { Point } from './towers'
 
-/** A visit of a tower or a channel that was made without signal, until it has gone up. */
+/** The visits made without signal. One that has gone up stays as history; only a spot photo visit is then removed. */
 export const visits = table(
   'olvu_job_op',
   {
@@ -38,10 +38,11 @@ export const visits = table(
     outtime: 'text',
     out_jd_gps: 'text',
     out_wd_gps: 'text',
-    /** The companions: their ids, each followed by a comma, and their names. */
+    /** The companions' ids, each followed by a comma. */
     buiid: 'text',
+    /** The companions' names. */
     isoperated: 'text',
-    /** "1" once the server has it. */
+    /** "1" once the server has the visit and its files. */
     remark: 'text',
     /** Of a spot photo visit: "1" the server has its record, "2" it was also asked to make problems of the photos. */
     posted: 'text',
@@ -120,8 +121,8 @@ export const openTaskCount = () =>
 
 /**
  * The user's visits of one kind (`major`) for the daily list: those of that day without a task, and all that are still
- * open. An open one whose tower stands in a day plan on the phone is left out, as it is ended from there. Once that
- * plan has been cleared, only this list leads to it.
+ * open. An open one whose tower stands in a day plan on the phone is left out, as it is ended from there. After the
+ * plan is cleared the visit is listed here again, as nothing else leads to it.
  */
 export const visitsAtHand = (major: string, day: string) =>
   visits.select(
@@ -134,8 +135,8 @@ export const visitsAtHand = (major: string, day: string) =>
   )
 
 /**
- * The visit that the page of a tower goes on with, in place of a second one: the latest for the same task or day plan,
- * ended or not; without either, the open one.
+ * The visit to go on with instead of beginning a second one. With a task or day plan: its latest, ended or not.
+ * Without: the open one.
  */
 export async function visitToContinue({ opobjid, day_task_id, sspflag }: Partial<LocalVisit>) {
   const ofTower = await visits.all({ ...myVisits(), opobjid, sspflag })
@@ -190,7 +191,7 @@ export const clipFile = (clip: { fullPath: string; name: string; picPath?: strin
   user_id: undefined,
 })
 
-/** Marks a photo as showing something abnormal, or without that as normal. */
+/** Marks a photo as showing something abnormal; without `abnormal`, as normal. */
 export function markVisitPhoto(opid: string, filepath: string, abnormal?: Pick<VisitFile, 'filedesc' | 'buiid'>) {
   const marks = abnormal ? { isdanger: 1, ...abnormal } : { isdanger: 0, filedesc: '正常', buiid: null }
   return qavdb.transaction([visitFiles.update({ opid, filepath }, marks)])
@@ -225,10 +226,7 @@ export const towerInPlan = ({ day_task_id, opobjid, opuserid = context.user.id }
   user_id: opuserid,
 })
 
-/**
- * What the photo of a position check has in its row until a check-in takes it into a visit: to write that row, and to
- * find it.
- */
+/** Columns of a position check's photo that belongs to no visit yet; used to insert the row and to find it. */
 const looseCheckPhoto = (buiid?: string) => ({
   type: fileTypes.towerCheck,
   buiid,

@@ -6,6 +6,7 @@ import { ordersToUpload } from './faults'
 import { flights, flownOffline } from './flights'
 import { measurementsWaiting } from './measurements'
 import { spotRecords } from './spotRecords'
+import { towerChecks } from './towerChecks'
 import { keptTracks } from './tracks'
 import { unsentVisits, visits } from './visits'
 import { waitingSpotVisits } from './visitUploads'
@@ -14,18 +15,17 @@ import { waitingSpotVisits } from './visitUploads'
 export async function recordsWaiting() {
   // spot visits go up in the data centre: pilots make them too, and have no upload of patrols in their menu
   const spots = await visits.count(waitingSpotVisits())
+  const flown = await flights.count({ opuserid: context.user.id, opstatus: '2', spare_tab1: '1' })
   return {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
     // those that the server has stay until all have gone up
     myDangerRecord_offline: (await keptYsDefects()).filter(defect => !defect.posted).length,
-    // a menu has one of the two screens for flights
-    [isProvincial() ? 'uavProvincialRecord_offline' : 'jxUavRecord_offline']: await flights.count({
-      opuserid: context.user.id,
-      opstatus: '2',
-      spare_tab1: '1',
-    }),
+    // a menu has one of the two screens for flights; the province's also sends the checks of towers' positions
+    ...(isProvincial()
+      ? { uavProvincialRecord_offline: flown + (await towerChecks.count({ check_user: context.user.id })) }
+      : { jxUavRecord_offline: flown }),
     // not a screen: each kind of measurement has a list of its own
     measurements: await measurementsWaiting(),
   }

@@ -6,6 +6,7 @@ import type { RecordList } from '@/domain/flight/recordList'
 import { flights, partOrders } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towerChecks } from '@/domain/local/towerChecks'
+import { recordsWaiting } from '@/domain/local/waiting'
 import { no } from '../../../../demo/answers'
 import { answers, cloudAnswers, towerChecks as checksSent } from '../../../../demo/flights/records'
 import {
@@ -119,6 +120,8 @@ test("a province's plan leaves the phone with its last record, and each check as
   expect(toasts()).toEqual(['上传校验记录异常 '])
   await reply('确定')
   expect(await towerChecks.count()).toBe(1)
+  // the flight and the check
+  expect(await recordsWaiting()).toMatchObject({ uavProvincialRecord_offline: 2 })
   expect(await dayTasks.count()).toBe(2)
 
   answer(key, cloudAnswers[key])

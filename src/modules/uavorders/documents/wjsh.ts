@@ -10,6 +10,7 @@ import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
@@ -49,7 +50,9 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const getwjspjllist = loadOnce(async () => {
     loadedRecords.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
   })
-  guardUnsaved(() => form, getwjxx)
+  // the day goes on by itself, which is no entry of the user's
+  guardUnsaved(() => ({ ...form, acceptanceDate: '' }), getwjxx)
+  timesGoOn(() => form, ['acceptanceDate'])
 
   const isSignature = (record: DocumentRecord) => record.czlx === '方案签名'
   const folds = computed(() => [

@@ -333,7 +333,12 @@ test('the province ends an order with both dates and a signature, which is store
   expect(client.requests).toEqual([])
   form.signature = signature
   await dzqm()
-  expect(client.requests[0].json).toEqual({
+  expect(client.requests.map(({ key }) => key)).toEqual([
+    `GET ${cloud}/findgzrwdbyId`,
+    `POST ${cloud}/signSave`,
+    `GET ${cloud}/appgzrwdzj`,
+  ])
+  expect(client.requests[1].json).toEqual({
     objId: '',
     base64Str: signature,
     userid: 'u-xuming',
@@ -374,6 +379,26 @@ test.each<[Edition, string, string, () => unknown, string]>([
     expect(shownScreen()?.name).toMatch(/zrwdlistDangerRecord$/)
   },
 )
+
+test('an order that has ended since its detail was opened is neither ended nor changed once more', async () => {
+  const order = orderOf(client.world, true, 'cloud-order-4')!
+  const item = { ...order }
+  Object.assign(order, { status: '05', changeFlag: 0 })
+  const change = await open(() => provinceChangeWorkTaskCtrl({ item, changeType: 1 }), '1')
+  change.form.planEndDate = '2027-01-09'
+  const changing = confirmed(change.submit)
+  await settled()
+  expect(question()?.text).toBe('该记录已进入下一步，您的提交未被采用。')
+  await tapQuestion('确定')
+  await changing
+  const { form, dzqm } = await ending('province', '1')
+  Object.assign(form, dates, { signature })
+  const end = dzqm()
+  await settled()
+  await tapQuestion('确定')
+  await end
+  expect(client.requests.map(({ key }) => key)).toEqual(Array(2).fill(`GET ${cloud}/findgzrwdbyId`))
+})
 
 test.each<[Edition, string]>([
   ['city', `GET ${main}/appgzrwdzj`],

@@ -83,6 +83,8 @@ export function provinceChangeWorkTaskCtrl({ item, changeType }: ChangeParams) {
     },
     // `changeFlag` is "1" until the order has been changed; by whom, it does not say
     lookUp: stepTaken({
+      // the order's detail may have been open since before it was changed
+      asksFirst: true,
       from: () => '1',
       async now() {
         const [order] = (await orderRequests({ edition: 'province' }).order(item.id, String(item.status))) ?? []

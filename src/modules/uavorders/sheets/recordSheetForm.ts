@@ -48,6 +48,8 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   })
   if (!item) timesGoOn(() => draft.form, ['inspectDateStr'])
   async function drawCode() {
+    // where none comes, the next sheet must not go out under the number of the one before
+    recordCode.value = ''
     recordCode.value = await getRecordCode()
   }
   if (!item) watch(() => draft.id, drawCode, { immediate: true })

@@ -213,6 +213,23 @@ test.each([
   if (!signed) expect(draft.form.signPath).toBe('/s.png')
 })
 
+test('the next sheet never has the number of the one before, also where a new one did not come at once', async () => {
+  const { draft, sumbit } = await openForm()
+  const [draw, works] = ['POST /uav/getRecordCode', client.answers[save]]
+  const draws = client.answers[draw]
+  answer(save, (...call) => (works(...call), silence()))
+  await sumbit().catch(() => {})
+  answer(save, works)
+  answer(draw, silence)
+  draft.entered.flights = '3'
+  await tapThrough(sumbit, '现在填写的是另一条记录单')
+  answer(draw, draws)
+  await sumbit()
+  const [next, before] = recordSheets(client.world)
+  expect(next.flights).toBe('3')
+  expect(next.recordCode).not.toBe(before.recordCode)
+})
+
 test('a sheet whose answer got lost is found in a list that has the oldest first', async () => {
   const { sumbit } = await openForm()
   const works = client.answers[save]

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
-import { formatDay, getNowDate } from '@/core/dates'
+import { dayText, formatDay, getNowDate } from '@/core/dates'
 import { toast } from '@/core/feedback'
-import { allPages, carrying, earlierThan, type IsLast } from '@/kit/draft/lookUps'
+import { allPages, earlierThan, type IsLast, rowsWith } from '@/kit/draft/lookUps'
 import { textOf } from '@/kit/form/fields'
 import { sentTexts, type Sheet, type SheetRow, sheetsPage, shownTexts } from './requests'
 
@@ -12,7 +12,7 @@ export function sheetOf(row?: SheetRow): Sheet {
   const { id: taskHand, empName } = context.user
   const sheet: Partial<SheetRow> = row ?? { manipulationHand: empName, inspectDateStr: getNowDate() }
   // the list finds a user's sheets by his id in `taskHand`
-  const members = { taskHand, inspectDateStr: textOf(row?.inspectDate).slice(0, 10), ...sheet }
+  const members = { taskHand, inspectDateStr: dayText(row?.inspectDate), ...sheet }
   const texts = [...sentTexts, ...shownTexts].map(key => [key, textOf(members[key])])
   return {
     ...Object.fromEntries(texts),
@@ -41,5 +41,5 @@ export async function sheetsOf(recordCode: string, day: string) {
   const oldest = formatDay(new Date(new Date(day).getTime() - twoMonths))
   const isEarlier = earlierThan(oldest, ({ inspectDate }: SheetRow) => inspectDate)
   const isLast: IsLast<SheetRow> = (row, rows) => row.recordCode === recordCode || isEarlier(row, rows)
-  return carrying(await allPages(sheetsPage, isLast), { recordCode })
+  return rowsWith(await allPages(sheetsPage, isLast), { recordCode })
 }

@@ -25,7 +25,7 @@ export const nothingEntered = () => Object.fromEntries(Object.keys(labels).map(k
 export const presetOf = (key: Key) => (key === 'permitUser' ? context.user.empName : getNowFormatDate())
 
 /** Whether the field is a time that the user sees, and cannot change. */
-export const isFixedTime = (key: Key, { fixedTimes }: Kind) =>
+const isFixedTime = (key: Key, { fixedTimes }: Kind) =>
   ['permitTimeStr', 'actualStartStr', ...(fixedTimes ? ['finishTimeStr', 'reportDateStr'] : [])].includes(key)
 
 /** How a field is filled; `mayPick` is asked before the user can choose a day. */

@@ -8,12 +8,13 @@ import { spokenTime } from '@/kit/dates/format'
 import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import type { Items } from '@/kit/form/dictionaries'
+import { textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { refusedFlag } from './assumed'
-import { fieldOf, isFixedTime, labels, nothingEntered, presetOf } from './entered'
+import { fieldOf, labels, nothingEntered, presetOf } from './entered'
 import { type Key, kinds, type Section, type WorkType } from './kinds'
 import { permitModes, post, type Ticket, type TicketRow } from './requests'
 import { forgetSignatures, signaturesOf, signCrew, signOwn } from './ticketSign'
@@ -40,8 +41,12 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const paper = () => `${workType} ${item.id} ${ticket.value?.actTaskId}`
   const signatures = computed(() => signaturesOf(paper()))
 
-  /** The fields that this node has filled by itself. */
-  let presets: Key[] = []
+  /** What this node has filled in by itself. */
+  let presets: Partial<Record<Key, string>> = {}
+  function preset(keys: Key[]) {
+    presets = Object.fromEntries(keys.map(key => [key, presetOf(key)]))
+    Object.assign(entered, presets)
+  }
   const loading = loadOnce(async () => {
     const answer = await post<Ticket>(kind.detail, { id: item.id })
     if (!ok(answer, '0') || !answer.t) return false
@@ -49,18 +54,18 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     for (const key of allKeys) entered[key] = Reflect.get(answer.t, key) ?? ''
     // a preset replaces what was entered at an earlier node only where this node asks for it anew
     const asksFor = node.value.blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
-    presets = [...kind.presets, ...(node.value.presets ?? [])].filter(key => asksFor.includes(key) || !entered[key])
-    for (const key of presets) entered[key] = presetOf(key)
+    preset([...kind.presets, ...(node.value.presets ?? [])].filter(key => asksFor.includes(key) || !entered[key]))
   })
   void permitModes().then(items => (modes.value = items ?? []))
-  guardUnsaved(() => Object.entries(entered).filter(([key]) => !isFixedTime(key as Key, kind)), loading)
+  const isPreset = (key: string) => key in presets && entered[key as Key] === presets[key as Key]
+  guardUnsaved(() => Object.entries(entered).filter(([key]) => !isPreset(key)), loading)
 
   // ---- signing ----
 
   async function sign() {
     await signOwn(signatures.value, kind.name)
-    // a permit is given when it is signed: the ticket may have been opened hours before
-    for (const key of presets.filter(preset => isFixedTime(preset, kind))) entered[key] = presetOf(key)
+    // these times are those of the signature: the ticket may have been opened hours before
+    preset((Object.keys(presets) as Key[]).filter(isPreset))
   }
   /** True when the user has gone to sign. */
   async function offerSigning(title: string, text: string) {
@@ -94,7 +99,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   })
   function factsOf({ nodes, shows = [] }: Section) {
     const decisions = nodes.flatMap(key => decisionAt(key) ?? [])
-    const modeName = (value?: string) => modes.value.find(mode => mode.value === value)?.label ?? value
+    const modeName = (value?: string) => modes.value.find(mode => textOf(mode.value) === textOf(value))?.label ?? value
     const shownOf = (key: Key & keyof Ticket) =>
       key === 'premitMode' ? modeName(ticket.value![key]) : ticket.value![key]
     return [

@@ -287,15 +287,19 @@ test("the pad: empty it stays, refused it hands nothing back, and any clearing t
   expect(toasts().at(-1)).toBe('您的签名已清除，请重新签名')
 })
 
-test('a permit has the time at which it is signed, not that at which its order was opened', async () => {
+test.each([
+  [2, 'persion', 'permitTimeStr'],
+  [1, 'final', 'finishTimeStr'],
+] as const)('kind %i at %s: %s is when it was signed, not when it was opened', async (kind, node, time) => {
   signIn('sunhao')
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 8), toFake: ['Date'] })
-  const ctrl = await open(2, 'persion')
-  expect(ctrl.entered.permitTimeStr).toBe('2026-12-21 08:00:00')
+  const ctrl = await open(kind, node)
+  expect(ctrl.entered[time]).toBe('2026-12-21 08:00:00')
+  ctrl.entered.reportDateStr = '2026-12-20'
   vi.setSystemTime(new Date(2026, 11, 21, 10, 30))
   await signed(ctrl.sign)
   vi.useRealTimers()
-  expect(ctrl.entered.permitTimeStr).toBe('2026-12-21 10:30:00')
+  expect(ctrl.entered).toMatchObject({ [time]: '2026-12-21 10:30:00', reportDateStr: '2026-12-20' })
 })
 
 test('permit modes that did not come are asked for again', async () => {

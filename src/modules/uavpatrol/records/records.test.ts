@@ -351,13 +351,15 @@ describe('the flights of the day plans', () => {
     await reply('确定', ...(lacking ? ['否'] : []))
     expect(sentFiles(planPhoto).length).toBe(card !== '0' ? 3 : lacking ? 2 : 0)
   })
-  test('a flight whose photos lie on another card stays on the phone', async () => {
+  test('a flight whose photos lie on another card stays on the phone, with the defects that they show', async () => {
     const screen = await city({ id: 'a', onDrone: 1 }, { id: 'b', tower: 2, onDrone: 1 })
+    for (const photo of ['a-2', 'b-2']) await enterDanger(photo, photo)
     client.script['888888'] = '/card'
     client.files.set('file:///card/a-2.JPG', new Blob(['picture']))
     tick(screen, 'a', 'b')
     await tap(screen, '数据上传', '确定', '是', '否')
     expect(await flightsLeft()).toEqual(['b'])
+    expect((await flightDangers.all()).map(({ id }) => id)).toEqual(['b-2'])
   })
   test("a route's thumbnails go up while its full photos are on the drone; it stays, and brings them later", async () => {
     const screen = await city({ id: 'a', flightType: '2' })

@@ -51,7 +51,7 @@ export function provinceJiaYanTowerCtrl({ item }: { item: PlanTowerRow }) {
     distance: at => getDistance(at, item),
     save,
     done({ photo }) {
-      // the check with a photo goes to an address of its own, which has its own text
+      // the two texts differ by the "!" on purpose
       showToastTop(photo ? '杆塔校验成功' : '杆塔校验成功!')
       back()
     },

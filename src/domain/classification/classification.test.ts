@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { saveSetting } from '@/core/locals'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { answer, asked, settled, sheet, signIn, tapSheet } from '../../../test/client'
+import { answer, asked, settled, sheet, signIn, tapSheet, toasts } from '../../../test/client'
 import { classificationChain, classificationFields, classifyByWords, type Library } from './classification'
 import type { Classification } from './riskLibrary'
 
@@ -45,6 +45,12 @@ test('a device type brings its facility and empties what lies below', async () =
     sdsbstr: '',
     sbbjstr: '',
   })
+})
+
+test('a level that the server refuses is told', async () => {
+  answer('GET /danger/findDangerFXSBList', () => ({ status: '9', flag: '系统繁忙' }))
+  await chainOn('upgraded', {}).chain.select('sblx')
+  expect(toasts()).toEqual(['系统繁忙'])
 })
 
 test('the older chain keeps what lies below an entry chosen again, and names device and part apart', async () => {

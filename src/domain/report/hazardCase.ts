@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
-import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { http, ok, type Params, RequestFailed, tellFailure } from '@/core/http'
 import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
 import { type DangerRecord, isAccepted } from '@/domain/danger/dangerRecord'
-import { byId, carrying, listIn } from '@/kit/draft/lookUps'
-import { refusalText } from '@/kit/list/serverPage'
+import { byId, rowsWith } from '@/kit/draft/lookUps'
+import { refusalText, serverPage } from '@/kit/list/serverPage'
 
 // How a new hidden-danger case reaches the server, and how it is looked up there.
 
@@ -15,7 +15,9 @@ export const openCases = () => ({
   params: { onFinish: '1', recordUserId: context.user.id },
   timeout: 15_000,
 })
-const caseOf = async (id: string) => carrying(listIn(await http<DangerRecord[]>(openCases())), { id })
+// with the status of success, no list means that the user has no open cases
+const caseOf = async (id: string) =>
+  rowsWith(await serverPage<DangerRecord>(1, { ...openCases(), success: '1' }), { id })
 
 /** Looks up whether a case has arrived, by the id that the phone gave it. */
 export const caseById = (id: () => string) => byId(() => caseOf(id()))
@@ -28,7 +30,10 @@ export async function sendCase(id: string, record: Params) {
   // the status of success is only supposed: after another status the list of open cases decides
   const listed = await caseOf(id)
   // without that list nobody knows: the case counts as sent without an answer
-  if ('refused' in listed) throw new RequestFailed(insertHazardUrl, 200)
+  if ('refused' in listed) {
+    tellFailure(200)
+    throw new RequestFailed(insertHazardUrl, 200)
+  }
   if (!listed.rows.length) showToastTop(refusalText(answer) || '上报失败，请重试!')
   return listed.rows.length > 0
 }

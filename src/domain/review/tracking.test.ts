@@ -103,18 +103,21 @@ test('neither an old note of the same words nor the first text passes for what i
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
 })
 
-test('a list that is refused does not tell that a tracking record has not arrived', async () => {
+test.each([
+  ['a list that is refused does not tell', { status: '9', flag: '系统繁忙' }, { sent: 1, asks: '没有成功，再次提交' }],
+  ['an answer without a list tells', { status: '0' }, { sent: 2, asks: undefined }],
+])('%s that a tracking record has not arrived', async (_case, list, expected) => {
   const { ctrl } = openScreen(() => trackingRecords())
   const create = 'POST /danger/tailDangerous'
   await ctrl.tailRecordData({ id: 'danger-l-qd-002' })
   ctrl.draft.entered.remark = '已加固'
   await ctrl.draft.photos.take()
-  answer(create, (...call) => (risk[create](...call), new Reply(-1)))
+  answer(create, () => new Reply(-1))
   await expect(ctrl.tailDanger()).rejects.toThrow()
-  answer('POST /danger/findTailDangerList', () => ({ status: '9', flag: '系统繁忙' }))
-  void ctrl.tailDanger()
+  answer('POST /danger/findTailDangerList', () => list)
+  void ctrl.tailDanger().catch(() => {})
   await settled()
-  expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual({ sent: 1, asks: '没有成功，再次提交' })
+  expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual(expected)
 })
 
 test('each danger record has a tracking note of its own, which waits for its user', async () => {

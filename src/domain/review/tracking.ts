@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { addedTo, byId, listIn } from '@/kit/draft/lookUps'
+import { addedTo, byId } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 
 /** A dated note on a danger record, with photos and voice notes of its own. */
@@ -119,8 +119,8 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
     lookUp: byId(
       async idsBefore => {
         const answer = await findList(state.record.id)
-        // without the list nobody knows what is new there
-        const added = ok(answer, '0') ? addedTo(listIn(answer), idsBefore!) : { refused: '' }
+        // after a refusal nobody knows what is new there; an answer without a list has no tracking records
+        const added = ok(answer, '0') ? addedTo({ rows: asList(answer.t) }, idsBefore!) : { refused: '' }
         return 'refused' in added ? added : { rows: added.rows.filter(isOwn) }
       },
       () => (state.listed ? state.tailDangerList.map(({ id }) => id) : undefined),

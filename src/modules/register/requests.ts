@@ -62,7 +62,7 @@ const families = {
   hazard: { main: '/bemrDangerRecord/', cloud: '/defect/app/bemrDangerRecord/' },
 }
 /** The server and the address of a register's operation. Both servers have the same operations, under other paths. */
-export function at({ what, server }: Register, operation: string): Pick<Request, 'url' | 'server'> {
+export function addressIn({ what, server }: Register, operation: string): Pick<Request, 'url' | 'server'> {
   const asked = onCloud(server) ? 'cloud' : 'main'
   return { server: asked, url: families[what][asked] + operation }
 }
@@ -72,7 +72,7 @@ export const recordsPage = (register: Register, pageNo: number, params: Params, 
   serverPage<RegisterRow>(pageNo, {
     mustList,
     method: 'get',
-    ...at(register, register.what === 'defect' ? 'getDefectList' : 'getHazardList'),
+    ...addressIn(register, register.what === 'defect' ? 'getDefectList' : 'getHazardList'),
     params,
     success: null,
     paging: whileFull(12),
@@ -86,13 +86,13 @@ export async function awaitsReview(register: Register, id: string) {
 }
 
 export async function countOf(register: Register, operation: 'getMyCount' | 'getHistoryCount', params: Params) {
-  const answer = await http<number>({ method: 'get', ...at(register, operation), params })
+  const answer = await http<number>({ method: 'get', ...addressIn(register, operation), params })
   return ok(answer, '1') ? Number(answer.t) || 0 : 0
 }
 
 export const detailOf = (register: Register, id: string): Request => ({
   method: 'get',
-  ...at(register, `${register.what}RecordDetail`),
+  ...addressIn(register, `${register.what}RecordDetail`),
   params: { id },
   headers: { Accept: '*' },
 })
@@ -114,7 +114,7 @@ export function isSaved(what: What, answer: Answer) {
 /** Deletes a record, which only the main server can do. Returns nothing when the user does not agree. */
 export async function deleteRecord(what: What, id: string, question = '确认删除吗？') {
   if (!(await confirm('提示', question))) return
-  const where = at({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')
+  const where = addressIn({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')
   const answer = await busy('删除中！', Infinity, () => http({ method: 'post', ...where, params: { id } }))
   const deleted = ok(answer, '1')
   const text = deleted ? (answer.flag ?? '') : refusalText(answer) || '删除失败，请重试！'

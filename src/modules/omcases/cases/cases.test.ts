@@ -174,6 +174,17 @@ test('a report that is answered with another status is taken when it stands amon
   expect(toasts()).toEqual(['上报成功！'])
 })
 
+test.each([
+  ['has no open cases', { status: '1' }, '该杆塔已停运'],
+  ['gets no list of them', { status: '9' }, '服务器返回了无法识别的内容，请稍后再试!'],
+])('a case that the server refuses is told, also to who %s', async (_case, list, told) => {
+  answer(post('insertDangerous'), () => ({ status: '9', flag: '该杆塔已停运' }))
+  answer(get('getDangerRecordList'), () => list)
+  const { draft, next } = await filled()
+  await next().catch(() => {})
+  expect({ toasts: toasts(), text: draft.form.recordRemarks }).toEqual({ toasts: [told], text: '树高' })
+})
+
 test('the cases that stand after a refusal do not tell that the last one has not arrived', async () => {
   const page = await filled()
   await page.page.defects()
@@ -361,7 +372,10 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
     await choosing
   }
   await refused('请先选择杆塔！')
+  const counted = client.answers[get('getDangerNumsByTowerId')]
+  answer(get('getDangerNumsByTowerId'), () => ({ status: '1', t: { dangers: [] } }))
   await choose('003')
+  answer(get('getDangerNumsByTowerId'), counted)
   await refused('该杆塔没有隐患，请重新选择！')
   await choose('001')
   page.contactId('case-1')
@@ -414,8 +428,19 @@ test.each([
   expect(askedAll(post('saveTask'))).toHaveLength(1)
 })
 
+const item = { id: 'case-4', deptId: 'o-1', recordTower: 'l-qd-004' }
+test('the staff is asked for again after a refusal', async () => {
+  const staff = 'GET /task/changeFuZeRen'
+  const answered = client.answers[staff]
+  answer(staff, () => ({ status: '9', flag: '系统繁忙' }))
+  const { chooseEmp } = await open(() => dispatchTaskCtrl({ item }))
+  answer(staff, answered)
+  void chooseEmp()
+  await settled()
+  expect(sheet()).toContain('李伟')
+})
+
 test('a task whose answer got lost is not dispatched twice', async () => {
-  const item = { id: 'case-4', deptId: 'o-1', recordTower: 'l-qd-004' }
   const { form, state, submit } = await open(() => dispatchTaskCtrl({ item }))
   await submit()
   expect(question()?.text).toBe('请先派遣对象！')

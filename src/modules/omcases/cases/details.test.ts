@@ -18,6 +18,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { dangerManageCtrl, recordDaiBanSJCtrl } from './caseLists'
 import { dangerRecordDetailsCtrl } from './dangerRecordDetails'
@@ -68,14 +69,15 @@ test.each([
 })
 
 test.each([
-  ['fails', new Reply(500)],
-  ['is refused', { status: '0', msg: '查询失败' }],
-])('a part that %s leaves the case and its other parts; without the roles nothing is offered', async (_, refusal) => {
+  ['fails', new Reply(500), '系统错误，请稍后再试!'],
+  ['is refused', { status: '0', msg: '查询失败' }, '查询失败'],
+])('a part that %s leaves the case and the others; without the roles nothing is offered', async (_, refusal, told) => {
   answer('GET /user/getRoleList', () => ({ status: '1' }))
   answer('GET /olvuHiddenDangerYJ/getDangerRecordFiles', () => refusal)
   const { loading, parts, state, audit, flow } = await details('case-4')
   expect(loading.ready).toBe(true)
   expect(parts.files.state.failed).toBe(true)
+  expect(toasts()).toEqual([told])
   expect(parts.pics.rows).toHaveLength(1)
   expect(state.mayDispatch).toBe(false)
   expect(audit.isShow).toBe(false)

@@ -11,7 +11,7 @@ import { saving } from '@/kit/draft/saving'
 import { spokenTime } from '@/kit/dates/format'
 import { type Check, passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { askedAhead } from '@/kit/load/askedAhead'
+import { loadOnce } from '@/kit/load/loadOnce'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { type NearTower, searchedTowers } from './nearTowers'
 import { type Case, get, type Mission } from './requests'
@@ -80,9 +80,10 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
   })
   async function getNums(recordTower: string) {
     const url = '/olvuHiddenDangerYJ/getDangerNumsByTowerId'
-    const { t } = await http<{ dangerNum: number; dangers?: Case[] }>({ method: 'get', url, params: { recordTower } })
+    const { t } = await http<{ dangerNum?: number; dangers?: Case[] }>({ method: 'get', url, params: { recordTower } })
     if (!t || recordTower !== state.tower?.id) return
-    Object.assign(state, { dangerNum: Number(t.dangerNum), dangers: asList(t.dangers) })
+    const dangers = asList(t.dangers)
+    Object.assign(state, { dangerNum: Number(t.dangerNum ?? dangers.length), dangers })
   }
   const checks = (): Check[] => [
     [!state.tower, '请先选择杆塔！'],
@@ -122,9 +123,13 @@ export function dispatchMissionCtrl({ item }: { item: { id: string; empName?: st
 export function dispatchTaskCtrl({ item }: { item: Case }) {
   const { form, saveTask } = missionForm()
   const state = reactive({ emp: undefined as Member | undefined })
-  const staff = askedAhead(() =>
-    httpBare<{ userList?: Member[] }>({ method: 'get', url: '/task/changeFuZeRen', params: { id: item.deptId } }),
-  )
+  let members: Member[] = []
+  const staff = loadOnce(async () => {
+    const team = { method: 'get', url: '/task/changeFuZeRen', params: { id: item.deptId } } as const
+    members = asList((await httpBare<{ userList?: Member[] }>(team)).userList)
+    // without any, after a refusal say, the next tap asks again
+    return members.length > 0
+  })
   const checks = (): Check[] => [
     [!state.emp, '请先派遣对象！'],
     [!form.taskRemarks, '描述不能为空！'],
@@ -134,8 +139,8 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
     form,
     state,
     async chooseEmp() {
-      const { userList } = await loading(staff)
-      state.emp = (await pickAmong('派遣对象', asList(userList), ({ empName }) => empName)) ?? state.emp
+      if (!staff.ready) await loading(staff.again)
+      state.emp = (await pickAmong('派遣对象', members, ({ empName }) => empName)) ?? state.emp
     },
     submit: once(async () => {
       if (!passes(checks(), 'alert')) return

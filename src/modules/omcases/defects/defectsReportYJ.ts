@@ -21,7 +21,7 @@ import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { voiceNotSent } from './omRecord'
 
 export interface DefectReportParams {
-  /** The tower of a patrol or of a map, to which the screen returns. */
+  /** The tower, when opened from a patrol or a map: the screen then goes back there. */
   item?: ReportTower | null
   /** Without one: the failed detection that the defect comes from. */
   qxItem?: QxItem
@@ -30,6 +30,7 @@ interface Form {
   tower?: ReportTower & { problemId?: string }
   keys: string
   entity: Classification
+  /** The values of `defectFields`: where on the tower it is, and the check type. */
   more: Record<string, string>
   recordRemarks: string
   /** The server's copies of the detection's photos, once it has made them. */
@@ -77,7 +78,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     { immediate: true },
   )
 
-  /** Has the server file the detection's photos with the record, once; a later visit only shows them again. */
+  /** Asks the server to attach the detection's photos to the record, once; a later visit only shows them again. */
   async function insertOpFileforQX(opId: string) {
     const { form, photos } = draft
     await draft.ready()
@@ -94,18 +95,19 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     })
     if (!ok(answer, '0') || opId !== draft.id) return
     // the copies stay on the server, so the draft keeps them: a later visit must not order them again
-    const { copies = [] } = enterInto(form, { copies: asList(answer.t?.imageList) })
+    const copies = asList(answer.t?.imageList)
+    enterInto(form, { copies })
     photos.photos.unshift(...copies.map(copy => ({ id: copy.id, file: '', preview: addressOf(copy) })))
   }
   async function copyOnce(opId: string) {
     try {
       await insertOpFileforQX(opId)
     } catch (failure) {
-      // asked again after a request that may have arrived, the server would file the photos twice
+      // only a request that surely did not arrive may be repeated; else the photos would be filed twice
       if (!(failure instanceof RequestFailed) || failure.unsent) throw failure
     }
   }
-  /** Settles when the photos are filed. Asks again where the form was opened without signal. */
+  /** Settles when the photos are filed. Asks again where the form was opened without a network. */
   let copied = async () => {}
   // "重新填写" gives the report another id: the photos are filed with that one too
   watch(
@@ -154,7 +156,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
       if (draftName === nameAtTower) {
         draft.beginNext(takenOver)
       } else {
-        // the problem is dealt with, and nothing opens its draft again: the next report is kept as one at the tower
+        // the problem is dealt with, and nothing opens its draft again: the next report's draft gets the tower's name
         draftName = nameAtTower
         draft.open(draftName, takenOver)
       }

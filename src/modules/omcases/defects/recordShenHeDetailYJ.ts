@@ -20,6 +20,7 @@ const kind: RecordKind = {
   latestFirst: true,
   step: record => record.taskDefinitionKey,
   actor: ({ task }) => ({ role: task?.description, deed: '审核' }),
+  // the verdict on a repair goes out as `throughXQ`, not as `through`
   members: { DANGER_AGREED_DISAGREED: 'throughXQ' },
   tracking: {
     // each is shown for a second
@@ -34,10 +35,14 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   const shown = shownRecord(kind, { item }, initData)
   const { state, texts, groups, files } = shown
   const appName = '缺陷审核'
+  // without `backlog` a decision does not lower the user's to-do counts on the server
   const ways = waysOn(shown, { title: () => appName, save: '/recordYJ/updateDangerRecord', backlog: false })
   const key = computed(() => state.record.taskDefinitionKey ?? '')
   const step = computed(() => workflowSteps[key.value])
-  /** What the step asks beside its questions: materials, and whether the defect is repaired at once. */
+  /**
+   * What the step asks beside its questions: whether materials are needed (`report`: "2" yes, "1" no), which ones, and
+   * whether the defect is repaired at once.
+   */
   const panel = reactive(emptyPanel())
   const assess = assessment()
   guardUnsaved(() => [texts, panel.materials])
@@ -51,7 +56,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   }
   /** Loads the questions of the present step. */
   const simple = () => groups.load(step.value?.groups ?? [], state.record, !!step.value?.reviews)
-  // the question of the grade begins with the record's, which a colleague may change while the page is open
+  // the grade question is preset with the record's grade, which a colleague may change while the page is open
   watch(() => state.record.dangerRange, simple)
 
   function submit({ title = '缺陷审核', reviews, flag }: WorkflowStep) {
@@ -81,6 +86,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
   const hideBottom = once(async () => {
     const present = step.value
     if (!present) return showToastTop('此步骤不能在手机上办理')
+    // some questions have not come: they are asked for again
     if (present.groups && !groups.complete) await busy('加载中', 60_000, simple)
     const checks = [
       [!isAnswered(present), '还有未选择的项...'],

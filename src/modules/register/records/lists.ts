@@ -85,8 +85,8 @@ export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinc
     gotoDetail(correctable(row) ? params.edit : params.detail, row)
   }
   async function nextDel(id: string): Promise<void> {
-    if ((await deleteRecord('defect', id))?.deleted)
-      await Promise.all([screen.count(waitingTab), screen.show(waitingTab)])
+    // also after a refusal: an earlier deletion may have arrived, and its answer got lost
+    if (await deleteRecord('defect', id)) await Promise.all([screen.count(waitingTab), screen.show(waitingTab)])
   }
   return screen
 }

@@ -70,6 +70,22 @@ test("the cloud's defect is deleted on the main server, and the pending ones are
   expect(ctrl.counts[1]).toEqual(before - 1)
 })
 
+test('a defect whose deletion got no answer leaves the list at the next tap', async () => {
+  signIn('gaolin')
+  const url = 'POST /bemrDefectRecord/delDefect'
+  const remove = client.answers[url]
+  const { ctrl } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
+  const [row] = ctrl.rows
+  const arrivesUnanswered: typeof remove = (...call) => (remove(...call), silence())
+  for (const answered of [arrivesUnanswered, remove]) {
+    answer(url, answered)
+    await tapButton(ctrl.actions(row), '删除')
+    await tapQuestion('确定')
+  }
+  expect(toasts()).toContain('没有该记录')
+  expect(ctrl.rows.map(({ id }) => id)).not.toContain(row.id)
+})
+
 test.each([
   [{ status: '0', msg: '记录已提交审核' }, '记录已提交审核'],
   [{ status: '0' }, '删除失败，请重试！'],

@@ -11,7 +11,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { reviewResults, shenheDefect } from '../assumed'
-import { at, awaitsReview } from '../requests'
+import { addressIn, awaitsReview } from '../requests'
 import { detailCtrl, type DetailParams } from './detail'
 
 export interface ReviewParams extends DetailParams {
@@ -46,25 +46,27 @@ export function reviewCtrl(params: ReviewParams) {
 
   const decide = saving({
     wait: '提交中...',
-    // a record that came back to its reporter may stand here again, corrected: its former grade would be put back
+    // the decision sends the grade that this page shows. If the reporter has corrected the record meanwhile, that would
+    // undo his correction
     prepare: () => showsTheSame(() => [detail.facts(), detail.pictures()], detail.load),
     async send() {
       const { operation, grade } = decisions[params.what]
       const record = detail.state.record!
       const decision = {
         id: params.item.id,
-        procInsId: record[params.instance] ?? params.item.task?.procInstId,
+        procInsId: record[params.instance] || params.item.task?.procInstId,
         reviewUser: context.user.id,
         [grade]: record[grade],
         ...form,
       }
       return isAccepted(
-        await http({ method: 'post', ...at(params, operation), params: decision, headers: { Accept: '*' } }),
+        await http({ method: 'post', ...addressIn(params, operation), params: decision, headers: { Accept: '*' } }),
       )
     },
     // after a review the record has left the list of those that await one; no list says who has reviewed it
     lookUp: stepTaken({
       asksFirst: true,
+      // there is one step only: whether it awaits its review
       from: () => true,
       now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
       leave: () => returnTo(params.list),

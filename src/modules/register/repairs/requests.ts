@@ -1,4 +1,5 @@
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { RegisterRow } from '../requests'
@@ -50,7 +51,7 @@ export const defectsOfTask = (workTaskId: string, text = '') =>
   })
 /** "1" the companies, "3" the teams. */
 export const getOffice = async (type: '1' | '3') =>
-  (await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t ?? []
+  asList((await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t)
 
 export const loadEmps = (pageNo: number, search: string) =>
   serverPage<Employee>(pageNo, {

@@ -15,7 +15,7 @@ import { storedVoices } from '@/kit/record/storedVoices'
 import { barWidth } from '@/kit/voice/voiceNotes'
 import { levelsOf, nameKey } from '../levels'
 import {
-  at,
+  addressIn,
   deleteRecord,
   isSaved,
   names,
@@ -135,7 +135,7 @@ export function correctionCtrl(params: CorrectionParams) {
     const { id = '', name = '', procInstId = '' } = item.task ?? {}
     const task = !isHazard && { 'task.id': id, 'task.name': name, 'task.procInstId': procInstId }
     const fields = { id: item.id, ...recordFields(what, form()), ...task }
-    const where = at(params, isHazard ? 'upHazard' : 'upDefect')
+    const where = addressIn(params, isHazard ? 'upHazard' : 'upDefect')
     return isSaved(what, await http({ method: 'post', ...where, params: fields }))
   }
   function toOwnList() {

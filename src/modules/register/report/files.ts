@@ -8,7 +8,7 @@ import { passes } from '@/kit/form/checks'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
-import { at, detailOf, type Register } from '../requests'
+import { addressIn, detailOf, type Register } from '../requests'
 import type { Form, RegisterForm } from './form'
 
 interface PhotoRules {
@@ -30,13 +30,13 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
   return photoList({
     keep: what === 'hazard',
     to: toRecord<Photo>({
-      ...at(register, 'upload'),
+      ...addressIn(register, 'upload'),
       owner,
       when: 'ahead',
       accepted: 'unrefused',
       fields,
       listed: () => detailOf(register, owner()),
-      remove: remover(at({ what, server: 'main' }, 'deletePic').url),
+      remove: remover(addressIn({ what, server: 'main' }, 'deletePic').url),
     }),
     mayAdd: () =>
       passes(

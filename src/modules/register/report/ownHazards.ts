@@ -37,8 +37,10 @@ export function ownHazards(register: Register, onForm: boolean) {
     edit: (row: RegisterRow) => gotoDetail('hazardXg', row),
     nextDel: once(async (id: string): Promise<void> => {
       const outcome = await deleteRecord('hazard', id)
-      if (outcome?.deleted) await Promise.all([list.restart(), getMyCount()])
-      else if (outcome) await alert('温馨提示', outcome.text)
+      if (!outcome) return
+      if (!outcome.deleted) await alert('温馨提示', outcome.text)
+      // also after a refusal: an earlier deletion may have arrived, and its answer got lost
+      await Promise.all([list.restart(), getMyCount()])
     }),
   })
   if (!onForm && context.onclickTypeFx === '2') void own.defects()

@@ -5,7 +5,7 @@ import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { pickOne } from '@/kit/pick/pickRows'
-import { at, onCloud, type RegisterTower } from '../requests'
+import { addressIn, onCloud, type RegisterTower } from '../requests'
 
 /** What a draft keeps of a tower. */
 export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })
@@ -27,7 +27,7 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
     const page = await serverPage<RegisterTower>(pageNo, {
       method: 'post',
       // hazards have no list of their own
-      ...at({ what: 'defect', server }, 'getTowerList'),
+      ...addressIn({ what: 'defect', server }, 'getTowerList'),
       params: { towerNo: uriText(search), companyId, lineId: lineId || undefined },
       success: '1',
       paging: counted(12),

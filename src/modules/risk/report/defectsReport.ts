@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue'
-import { notice, once, pick } from '@/core/feedback'
+import { busy, notice, once, pick } from '@/core/feedback'
 import { type DictItem, getDict, getTowerOwnerId, updateBackLog } from '@/core/helpers'
 import { asList, setting } from '@/core/locals'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
@@ -71,8 +71,12 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     count: 0,
     ownerId: '',
   })
-  void getDict(hazardLabels).then(items => (state.yhmsList = asList(items)))
-  void getDict(defectLabels).then(items => (state.qxmsList = asList(items)))
+  const loadLabels = () =>
+    Promise.all([
+      getDict(hazardLabels).then(items => (state.yhmsList = asList(items))),
+      getDict(defectLabels).then(items => (state.qxmsList = asList(items))),
+    ])
+  void loadLabels()
   async function countOwn() {
     state.count = await getDangerCount()
   }
@@ -156,8 +160,10 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       ...([undefined, defect].includes(draft.form.dangerRecordType) ? state.qxmsList : []),
     ],
     async chooseDefectType() {
-      const items = draft.form.dangerRecordType === hazard ? state.yhmsList : state.qxmsList
-      const label = await pick('详细分类', items, item => item.label)
+      const items = () => (draft.form.dangerRecordType === hazard ? state.yhmsList : state.qxmsList)
+      // a form that was opened without signal has none yet
+      if (!items().length) await busy('加载中', 60_000, loadLabels)
+      const label = await pick('详细分类', items(), item => item.label)
       if (label) draft.entered.label = label
     },
     /** Opens the search by keywords. The entry that the user taps there classifies the report. */

@@ -438,10 +438,16 @@ test('a tower from a map has no line, and a plain risk carries no classification
   for (const member of ['dangerRecordType', 'sdss', 'dangerScale']) expect(asked(add)).not.toHaveProperty(member)
 })
 
-test('a report that was opened without signal still names the owner of its tower', async () => {
-  answer('GET /user/getTowerOwnerId', silence)
+test('a report that was opened without signal still offers its labels, and names the owner of its tower', async () => {
+  const dictionaries = client.answers['GET /user/getDictByType']
+  for (const key of ['GET /user/getDictByType', 'GET /user/getTowerOwnerId']) answer(key, silence)
   const page = await firstForm({ id: 'l-qd-004', towerName: '004' })
   answer('GET /user/getTowerOwnerId', () => ({ status: '0', t: [{ ownerEmp: { id: 'u-1', empName: '甲' } }] }))
+  answer('GET /user/getDictByType', dictionaries)
+  void page.chooseDefectType()
+  await settled()
+  expect(sheet()?.length).toBeGreaterThan(0)
+  feedback.sheets.at(-1)!.choose(undefined)
   page.draft.entered.recordRemarks = '塔基积水'
   void page.draft.photos.pick()
   await settled()

@@ -60,6 +60,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
       current: context.user.id,
       ...chosen,
       ...leftover,
+      // a failed repair is "2" in `flag`, but "3" in `through`
       flag: flag(chosen.through, closes ? '12' : '123'),
       through: closes ? failedRepair(chosen.through) : chosen.through,
     }

@@ -2,12 +2,12 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { gradeDicts } from '@/domain/danger/grades'
 import type { Step } from '@/domain/review/reviewKind'
 
-/** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site. A step may know only some. */
+/** For `flag`, the workflow's branch: "1" passed, "2" rejected, "3" handled on site. A step may know only some. */
 export function flag(decision: unknown, known = '123') {
   const code = String(decision ?? '')
   return code && known.includes(code) ? code : undefined
 }
-/** For `through`. The user answers "2" when a repair has failed; the server calls that "3", as "2" rejects a report. */
+/** For `through`, which has codes of its own: a failed repair, the user's "2", is "3" there, as "2" rejects a report. */
 export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
 
 /** The questions of the upgraded generation; a batch asks the same. */
@@ -56,6 +56,7 @@ export const upgradedSteps: Record<string, Step> = {
   },
 }
 
+/** What a review of the first generation asks. */
 const firstReview = (record: DangerRecord) => [
   'RECORD_TYPE_SH',
   'DANGER_RECORD_TYPE',
@@ -65,6 +66,7 @@ const firstReview = (record: DangerRecord) => [
   'all_rectify',
   'DANGER_CHECK_TYPE',
 ]
+/** All steps of the first generation. */
 export const firstSteps: Record<string, Step> = {
   yjsh: {
     title: '风险审核',
@@ -96,13 +98,17 @@ export const firstSteps: Record<string, Step> = {
       rectifyRemark: opinion,
       leftoverProblem,
       leftoverDate,
+      // a failed repair is "2" in `flag`, but "3" in `through`
       flag: flag(through, '12'),
       through: failedRepair(through),
     }),
   },
 }
 
-/** The review of reported risks does not send what was rectified or is left over, and so does not ask for it. */
+/**
+ * The review of reported risks does not ask what was rectified or is left over. What `fields` still returns of it,
+ * `omits` in `reviews.ts` removes.
+ */
 const unrectified = (step: Step): Step => ({
   ...step,
   groups: step.groups && (record => step.groups!(record).filter(code => code !== 'all_rectify')),

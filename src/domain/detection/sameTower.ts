@@ -1,4 +1,4 @@
-import { alert, loading } from '@/core/feedback'
+import { alert, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
 
 /** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
@@ -47,6 +47,16 @@ export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; 
     return { taken: false, circuit: noCircuit }
   }
   return { taken: true, circuit: circuitOf(t) }
+}
+
+/**
+ * For a tower that is only taken with its circuits. Nothing when it cannot be taken, which the user has been told.
+ * `advice` is what he can do where the server does not say: most forms take a tower from its line without them.
+ */
+export async function circuitToTake(towerId?: string, advice = '请按线路选择杆塔！') {
+  const check = await checkCircuit(towerId)
+  if (!check) return void notice(`服务器没有该杆塔的同塔信息，${advice}`, 1100)
+  return check.taken ? check.circuit : undefined
 }
 
 /** Checks the tower that a record has already; the record loses it when it is refused. */

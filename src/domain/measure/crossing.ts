@@ -48,13 +48,13 @@ export interface Crossing
   /** The clearance of a stored record, which may come without readings. It counts until the user changes a reading. */
   storedClearance?: string
   /**
-   * The keys of the heights that were no number and were emptied for that, joined by commas. As long as such a height
+   * Which of `ddjl` and `bkywgd` held no number and were therefore emptied, joined by commas. As long as such a height
    * is empty there is no clearance; any other empty height counts as 0.
    */
   refused?: string
   /**
-   * The clearance of stored readings, on the server or on the phone: by theodolite, and (`jkjj`) by rangefinder. A form
-   * leaves both empty, and uses them only as the keys of its computed fields; see `storedClearance`.
+   * The clearance by theodolite, and (`jkjj`) by rangefinder, in a row of the server or the phone. A form holds it in
+   * `storedClearance`; there these two are just the keys of the computed fields.
    */
   jcDistance?: string
   jkjj?: string
@@ -85,7 +85,10 @@ function metres(crossing: Crossing, key: Height) {
   if (textOf(crossing[key]).trim()) return exact(crossing[key])
   return refusedHeights(crossing).includes(key) ? undefined : Big(0)
 }
-/** Once the user has been in one of the two fields, an empty height counts as 0: a road has no height. */
+/**
+ * The clearance by rangefinder: the stored one, else the conductor's height minus that of what it crosses. Once the
+ * user has been in one of the two fields, an empty height counts as 0: a road has no height.
+ */
 export function heightBetween(crossing: Crossing) {
   const { ddjl, bkywgd, storedClearance } = crossing
   if (storedClearance) return storedClearance
@@ -112,8 +115,8 @@ type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>
 export interface CrossingSource extends Pick<Source, 'dict'> {
   levels(kywType: string): Promise<DictItem[] | undefined>
   /**
-   * Without a `protocol` there is no rule for such a crossing. `undefined` when the answer does not say; a failed
-   * request throws.
+   * `{}`, or an empty `protocol`: there is no rule for such a crossing. `undefined`: the server did not tell whether
+   * there is one. A failed request throws.
    */
   rule(key: RuleKey): Promise<{ protocol?: unknown } | undefined>
 }
@@ -156,13 +159,10 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     async prepare(crossing: Crossing) {
       if (!latestFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
-    /**
-     * Call after `prepare`. The second check fails when voltage, type or level changed while `prepare` was asking. Any
-     * answer passes it: where there is no rule `judge` returns `noRule`, and where the answer does not say it returns
-     * nothing, which the caller saves as `noRule` too.
-     */
+    /** Call after `prepare`. */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
+      // voltage, type or level were changed while `prepare` was asking. Any answer passes, also one without a rule
       [!latestFor(crossing), '未取得规程数据，请重新提交！'],
     ],
   }
@@ -278,7 +278,7 @@ export function rangefinderFields(noNumber?: (key: Height) => void): Field<Cross
       dropStoredClearance(crossing)
       dropRefusal(crossing, key)
     },
-    // also runs before a save: a height that was refused is empty by then, so it is not noted or told once more
+    // also runs before each save. A refused height is empty by then, so the user is not told twice
     onLeave(crossing) {
       const text = textOf(crossing[key])
       if (text.trim() && !exact(text)) {

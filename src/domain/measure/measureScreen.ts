@@ -29,7 +29,11 @@ export interface MeasureScreen<R> {
  */
 export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
-  // the keyboard may still be open: its field has not been left
-  for (const field of visible(fields, record)) field.onLeave?.(record)
+  for (const field of visible(fields, record)) {
+    // a height that the user has not been in must not count as 0
+    const isUntouched = record[field.key] === undefined
+    // the keyboard may still be open: its field has not been left
+    if (!isUntouched) field.onLeave?.(record)
+  }
   return passes([...gaps(fields, record), ...(more?.(record) ?? [])], refuse)
 }

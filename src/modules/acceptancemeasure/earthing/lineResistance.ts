@@ -1,6 +1,7 @@
 import { loading, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
+import { circuitToTake } from '@/domain/detection/sameTower'
 import {
   type Earthing,
   earthingChecks,
@@ -20,7 +21,7 @@ import { earthingSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { checkNearTower, getTowerData, orNothing, pickNearTower, server } from '../frame/source'
+import { getTowerData, orNothing, pickNearTower, server } from '../frame/source'
 
 interface StoredEarthing extends Earthing {
   gaugeflag?: string
@@ -87,7 +88,7 @@ async function chooseNearTower(record: Earthing) {
   const tower = await pickNearTower()
   if (!tower) return
   const design = getDzValue(tower.id)
-  const circuit = await checkNearTower(tower)
+  const circuit = await circuitToTake(tower.id)
   if (!circuit) return
   const { id: towerId, towerNo, lineId, lineName } = tower
   // as if chosen in the tower's field, which looks up the design value when a draft comes back, but not the circuit

@@ -2,7 +2,6 @@ import type { DictItem } from '@/core/helpers'
 import { http, type Params, type Request, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { isAccepted } from '@/domain/danger/dangerRecord'
-import { checkCircuit } from '@/domain/detection/sameTower'
 import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
 import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
@@ -93,12 +92,6 @@ export const orNothing = <T>(request: Promise<T>) =>
 
 /** Lets the user choose among the towers of new lines around him. */
 export const pickNearTower = () => nearTowers({ ask: newTowersNear, none: () => refuse('附近没有杆塔！') }).choose()
-/** The circuits of a tower that was chosen there. Nothing when it cannot be taken, which the user has been told. */
-export async function checkNearTower({ id }: Tower) {
-  const check = await checkCircuit(id)
-  if (!check) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
-  return check.taken ? check.circuit : undefined
-}
 
 /**
  * Adds the names of line and tower to a record that has only their ids, as the measurements of a defect may. `placeOf`

@@ -107,6 +107,14 @@ describe('an entry', () => {
     expect(form.record).toMatchObject({ kywType: '4', kywLevel: '' })
   })
 
+  test('says so when the server does not tell whether a tower may be taken', async () => {
+    const form = await openForm(() => modifyJckyTaiZhangCtrl(entry))
+    answer('GET /olvuDetectionJcky/getTTSHMsg', () => no(''))
+    await form.choose('towerId', '006')
+    expect(notices()).toEqual(['服务器没有该杆塔的同塔信息，请重新选择！'])
+    expect(form.record.towerId).toBe('l-qd-020')
+  })
+
   test.each([
     [modifyJckyTaiZhangCtrl, '0', 'menu'],
     [modifyJckyTaiZhangCtrl, '1', 'jcgljiaokuataizhang'],

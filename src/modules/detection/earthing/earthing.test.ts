@@ -273,6 +273,20 @@ test.each(['before the form is opened', 'while it is filled in'])(
   },
 )
 
+test('a retrofit that fails by a design value corrected meanwhile is not sent as the pass that the user confirmed', async () => {
+  const row = failed('1', { type: '1' })
+  const form = await openForm(() => gzDetectionClresistanceCtrl({ item: row }))
+  form.type({ gaugeda: '5' })
+  await form.choose('stantanceStates', '增加接地极')
+  failed('1', { type: '1', design: '4' })
+  await form.save()
+  expect(question()?.text).toBe('改造结果为合格确定提交吗?')
+  await tapQuestion('确定')
+  expect(askedAll(gzsave)).toEqual([])
+  expect(form.verdict()?.text).toBe('不合格')
+  expect(toasts()).toEqual(['判定结果有变化，请核对后重新提交'])
+})
+
 test('the list names dates only when they are set, and a deletion resets its search', async () => {
   signIn('wangfang')
   const { ctrl } = openScreen(clresistanceListCtrl)

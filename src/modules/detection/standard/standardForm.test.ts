@@ -464,6 +464,18 @@ describe('saving', () => {
     expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
   })
 
+  test.each([no(''), yes(undefined)])(
+    'a correction whose record is gone by now, with the answer %j, says so',
+    async gone => {
+      const form = await open('Lzjc', { id: 'jc-LZJC-0', show: '2' })
+      form.type({ jyzNum: '7' })
+      answer('POST /olvuDetectionLzjc/form', () => gone)
+      await form.save()
+      expect(question()?.text).toBe('记录加载失败')
+      expect(askedAll('POST /olvuDetectionLzjc/save')).toEqual([])
+    },
+  )
+
   test('a refusal that comes after the user has left leads him nowhere', async () => {
     let refuse = () => {}
     answer('POST /olvuDetectionLzjc/form', async () => {

@@ -5,6 +5,7 @@ import { back, returnTo, whetherShown } from '@/core/screens'
 import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detection/kinds'
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { change, gaps } from '@/kit/form/fields'
+import { refusalText } from '@/kit/list/serverPage'
 import { detectionForm } from '../frame/detectionForm'
 import { wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
@@ -25,14 +26,15 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   const inFront = whetherShown()
   async function loadData() {
     const answer = await http<StandardRecord | undefined>(standardRequest(family, id))
-    if (!ok(answer, '0')) {
-      if (inFront()) void confirm('提示信息', answer.flag ?? '').then(toList)
+    const isRefused = !ok(answer, '0')
+    // without the stored record, its correction would be saved as a new one
+    if (isRefused || (isCorrection && !answer.t)) {
+      const text = (isRefused && refusalText(answer)) || '记录加载失败'
+      if (inFront()) void confirm('提示信息', text).then(toList)
       return
     }
     if (isOnlyShown) return answer.t ?? undefined
 
-    // without the stored record, its correction would be saved as a new one
-    if (isCorrection && !answer.t) return
     const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }
     if (isNew) {
       record.detectDate ||= getNowDate()

@@ -10,6 +10,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -18,6 +19,7 @@ import {
 import { getTowerListByLineId } from '../lines'
 import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
 import { dispatchForm, type DispatchScreen } from './dispatchForm'
+import { xdDetectionTaskCtrl } from './xdDetectionTask'
 
 const save = 'POST /olvuXjKpiTask/saveTask'
 beforeEach(() => void signIn('wangfang'))
@@ -104,6 +106,27 @@ test('a task whose answer got lost is given out again only when the user says so
   await tapThrough(submit, '没有成功')
   expect(askedAll(save)).toHaveLength(2)
   expect(shownScreen()?.name).toBe('index')
+})
+
+test('with one kind of detection less, a task whose answer got lost is still the same task', async () => {
+  const saveDetections = 'POST /olvuDetectionWarn/saveTask'
+  const jcTaskItme = {
+    kpiId: 'LZJC,ZXJC',
+    deptId: 'o-2',
+    lineId: 'l-qd',
+    towerIds: 'l-qd-001',
+    dispatcheDateStr: '2027-01-05',
+  }
+  const { form, submit } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme })).ctrl
+  await settled()
+  form.executors.push('u-zhaolei')
+  answer(saveDetections, silence)
+  await expect(submit()).rejects.toThrow()
+  form.kpiIds = ['LZJC']
+  void submit()
+  await settled()
+  expect(sheet()).toContain('没有成功，再次提交')
+  expect(askedAll(saveDetections)).toHaveLength(1)
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {

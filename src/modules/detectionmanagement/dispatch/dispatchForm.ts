@@ -120,6 +120,9 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
     wait: '提交中！',
     keptAs: `dispatch_${kind.title}`,
     about: (task: Task) => [task.kpiId, task.lineId],
+    // a kind of detection that has gone out already would go out again beside one that was ticked since
+    overlaps: ([kinds, line]: string[], [kindsNow, lineNow]: string[]) =>
+      line === lineNow && kindsNow.split(',').some(kind => kinds.split(',').includes(kind)),
     send: kind.send,
   })
   const submit = once(async () => {

@@ -1,7 +1,7 @@
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { carrying, type Rows } from '@/kit/draft/lookUps'
+import { type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 import { refusalText } from '@/kit/list/serverPage'
 import type { ItemDetails, ItemLabel, RecordFacts } from './assumed'
@@ -92,5 +92,5 @@ interface WithPhoto {
 export function naming(list: Rows<WithPhoto>, signPic: string): Rows<WithPhoto> {
   if ('refused' in list) return list
   const rows = list.rows.map(row => (row.signPic?.endsWith(signPic) ? { ...row, signPic } : row))
-  return carrying({ rows }, { signPic })
+  return rowsWith({ rows }, { signPic })
 }

@@ -8,7 +8,7 @@ import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, refusalText, serverPage } from '@/kit/list/serverPage'
 import { type AssumedMembers, laterStates } from './assumed'
 
 /** A detection that the equipment has not passed, whether it still waits for a decision or has had one. */
@@ -43,7 +43,8 @@ async function gotoHl(id: string) {
     http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),
   ).catch(failure => tellFailed(failure, () => toast('忽略失败，请检查网络后重试')))
   if (answer === undefined) return false
-  void alert('提示', answer.t ?? answer.flag ?? '')
+  const text = answer.t || refusalText(answer)
+  if (text) void alert('提示', text)
   return true
 }
 

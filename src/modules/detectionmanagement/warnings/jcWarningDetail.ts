@@ -48,7 +48,7 @@ async function ignore(warnings: Warning[], typedBefore = ''): Promise<boolean> {
   const answer = await ignoreYj(warnings, reason).catch(() => undefined)
   // no answer: the user is asked again, and finds his reason there
   if (answer === undefined) return ignore(warnings, reason)
-  void alert('提示', answer)
+  if (answer) void alert('提示', answer)
   return true
 }
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+import { counted, type PageRequest, refusalText, serverPage } from '@/kit/list/serverPage'
 
 /** One kind of detection that is due at one tower, or soon will be. */
 export interface Warning {
@@ -40,8 +40,8 @@ export const warningsPage = (pageNo: number, params: Params, took: PageRequest<W
 /** Ignores warnings for a reason. Returns what the server says to that, as its answer has no status. */
 export async function ignoreYj(warnings: Warning[], reason: string) {
   const params = { userId: context.user.id, chooseIds: warnings.map(({ id }) => id).join(','), reason }
-  const { t, flag } = await busy('处理中...', Infinity, () =>
+  const answer = await busy('处理中...', Infinity, () =>
     http<string | undefined>({ method: 'post', url: '/olvuDetectionWarn/ignoreYj', params }),
   )
-  return t ?? flag ?? ''
+  return answer.t || refusalText(answer)
 }

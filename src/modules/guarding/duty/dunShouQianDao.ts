@@ -6,7 +6,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position, utils } from '@/core/position'
 import { beforeLeaving, returnTo } from '@/core/screens'
-import { addedTo, byId, carrying, listIn } from '@/kit/draft/lookUps'
+import { addedTo, byId, listIn, rowsWith } from '@/kit/draft/lookUps'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -94,7 +94,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       async earlierIds => {
         // without the earlier ids nobody can tell which sign-in is new: the guard is asked
         if (!earlierIds) return { refused: '' }
-        return carrying(addedTo(await records(), earlierIds), me())
+        return rowsWith(addedTo(await records(), earlierIds), me())
       },
       () => found.earlierIds,
     ),

@@ -14,6 +14,7 @@ const roads: Road<ReturnType<typeof yjDsTaskDetailCtrl>>[] = [
     save: ({ submit }) => submit('同意'),
     record: 'POST /fenraDundian/saveFlowAndActivity',
     single: true,
+    meanwhile: world => Object.assign(recordIn(world, 'yjds-1'), { signDistance: '300' }),
     overtakes(world) {
       const task = recordIn(world, 'yjds-1')
       const passed = { activityName: '专责审核', assigneeName: '王芳', endTime: '', comment: '同意' }

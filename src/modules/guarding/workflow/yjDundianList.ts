@@ -7,7 +7,10 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
-/** Users with one of these roles see the guarding of every station, all others that of their own. */
+/**
+ * Users with one of these roles see the guarding of every station, all others that of their own. The tab of the points
+ * nearby shows those of every station to everybody, until he searches.
+ */
 const leadRoles = ['yjdsbar', 'yjdsscr', 'yjdssdr', 'yjdsshr']
 /** By tab. */
 const pageSizes = { 1: 10, 2: 15 }
@@ -44,11 +47,11 @@ export function yjDundianListCtrl() {
         longitudeForUser: userPosition?.lontitude,
         latitudeForUser: userPosition?.latitude,
       }
-      // at first, points nearby are listed whichever station they belong to
       const ofOwnStation = tab === '1' || hasSearched
       return serverPage(pageNo, {
         method: 'post',
         url: '/fenraDundian/yjDundianList',
+        // before a search the request does not name the conditions, not even empty
         params: { ...query(tab), ...nearby, ...(hasSearched && conditions), ...(ofOwnStation && ownStation) },
         timeout,
         success: '0',

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { readDate } from '@/core/dates'
+import { getNowFormatDate } from '@/core/dates'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
@@ -16,10 +16,10 @@ interface Todo extends TodoWords {
   taskSponsor?: { photo?: string }
 }
 
-/** Whether it is overdue. */
+/** Whether it is overdue. One that is planned for a day, without a time, has until the end of that day. */
 function yanqi({ taskPlanFinishTime }: Todo) {
-  const planned = readDate(taskPlanFinishTime)
-  return !!planned && new Date() > planned
+  const planned = timeText(taskPlanFinishTime).replace(' 00:00:00', ' 23:59:59')
+  return !!planned && getNowFormatDate() > planned
 }
 function partIn({ taskManager, participantIds = '' }: Todo) {
   const { id } = context.user

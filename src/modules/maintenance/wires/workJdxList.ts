@@ -23,8 +23,8 @@ export interface WireListItem {
   isReadOnly?: string
 }
 
-/** For a grounding wire that is removed: the next mount of the device relies on this record. */
-const keptRemoval: Action = {
+/** Deleting is refused once a grounding wire is removed: the next mount of the device relies on this record. */
+const refusedDeletion: Action = {
   label: '删除',
   look: 'danger',
   run: () => alert('删除', '接地线已经拆除成功，不给删除！'),
@@ -32,7 +32,7 @@ const keptRemoval: Action = {
 
 function deletionOf(wire: Wire) {
   const isRemovedWire = !isSecurityLine(wire) && !!wire.demolitionDate
-  return isRemovedWire ? keptRemoval : deleteRecord('/jxWorkTask/deleteJdx', wire.id)
+  return isRemovedWire ? refusedDeletion : deleteRecord('/jxWorkTask/deleteJdx', wire.id)
 }
 
 function removalOf({ ccSign, demolitionDate }: Wire) {
@@ -74,7 +74,7 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
     }),
     async open(wire) {
       await loading(roleKnown).catch(() => {})
-      // only the signature of the removal ends the record: its time comes from the device
+      // the device reports the removal time, which alone does not end the record; the signature does
       const canBeChanged = mayChange.value && !wire.ccSign
       // "0" opens the form read-only
       gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly: canBeChanged ? '1' : '0' })

@@ -1,7 +1,7 @@
 import { dayText } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { carrying, earlierThan, type IsLast, type Rows } from '@/kit/draft/lookUps'
+import { earlierThan, type IsLast, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
 import { isMe, latestPapers } from '../cloud'
@@ -36,7 +36,7 @@ export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Pr
   const isLast: IsLast<Card> = (card, rows) => isSame(card) || isEarlier(card, rows)
   const cards = await latestPapers(lists[state], isLast, 'status')
   const member = sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'
-  const numbered = carrying(cards, { [member]: sent[member] })
+  const numbered = rowsWith(cards, { [member]: sent[member] })
   return 'refused' in numbered ? numbered : { rows: numbered.rows.filter(isSame) }
 }
 

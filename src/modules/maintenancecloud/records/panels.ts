@@ -55,6 +55,11 @@ export function recorderPanel(record: DayRecord, done: () => void) {
   return {
     draft,
     submit,
+    /** What a row that is begun lacks, without which it is not saved. */
+    lacking(row: Recorder) {
+      const missing = recorderFields.filter(({ key }) => !row[key])
+      return missing.length < recorderFields.length ? missing.map(({ label }) => label).join('、') : ''
+    },
     add: () => void enterInto(draft.form, { rows: [...draft.form.rows, { deviceType: '2', recordId, groupTaskId }] }),
     async remove(row: Recorder) {
       if (!(await confirm('删除提示', '是否确定删除当前内容?'))) return

@@ -200,7 +200,7 @@ test('a picture whose answer got lost is not filed twice', async () => {
 })
 
 test('a recorder is saved when it has both name and code', async () => {
-  const { draft, add, scan, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
+  const { draft, lacking, add, scan, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
   add()
   add()
   for (const row of draft.form.rows) enterInto(row, { recordingName: '记录仪' })
@@ -208,6 +208,7 @@ test('a recorder is saved when it has both name and code', async () => {
   expect(toasts()).toEqual(['未检测到添加数据'])
   client.script['BarcodeScanner scan'] = { text: 'JLY,7' }
   await scan(draft.form.rows[1])
+  expect(draft.form.rows.map(lacking)).toEqual(['设备编号', ''])
   await submit()
   expect(recorders(client.world)).toEqual([
     { deviceType: '2', recordId: 'day-2', groupTaskId: 'sheet-3', recordingName: '记录仪', recordingCode: 'JLY,7' },

@@ -4,8 +4,8 @@ import { getNowFormatDate } from '@/core/dates'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { ask, back } from '@/core/screens'
-import { byId, carrying, earlierThan, type IsLast } from '@/kit/draft/lookUps'
+import { ask, back, onNewDay } from '@/core/screens'
+import { byId, earlierThan, type IsLast, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
@@ -84,6 +84,13 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
 
   const memory = memoryOfPaper('dgDwAddRecord')
   const isBegun = () => judged.value || !!card.groupTaskId || !!card.dwCheckUserSign
+  // left open overnight and not begun yet, it is opened anew: its number may be that of a colleague's card by now
+  onNewDay(() => {
+    if (isBegun()) return
+    card.checkDateStr = getNowFormatDate()
+    void locate().then(place => Object.assign(card, place))
+    void loading(checklist.again)
+  })
   keepUntilLeft({
     name: `dgDwAddRecord_${type.dictValue}`,
     state: checklist,
@@ -119,7 +126,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
           const isEarlier = earlierThan(day, ({ checkDateStr }: Card) => checkDateStr)
           const isLast: IsLast<Card> = (row, rows) => row.jdkNumber === jdkNumber || isEarlier(row, rows)
           // two checkers who begin at the same time may be given one number: the name tells their cards apart
-          return carrying(await latestPapers(cardList, isLast), { jdkNumber, dwCheckUserName })
+          return rowsWith(await latestPapers(cardList, isLast), { jdkNumber, dwCheckUserName })
         },
         // without the place, which may be found only after the first try
         () => withoutPictures<Card>({ ...card, longitude: '', latitude: '', workingPlace: '' }),

@@ -25,7 +25,7 @@ interface Signed {
  */
 export interface Audited<P> {
   paper: P
-  /** By the paper's member that the signature will fill. */
+  /** Keyed by the field of the paper that the signature will fill. */
   signs: Partial<Record<keyof P, Signed>>
   members: MemberRow[]
   form: Record<string, string>
@@ -125,6 +125,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return kind.atOtherStatus?.(status.value) ?? []
   })
   const steps = computed((): PaperStep[] => {
+    // -1: no step is the current one
     const at = ended.value ? kind.steps.length : kind.steps.indexOf(offered.value[0])
     const [who, userId] = kind.steps[at]?.whose(paper.value!) ?? []
     const named = kind.steps.map(({ name, whose }) => ({ name, who: whose(paper.value!)[0] }))
@@ -188,13 +189,13 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       leave: back, // when a colleague has taken the step, or nobody knows who
     }),
     /**
-     * An earlier try has arrived, without what was entered since. The paper is shown at its next step. The entries stay
-     * on the screen, and the user checks what of them belongs to that step.
+     * An earlier try has arrived, without what was entered since. Nothing is written: the paper is shown at its next
+     * step, with the entries still on the screen, and the user checks what of them belongs to that step.
      */
     async change(stored: P) {
       paper.value = stored
       void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
-      return undefined
+      return undefined // keeps the form open
     },
   })
   const save = once(async (step: AuditStep<P>) => {

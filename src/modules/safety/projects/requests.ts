@@ -5,7 +5,7 @@ import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
-import { carrying, listIn } from '@/kit/draft/lookUps'
+import { listIn, rowsWith } from '@/kit/draft/lookUps'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 
@@ -110,7 +110,7 @@ export async function findByPhotos(
 ) {
   const asked = { ...params, pageNo: 1, pageSize: 200 }
   const latest = await post<{ list?: Listed[] } | undefined>(list, asked)
-  return carrying(listIn(latest), { startFiles })
+  return rowsWith(listIn(latest), { startFiles })
 }
 export const tellNotSaved = () => void notice('保存失败，请联系管理员！')
 /** True when the server has taken the record. */

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
 import { back } from '@/core/screens'
 import { materialRows, materialSave } from '@/domain/material/answers'
-import { byId, carrying } from '@/kit/draft/lookUps'
+import { byId, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { saveWxJl } from './assumed'
@@ -22,7 +22,7 @@ export function wxjlCtrl(opened?: Repair) {
       return materialSave({ method: 'post', url: saveWxJl, json })
     },
     lookUp: byId(
-      async () => carrying(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id }),
+      async () => rowsWith(await materialRows<Repair>(registeredRepairs()), { id: item.value?.id }),
       // remembered with each try: what the user has changed since a lost answer does not pass for saved
       () => mcontent.value,
     ),

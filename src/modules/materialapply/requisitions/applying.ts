@@ -4,13 +4,17 @@ import { back } from '@/core/screens'
 import { materialSave, type SaveRules } from '@/domain/material/answers'
 import type { LookUp } from '@/kit/draft/lookUps'
 import type { recordDraft } from '@/kit/draft/recordDraft'
+import type { Saving } from '@/kit/draft/saving'
 
 /**
  * For `SaveRules.refusals`: with the status "2" somebody has decided the application meanwhile, and the form closes.
  */
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
-interface Applying<R> extends Pick<SaveRules, 'refusals'> {
+/** What a new requisition is called: its answer may get lost, and the applicant write the next one over it. */
+export const newRequisition = '领用申请'
+
+interface Applying<R> extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'name' | 'prepare' | 'arrived'> {
   /** The application as it stands in the form. */
   request: () => Request
   lookUp: LookUp<[], R>
@@ -20,9 +24,9 @@ interface Applying<R> extends Pick<SaveRules, 'refusals'> {
  */
 export function applying<R>(
   draft: Pick<ReturnType<typeof recordDraft>, 'saving'>,
-  { request, lookUp, refusals = decidedMeanwhile }: Applying<R>,
+  { request, refusals = decidedMeanwhile, ...how }: Applying<R>,
 ) {
-  const save = draft.saving({ send: () => materialSave(request(), { refusals }), lookUp })
+  const save = draft.saving({ ...how, send: () => materialSave(request(), { refusals }) })
   return async function apply() {
     const outcome = await save()
     if (!outcome) return

@@ -12,7 +12,7 @@ import { enterInto } from '@/kit/form/entries'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { applying } from './applying'
+import { applying, newRequisition } from './applying'
 import { withinStock } from './areaStock'
 import { dzStatus, saveLySq } from './assumed'
 import { areaField } from './choices'
@@ -95,6 +95,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
       const record = { id, materialCode, dzStatus: dzStatus.urgent, warehouseAreaName }
       return saveLySq(record, lines, { id: urgent.id, lineId, reason })
     },
+    name: opened.id ? undefined : newRequisition,
     lookUp: opened.id ? repeatable : writtenAlike(dzStatus.urgent, () => draft.form.reason),
   })
   return {

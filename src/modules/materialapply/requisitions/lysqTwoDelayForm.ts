@@ -7,7 +7,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { applying } from './applying'
 import { saveDelayTwoApp } from './assumed'
-import { delayOf } from './requests'
+import { delayNumber, delayOf } from './requests'
 
 /** The application to keep the materials of a requisition for longer. */
 export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
@@ -29,7 +29,8 @@ export function lysqTwoDelayFormCtrl(item: { id: string; backFlag?: string }) {
     lookUp: byId(async () => {
       const answer = await http(delayOf(item.id))
       if (ok(answer, '1')) return { rows: [] }
-      return answer.t ? { rows: [answer.t] } : { refused: '' }
+      const number = delayNumber(answer)
+      return number ? { rows: [number] } : { refused: '' }
     }),
   })
   return {

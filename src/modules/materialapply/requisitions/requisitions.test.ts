@@ -307,6 +307,23 @@ test('what the applicant has changed since is not granted before its approver ha
   expect(asked('POST /Material/saveLySh')).toBeDefined()
 })
 
+test('a requisition that was withdrawn, changed and submitted again is not passed before its approver has seen it', async () => {
+  const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
+  Object.assign(shown.materialLyRequisition, { infoFlowImagePath: '/s.png', infoFlowRemark: '先发一件' })
+  shown.infoList[0].pNum = '1'
+  const { t } = client.answers['POST /MaterialTwo/formTwoApp']({ id: 'lyt-1' }, client.world, {} as never) as any
+  const infoList = [{ ...t.infoList[0], rNum: 20 }]
+  answer('POST /MaterialTwo/formTwoApp', () => ({ status: '0', t: { ...t, infoList } }))
+  await said(applySave('0'))
+  expect(asked('POST /MaterialTwo/saveTwoApp')).toBeUndefined()
+  expect(shown.infoList).toMatchObject([{ rNum: 20, pNum: '1' }])
+  await said(applySave('0'))
+  expect(asked('POST /MaterialTwo/saveTwoApp')).toMatchObject({
+    infoFlowImagePath: '/s.png',
+    infoFlowRemark: '先发一件',
+  })
+})
+
 test('what the first generation grants by area reaches the store', async () => {
   const { materialInfoList, opinion, showKQ, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
   expect(await said(save(true))).toBe('请填写拟发数量！')

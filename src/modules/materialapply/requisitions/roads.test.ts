@@ -20,8 +20,10 @@ const roads: Road<any>[] = [
     name: 'materials are applied for',
     as: 'zhaolei',
     open: () => lysqCtrl({}),
-    fill: ({ draft }) => enterInto(draft.form, { rootName: '消缺', lines: clamps }, { field: 'lines' }),
+    fill: ({ draft }) =>
+      enterInto(draft.form, { rootName: draft.form.rootName || '消缺', lines: clamps }, { field: 'lines' }),
     save: ({ save }) => save(),
+    next: ({ draft }) => enterInto(draft.form, { rootName: '补装' }),
     record: 'POST /Material/saveLySq',
   },
   {
@@ -64,6 +66,7 @@ const roads: Road<any>[] = [
       )
     },
     save: signed,
+    next: ({ draft }) => enterInto(draft.form, { rootName: '补装' }),
     record: 'POST /MaterialTwo/saveApplyTwoApp',
   },
   {

@@ -3,12 +3,14 @@ import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import type { StoredLine } from '@/domain/material/requisitions'
+import { showsTheSame } from '@/kit/form/again'
 import type { Check } from '@/kit/form/checks'
 import { type Field, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flowDecision } from '../workflow/decision'
 import { formTwoApp, type TwoForm } from './assumed'
+import { requisitionFacts } from './requests'
 
 const grantChecks = ({ pNum, rNum }: StoredLine): Check[] => [
   [Number(pNum) > Number(rNum), '拟发放数量不可大于申请数量！'],
@@ -32,6 +34,16 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     Object.assign(shown, stored, { infoList: stored.infoList ?? [] })
   })
   const record = () => shown.materialLyRequisition
+  /** The requisition as it was read last, for a decision. */
+  let latest: TwoForm | undefined
+  /** Shows it, with what the approver has entered over it. */
+  async function showLatest() {
+    if (!latest) return
+    const { infoFlowImagePath, infoFlowRemark } = record()
+    const granted = new Map(shown.infoList.map(({ id: lineId, pNum }) => [lineId, pNum]))
+    shown.materialLyRequisition = { ...latest.materialLyRequisition, infoFlowImagePath, infoFlowRemark }
+    shown.infoList = asList(latest.infoList).map(line => ({ ...line, pNum: granted.get(line.id) ?? line.pNum }))
+  }
   // without the signature: it may be the stored one, which the user has not given here
   guardUnsaved(() => [shown.infoList, { ...record(), infoFlowImagePath: '' }], state)
 
@@ -84,10 +96,15 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       params,
       shown: () => ({ steps: shown.histoicFlowList, waitsAt: record().currentStatusStr }),
       async now() {
-        const stored = await formTwoApp(id)
-        const requisition = stored?.materialLyRequisition
-        return requisition && { steps: asList(stored.histoicFlowList), waitsAt: requisition.currentStatusStr }
+        latest = await formTwoApp(id)
+        const requisition = latest?.materialLyRequisition
+        return requisition && { steps: asList(latest?.histoicFlowList), waitsAt: requisition.currentStatusStr }
       },
+      isAsSeen: () =>
+        showsTheSame(
+          () => [requisitionFacts(record()), shown.infoList.map(({ mId, rNum }) => [mId, rNum])],
+          showLatest,
+        ),
       refusesInWords: true,
     }),
   }

@@ -37,15 +37,21 @@ interface DecisionRules {
   shown(): Progress
   /** How far the server says that it has come now; nothing when it does not say. */
   now(): Promise<Progress | undefined>
+  /**
+   * Whether the paper still says what the user has seen: its applicant may withdraw it, change it and submit it again,
+   * and it then waits at the same step. Asked after `now`, right before the decision is sent.
+   */
+  isAsSeen?(): Promise<boolean>
   /** An answer with the status "1" says why the decision was refused. */
   refusesInWords?: boolean
 }
 /** Returns the function that takes one step of the server's workflow. When that fails, the form stays as it is. */
-export function flowDecision({ url, signed, checks, params, shown, now, refusesInWords }: DecisionRules) {
+export function flowDecision({ url, signed, checks, params, shown, now, isAsSeen, refusesInWords }: DecisionRules) {
   /** The user's name when he submits his own paper once more: nobody else can take that step. */
   let onlyBy: string | undefined
   const send = saving({
     wait: '提交中...',
+    prepare: isAsSeen,
     async send(comment: string) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)

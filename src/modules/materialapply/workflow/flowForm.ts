@@ -13,6 +13,7 @@ import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/la
 import { askSignature } from '@/domain/material/signature'
 import { repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { showsTheSame } from '@/kit/form/again'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { RowLook } from '@/kit/list/listTable'
@@ -116,8 +117,14 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   const application = reactive<Application>({})
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
   /** What the applicant can change. He has to save it first, as a decision does not send it. */
-  const changeable = () => membersOf(application, ['remark', 'applyTime', 'planReturnTime'])
+  const changeable = (paper = application) => membersOf(paper, ['remark', 'applyTime', 'planReturnTime'])
   let savedText = ''
+  /** The same as it was read last, for a decision. */
+  let latest = {}
+  async function showLatest() {
+    Object.assign(application, latest)
+    savedText = JSON.stringify(changeable())
+  }
   const load = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
   const paperIn = (data?: FormData) => (isScrap ? data?.materialScrapList : data?.materialServiceList)
   const state = loadOnce(async () => {
@@ -170,8 +177,11 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     async now() {
       const answer = await load()
       const paper = ok(answer, '0') && paperIn(answer.t)
-      return paper ? { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName } : undefined
+      if (!paper) return undefined
+      latest = changeable(paper)
+      return { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName }
     },
+    isAsSeen: async () => ddType !== modes.decide || showsTheSame(changeable, showLatest),
   })
   const keep = saving({
     send: () => materialSave(saveBfTwoApp({ id, ...changeable() }), { refusals: decidedMeanwhile }),

@@ -2,14 +2,14 @@ import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, ok, refusedInWords } from '@/core/http'
 import { goto } from '@/core/screens'
-import { markMessage, materialPage } from '@/domain/material/answers'
+import { markMessage, materialPage, systemError } from '@/domain/material/answers'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { counted, serverPage, refusalText } from '@/kit/list/serverPage'
 import { subjectOf } from '../applications/papers'
-import { delayOf } from '../requisitions/requests'
+import { delayNumber, delayOf } from '../requisitions/requests'
 import { currentStatus } from './assumed'
 import { type Mode, modes } from './decision'
 import { applicationSearch, requisitionSearch } from './searches'
@@ -86,9 +86,11 @@ const tones: Record<string, 'good' | 'bad' | undefined> = {
 
 async function getDelayApply({ id, backFlag }: FlowRow) {
   const answer = await loading(() => http(delayOf(id)))
+  const number = delayNumber(answer)
   if (ok(answer, '1')) goto('lysqTwoDelayForm', { item: { id, backFlag } })
   else if (ok(answer, '2')) await confirm('提示信息', '该申请单申请物资已全部归还，不再发起延期申请！')
-  else await confirm('提示信息', `该申请单已有延期申请！，申请单号为：${answer.t ?? ''}`)
+  else if (number) await confirm('提示信息', `该申请单已有延期申请！，申请单号为：${number}`)
+  else await alert('提示', refusalText(answer) || systemError)
 }
 
 /** The applications of one `kind`, material ("ly"), repair ("wx") or scrap ("bf"), in the server's workflow. */

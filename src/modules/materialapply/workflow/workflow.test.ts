@@ -69,6 +69,18 @@ test('a reset without a search changes nothing about the further pages', async (
 })
 
 test.each([
+  [{ status: '0', t: 'YQ20260102' }, '该申请单已有延期申请！，申请单号为：YQ20260102'],
+  [{ status: '-1' }, '系统错误，请联系管理员！'],
+  [{ status: '-1', t: '查询超时' }, '查询超时'],
+])('an extension is known by its number alone: %j', async (said, shown) => {
+  answer('POST /MaterialTwo/checkAllreadyDelay', () => said)
+  const list = await opened('zhaolei', () => flowListCtrl({ kind: 'ly' }))
+  void tapButton(list.actions(list.rows[1]), '延期申请')
+  await settled()
+  expect(question()?.text).toBe(shown)
+})
+
+test.each([
   [{ status: '1', flag: '该维修单已审批' }, '该维修单已审批'],
   [{ status: '1' }, '撤回成功！'],
   [{ status: '0', flag: '撤回失败' }, '撤回失败'],
@@ -135,16 +147,28 @@ test('a scrap application is not submitted again without the changes that were t
   expect(question()?.text).toBe('请先保存修改，再重新提交！')
 })
 
-test('who decides after a colleague is told so, and does not decide the next step', async () => {
+test('who has decided elsewhere is told so, and does not decide the next step', async () => {
   const screen = await form('wx', { path: '/drawn.png' })
   decideStep(client.world, flowApplications(client.world).wx[0], 'u-sunhao', '通过', '', '/2.png')
   await decide(screen)
   await tapQuestion('确定')
-  expect(question()?.text).toContain('您的提交未被采用。')
+  expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
   expect(askedAll('POST /Material/serviceListformSaveTwoApp')).toEqual([])
 })
 
-test('who submits his application again after he has done so elsewhere reads his own name', async () => {
+test('scrap for which another reason is given by now is not passed before its approver has read that', async () => {
+  const screen = await form('bf', { path: '/drawn.png' })
+  flowApplications(client.world).bf[0].remark = '遗失'
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(askedAll('POST /Material/serviceBfListformSaveTwoApp')).toEqual([])
+  expect(screen.application.remark).toBe('遗失')
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(toasts()).toContain('审核成功！')
+})
+
+test('who submits his application again after he has done so elsewhere is told so', async () => {
   const [paper] = flowApplications(client.world).bf
   paper.flow.currentStatus = '03'
   const { applySave } = await opened('zhouqiang', () =>
@@ -154,7 +178,7 @@ test('who submits his application again after he has done so elsewhere reads his
   void applySave('2')
   await settled()
   await tapQuestion('确定')
-  expect(question()?.text).toBe('该记录已由周强处理，您的提交未被采用。')
+  expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
 })
 
 test('a decision whose answer got lost is known by the step that the paper has passed', async () => {

@@ -168,7 +168,7 @@ test('who also takes the next step of an appraisal does not sign it by a second 
   // nor does he when he has gone back to the form, and signs from there once more
   void materialSignCtrl({ item: 'damage-1,MATERIAL_DAMAGE_HANDLE', pFlag: '02' }).store!(png)
   await settled()
-  expect(question()?.text).toBe('该记录已由孙浩处理，您的提交未被采用。')
+  expect(question()?.text).toBe('您已处理过该记录，本次提交未被采用。')
   expect(askedAll(sign)).toHaveLength(1)
 })
 

@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { http } from '@/core/http'
-import { gotoDetail, onShown } from '@/core/screens'
+import { gotoDetail, whenOutdated } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Arrival, infoDhys, isDepartmentHead, isMine, post, stateOf } from './requests'
 
@@ -20,7 +20,7 @@ export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
     record.value = stored
   })
   if (messageId) void http(post('/Material/updateMessPushStatus', { businessId: id }))
-  onShown(state.again)
+  whenOutdated(state.again)
 
   function sign(maySign: boolean, pFlag: '02' | '03', signerName: string) {
     if (!state.ready) return

@@ -9,7 +9,7 @@ import { materialLoad, materialSave, systemError } from '@/domain/material/answe
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
-import { allPages, byId, carrying, repeatable } from '@/kit/draft/lookUps'
+import { allPages, byId, repeatable, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { renew } from '@/kit/form/again'
 import { enterInto, nameRow } from '@/kit/form/entries'
@@ -110,7 +110,7 @@ export function rkSqCtrl(item?: Receipt) {
       ? repeatable
       : byId(
           // two users who have begun in the same moment get the same number: the remark tells their receipts apart
-          async sent => carrying(await receipts(), sent),
+          async sent => rowsWith(await receipts(), sent),
           () => ({ mCode: form.materialCode, remark: form.remark }),
         ),
   })

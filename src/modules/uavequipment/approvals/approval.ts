@@ -5,6 +5,7 @@ import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { stepTaken, tookNext } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { showsTheSame } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -35,6 +36,8 @@ export interface ApprovalParams {
 const titleOf = (type: ApprovalType, repairType?: string) =>
   type === types.repair ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
 const lost = '2'
+const wishOf = ({ reason, applyType, overDate, modelList }: Requisition) =>
+  JSON.stringify([reason, applyType, overDate, modelList?.map(({ id, materialNum }) => [id, materialNum])])
 
 /** An application as its approver sees it: what it says, what he adds to it, and his decision, which he signs. */
 export function approvalCtrl(params: ApprovalParams) {
@@ -70,10 +73,19 @@ export function approvalCtrl(params: ApprovalParams) {
   async function noteSteps() {
     taken = await stepsTaken()
   }
+  /** What the applicant has asked for, as it was shown: in `groups` the approver may have changed the numbers since. */
+  let wish = ''
+  /** The numbers that the approver has entered stay, unless the applicant asks for something else by now. */
+  async function loadRequisition() {
+    const stored = await requisitionOf(type === types.device ? 'device' : 'consumable', id)
+    if (!stored || wishOf(stored) === wish) return
+    wish = wishOf(stored)
+    requisition.value = stored
+    groups.splice(0, Infinity, ...groupByType(stored.modelList ?? []))
+  }
   async function loadApplication() {
     if (isRequisition) {
-      requisition.value = await requisitionOf(type === types.device ? 'device' : 'consumable', id)
-      groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
+      await loadRequisition()
     } else if (type === types.repair) {
       const [record] = await Promise.all([
         recordOf<RepairApplication>('getRepairDetail', { id }, '0'),
@@ -144,7 +156,9 @@ export function approvalCtrl(params: ApprovalParams) {
   let signUrl = ''
   const save = saving({
     wait: signingWait,
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try.
+    // A requisition that was withdrawn, changed and submitted again may have taken no step
+    prepare: async (..._entered: unknown[]) => !isRequisition || showsTheSame(() => wish, loadRequisition),
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
       // a decision does not say at which step it is made: after a colleague's it would count for the next one

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Step } from '../../../../demo/equipment/papers'
 import { repairs } from '../../../../demo/equipment/repairs'
+import { requisitions } from '../../../../demo/equipment/requisitions'
 import {
   answer,
   asked,
@@ -112,6 +113,22 @@ test('who signs after a colleague has decided is told so, and decides nothing mo
   await settled()
   expect(question()?.text).toBe('该记录已由刘洋处理，您的提交未被采用。')
   expect(askedAll('POST /uavMaterialApp/saveWxApproval')).toEqual([])
+})
+
+test('what the applicant has changed since is not granted before its approver has seen it', async () => {
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 2, applyId: 'er-2' }))
+  ctrl.form.saveType = '1'
+  ctrl.groups[0].modelList[0].materialNum = '6'
+  requisitions(client.world)[1].models[0].materialNum = 20
+  void ctrl.pass()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect(askedAll('POST /uavMaterialApp/saveHcApproval')).toEqual([])
+  expect(ctrl.groups[0].modelList[0].materialNum).toBe(20)
+  ctrl.groups[0].modelList[0].materialNum = '6'
+  void ctrl.pass()
+  await settled()
+  expect(await signOnTop()).toBe('saved')
 })
 
 test.each<[ApprovalParams, string, object]>([

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto, whenOutdated } from '@/core/screens'
-import { carrying } from '@/kit/draft/lookUps'
+import { rowsWith } from '@/kit/draft/lookUps'
 import { listScreen } from '@/kit/list/listScreen'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
@@ -29,7 +29,7 @@ const open = (row: Listed) =>
 const mine = () => ({ operatorId: context.user.id })
 /** The order if it is signed. As only its receiver signs, this shows that a signature without an answer has arrived. */
 export const signedOrder = async (id?: string) =>
-  carrying(await rowsOf<Listed>('getCkOrder', mine()), { id, status: receiptStatus.signed })
+  rowsWith(await rowsOf<Listed>('getCkOrder', mine()), { id, status: receiptStatus.signed })
 
 export function signCircleCtrl() {
   /** The orders of both tabs, which one request brings. */

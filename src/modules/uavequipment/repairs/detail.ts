@@ -28,6 +28,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
   const state = loadOnce(async () => {
     const [loaded] = await Promise.all([
       recordOf<RepairApplication>('getRepairDetail', { id }),
+      // the page shows all faults: late ones would push the rest down
       waitBriefly(hardFaults),
     ])
     if (loaded) record.value = loaded
@@ -58,7 +59,10 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
       await state.again()
     }),
-    /** Receives all devices. */
+    /**
+     * Receives all devices. A refusal leads back to the list, which is then renewed; `djs` stays here, as other devices
+     * can still be received.
+     */
     qbjs: once(async () => {
       const json = { id, modelList: record.value.modelList }
       try {
@@ -67,6 +71,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
           toast(refusalText(answer) || '接收失败！', 'bottom')
           return back()
         }
+        // nobody has signed, but the answer is kept like that to a signature
         keepSignData((answer as Answer).t)
         toast('保存成功!', 'bottom')
         returnTo('repairApply')

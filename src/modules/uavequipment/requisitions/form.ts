@@ -44,6 +44,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const saved = shallowRef<Requisition & { groups?: TypeGroup[] }>({})
   const name = `requisition_${kind}_${applyId ?? ''}`
   const draft = recordDraft({
+    // a stored one is opened below, when it has been loaded
     name: applyId ? undefined : name,
     fresh: () => formOf(saved.value),
     fields: () => [...fields, models],
@@ -67,13 +68,14 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     label: '型号',
     changed: ({ groups }) => refreshModels(groups.flatMap(group => group.modelList)),
   }
-  const putGroups = (groups: TypeGroup[]) => void enterInto(draft.form, { groups }, { field: 'groups' })
+  /** Notes the chosen models as the user's entry. */
+  const noteGroups = (groups: TypeGroup[]) => void enterInto(draft.form, { groups }, { field: 'groups' })
   function choose(chosen: readonly ModelRecord[] = []) {
     // a picker that was only looked at begins no draft
     if (!chosen.length) return
     const { groups } = draft.form
     addModels(groups, chosen)
-    putGroups(groups)
+    noteGroups(groups)
   }
   /** The requisition as the service has it now; nothing when it is refused, which the user is told. */
   async function storedForm(id: string) {
@@ -82,7 +84,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     return requisition && formOf(requisition)
   }
 
-  const submit = submitting(operation, ownRequisitions)
+  const submitStored = submitting(operation, ownRequisitions)
   const application = applying({
     draft,
     name: '申请',
@@ -92,7 +94,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     record(applyNo, type) {
       const { reason, applyType, overDate, groups } = draft.form
       return {
-        // one that is only kept for later is known by its number
+        // the service wants the id only for a submission; a kept one it finds by its number
         ...(applyId && type === saveType.submitted && { id: applyId }),
         applyNo: applyId ? saved.value.applyNo : applyNo,
         saveType: type,
@@ -110,10 +112,10 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     async submitKept(id, signUrl) {
       const stored = await storedForm(id)
       // without its models the service would keep an empty requisition
-      return stored && submit(submission(id, stored.groups), signUrl)
+      return stored && submitStored(submission(id, stored.groups), signUrl)
     },
   })
-  async function isReady(more: Check[] = []) {
+  async function prepareToSave(more: Check[] = []) {
     await draft.ready()
     const checks = modelChecks(draft.form.groups, '请先选择设备!', '请输入申请的设备数量!')
     return passes([...checks, ...more], 'alert') && application.takeNumber()
@@ -138,19 +140,19 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     remove(model: ModelRecord) {
       const { groups } = draft.form
       removeModel(groups, model)
-      putGroups(groups)
+      noteGroups(groups)
     },
     /** Keeps the requisition for later, without a signature. */
     zhSave: once(async () => {
-      if ((await isReady()) && (await application.keep())) returnAnew('reqApply')
+      if ((await prepareToSave()) && (await application.keep())) returnAnew('reqApply')
     }),
     /** Has the requisition signed, and hands it to its approver. */
     submit: once(async () => {
       const untyped = device && !applyId && !draft.form.applyType
-      if (!(await isReady([[untyped, '请选择申请类型!']]))) return
+      if (!(await prepareToSave([[untyped, '请选择申请类型!']]))) return
       const isSaved = await signAndSave('uavMaterialSign', application.submit)
       if (isSaved) toast('保存成功！', 'middle')
-      // `filed`: an earlier try has stored it, but submitting it failed. It can be submitted from the list
+      // `filed`: not submitted, but stored by an earlier try. The user goes on from the list
       if (isSaved || draft.filed) returnAnew('reqApply')
     }),
   }

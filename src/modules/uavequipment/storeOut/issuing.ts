@@ -13,17 +13,19 @@ interface Granted {
   kind: Kind
   order: () => Requisition
 }
+/** Called right before the save, with its arguments; nothing is sent unless it returns true. */
+type Prepare = (...saved: Parameters<typeof store>) => Promise<boolean>
 /** What every way of issuing has: photos, and a save that leads back to the orders. */
 export function issuing(
   photoOperation: 'saveCkFile' | 'saveYJFile',
-  { granted, prepare }: { granted?: Granted; prepare?: typeof store } = {},
+  { granted, prepare }: { granted?: Granted; prepare?: Prepare } = {},
 ) {
   const photos = equipmentPhotos(photoOperation)
   const leave = () => returnTo('deviceOut')
   const save = storing({
     prepare,
-    // nobody can look up what was issued in an emergency: a save without an answer is remembered under this name, and
-    // the user may issue other devices after it
+    // nobody can look up what was issued in an emergency: a save without an answer is remembered as `keptAs`; `name`
+    // lets the user go on with other devices
     ...(!granted && { keptAs: photoOperation, name: '出库单' }),
     // an issued requisition has another status; the service does not say who has issued it
     lookUp:

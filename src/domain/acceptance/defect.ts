@@ -40,7 +40,7 @@ export interface YsDefect extends Partial<Classification> {
   towerNo?: string
   /** The standard description; it begins with line and tower. */
   recordFinishRemarks?: string
-  /** The number of the tower's member. */
+  /** The number of the steel part. */
   dangerArea?: string
   defectType?: string
   defectTypeStr?: string

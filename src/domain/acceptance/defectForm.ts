@@ -15,7 +15,10 @@ export interface DefectForm<Tower extends YsTower = YsTower> extends Classificat
   towerText: string
   dangerArea: string
   recordFinishRemarks: string
-  /** The description as it was last built from the choices: another text in its place was written by hand. */
+  /**
+   * The description as it was last built from the choices. If `recordFinishRemarks` differs from it, the user wrote
+   * that himself.
+   */
   built?: string
   defectType: string
   defectTypeStr: string
@@ -27,8 +30,8 @@ export interface Entry {
 /** The lists below a part kind. */
 export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
 /**
- * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: of `types` and `kinds` the
- * user has then been told, of the others the form tells him.
+ * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: of `types` and `kinds`
+ * the user has then been told, of the others the form tells him.
  */
 export interface Library {
   types(): Promise<readonly Entry[] | undefined>
@@ -47,7 +50,7 @@ export function defectForm<Tower extends YsTower>(defect: Omit<YsDefect, 'id'> =
   return { ...begun, built: describe(begun) }
 }
 export const split = (joined: string) => joined.split(',').filter(Boolean)
-/** A defect of the tower's steel needs the number of the member. */
+/** A defect of the tower's steel needs the number of the steel part. */
 const dangerAreaFlag = (form: DefectForm) => split(form.fxbxstr).includes('塔材')
 /** Part kinds of which an insulator string has several: the point (具体点位) says which. */
 const isJQ = (form: DefectForm) => ['U型挂环', '直角挂板', '耳轴挂板', '屏蔽环', '复合绝缘子'].includes(form.sdsbstr)
@@ -71,13 +74,12 @@ export function setRecordFinishRemarks(form: DefectForm) {
   const ownText = isByHand(form) ? form.recordFinishRemarks : ''
   form.built = describe(form)
   form.recordFinishRemarks = form.built
-  // when a draft comes back, `form` is behind a guard (see `enterInto`) that keeps what the user has entered: the line
-  // above has then not replaced his own text
+  // when a draft comes back, `form` ignores writes over the user's entries (see `enterInto`), so it is read back
   if (ownText && form.recordFinishRemarks !== ownText) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
 /**
- * Puts the number of the member into the description. One that the user has written himself stays, but may read like the
- * new standard one: with `built` renewed, it then counts as that.
+ * Puts the number of the steel part into the description. A description of the user's own stays. If it happens to equal
+ * the new standard text, it counts as standard from now on.
  */
 function addNumber(form: DefectForm) {
   if (isByHand(form)) form.built = describe(form)
@@ -119,23 +121,23 @@ const emptying =
 
 /** The fields below the tower. `form` returns the form that is shown: its part kind decides what they offer. */
 export function defectFields(library: Library, form: () => DefectForm): Field<DefectForm>[] {
-  const loaded = shallowRef<ThirdLevel & { kindId: string }>()
+  const loaded = shallowRef<{ kindId: string; lists: ThirdLevel }>()
   /** The lists below the chosen part kind, once they are there. */
-  const lists = () => (loaded.value?.kindId === form().sdsb ? loaded.value : undefined)
+  const lists = () => (loaded.value?.kindId === form().sdsb ? loaded.value.lists : undefined)
   const lacksChoices = () => Object.values(lists() ?? {}).some(list => !list.length)
   async function initFQ(kindId: string) {
     const answer = await library.third(kindId)
-    if (answer && kindId === form().sdsb) loaded.value = { ...answer, kindId }
+    if (answer && kindId === form().sdsb) loaded.value = { kindId, lists: answer }
   }
   watch(
     [form, () => form().sdsb] as const,
     ([now, kindId], [before]) => {
       if (!kindId) return
-      // in the same form the user has chosen the kind; another form is shown when its draft has come back, say
+      // the same form object: the user has chosen the kind. A new one: the form was filled anew, e.g. from a draft
       const hasChosen = now === before
       // a field whose list is empty goes, and those below it move up: the screen is covered until that has happened
       if (hasChosen) return loading(() => initFQ(kindId))
-      // not when a form has just opened: there may be no signal. A tap that comes with the move is dropped
+      // no overlay here: without signal it would stay. If fields do move, a tap made at that moment is dropped
       return initFQ(kindId).then(() => lacksChoices() && noteSurprise())
     },
     { immediate: true },

@@ -271,10 +271,29 @@ describe('the report', () => {
     expect(draft.form.majorType).toBe('')
   })
 
-  test('a group that did not answer at the choice of the tower is asked for again', async () => {
-    loseAnswer('POST /acceptancePlan/getTeamTypeByUser')
+  test.each([
+    ['did not answer', silence],
+    ['was refused', () => no('查询失败')],
+  ])('a group that %s at the choice of the tower is asked for again', async (_what, reply) => {
+    const group = 'POST /acceptancePlan/getTeamTypeByUser'
+    const server = client.answers[group]
+    answer(group, () => (answer(group, server), reply()))
     await (await filled()).next('2')
     expect(asked(submit)).toMatchObject({ majorType: '1', graveRemarks: '验收一组' })
+  })
+
+  test('a group that comes late does not replace that of the task to which the user has gone back', async () => {
+    const group = 'POST /acceptancePlan/getTeamTypeByUser'
+    const server = client.answers[group]
+    let arrive = () => {}
+    answer(group, (...call) => new Promise<void>(resolve => (arrive = resolve)).then(() => server(...call)))
+    const { editor, leave } = await report()
+    await chooseTower(editor, '002')
+    leave()
+    context.teamType = '7'
+    arrive()
+    await settled()
+    expect(context.teamType).toBe('7')
   })
 
   test('a defect that was found yesterday belongs to the group that the user was in then', async () => {

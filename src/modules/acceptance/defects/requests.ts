@@ -102,7 +102,7 @@ export const refusesChange = (answer: Answer) => ok(answer, '1') || !!refusedInW
 export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
   const answer = await post('updateDangerous', changeParams(defect, form))
   const isRefused = refusesChange(answer)
-  if (isRefused) void confirm('缺陷上报失败', answer.flag ?? '', { ok: '确认' })
+  if (isRefused) void confirm('缺陷上报失败', refusalText(answer) || '请稍后重试', { ok: '确认' })
   return !isRefused
 }
 

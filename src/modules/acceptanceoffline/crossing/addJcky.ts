@@ -142,7 +142,7 @@ const rangefinder: Instrument = {
       distancesm: record.distancesm ?? '',
       angle: record.angle ?? '',
       ddjl: record.ddjl,
-      bkywgd: record.bkywgd,
+      bkywgd: record.bkywgd ?? '',
       jkjj: heightBetween(record),
       surveywd: record.surveywd ?? '',
       ifhg: verdictCode,

@@ -44,6 +44,7 @@ test('each tab keeps its own input, and is judged by the rules on the phone', as
   expect(notices().at(-1)).toBe('请先选择线路！')
   expect(form.verdict()).toBeUndefined()
   expect(await form.tap()).toBe('请选择杆塔！')
+  expect(form.shows('jkjj')).toEqual([''])
   form.ctrl.tabs!.at.value = 0
   await form.choose('voltageGrade', '110kV')
   expect(form.shows('towerId')).toEqual(['009'])

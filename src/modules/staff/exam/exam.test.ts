@@ -431,6 +431,12 @@ test('a list that cannot be had is empty and says so; the next pull brings it ba
   expect(ctrl.rows).toEqual([])
   expect(ctrl.table.empty).toBe('加载失败，请下拉刷新')
   client.network = 'wifi'
+  const scores = 'GET /exam/getExamScore'
+  const server = client.answers[scores]
+  answer(scores, () => ({ status: '0', flag: '成绩查询失败' }))
+  await ctrl.pull()
+  expect(ctrl.table.empty).toBe('成绩查询失败')
+  answer(scores, server)
   await ctrl.pull()
   expect(ctrl.rows).toHaveLength(1)
 })

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { ok, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
@@ -24,7 +24,7 @@ function examList<Row>({ path, none, ...table }: ExamTable<Row>) {
     },
     async pages() {
       const answer = await examHttp<Row[]>('get', path, { id: context.user.id }).catch(() => undefined)
-      empty.value = answer ? none : '加载失败，请下拉刷新'
+      empty.value = answer ? (refusedInWords(answer) ?? none) : '加载失败，请下拉刷新'
       return ok(answer, '1') ? asList(answer!.t) : []
     },
   })

@@ -11,7 +11,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { saveBase } from './assumed'
-import { type BaseHealth, baseFields, health, nameField, reviewField } from './records'
+import { type BaseHealth, baseFields, health, nameField, reviewField, savedWords } from './records'
 
 /**
  * The base record of a user. With `reviews` it is open before a reviewer, who sets its review status; all others only
@@ -59,7 +59,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     prepare: reviews ? renewedAsShown : renewed,
     async send() {
       const answer = await saveBase(record, userId, reviews)
-      return answer.t || void notice(refusalText(answer) || '提交失败，请重试！', 1500)
+      return savedWords(answer) ?? void notice(refusalText(answer) || '提交失败，请重试！', 1500)
     },
   })
   return {

@@ -7,12 +7,14 @@ import { byId, recordIn, resembling } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { fillStored, renew } from '@/kit/form/again'
 import { passes } from '@/kit/form/checks'
+import { entriesOf } from '@/kit/form/entries'
 import { type Field, gaps, membersOf } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type DayHealth, dayFields, dayParams, firstDay, health } from './records'
+import { type DayHealth, dayFields, dayParams, firstDay, health, savedWords } from './records'
 
 /**
  * The daily health report. Opened with the id of a report from the list, it corrects that one; else it begins with the
@@ -47,7 +49,10 @@ export function dayReportCtrl(item?: string) {
     targetId = loadedId
     loadedRecord = JSON.stringify(record)
   })
-  const { saved } = guardUnsaved(() => record, state)
+  // the day goes on by itself, which is no entry of the user's
+  const { saved } = guardUnsaved(() => ({ ...record, createDateStr: '' }), state)
+  // a stored report keeps its day, and so does what was entered yesterday: its temperatures are not today's
+  timesGoOn(() => !loadedId && !entriesOf(record).length && record, ['createDateStr'])
   onShown(async () => {
     // the user may have changed the report from the list meanwhile: a save from here would put the old values back
     if (!loadedId || !isUnchanged()) return
@@ -73,7 +78,7 @@ export function dayReportCtrl(item?: string) {
   const day: Field<DayHealth> = {
     key: 'createDateStr',
     label: '上报日期',
-    date: { min: firstDay, max: getNowDate() },
+    date: () => ({ min: firstDay, max: getNowDate() }),
     required: true,
     changed() {
       dayChecked = askedAhead(loadSysUserDayHealthDate)
@@ -93,9 +98,7 @@ export function dayReportCtrl(item?: string) {
   async function post(id: string) {
     const params = { id, userId, createDateStr: record.createDateStr, ...dayParams(record) }
     const answer = await health<string>('post', 'saveSysUserHealthDay', params)
-    if (answer.t) return answer.t
-    void notice(refusalText(answer) || '上报失败，请重试！', 1500)
-    return false
+    return savedWords(answer) ?? void notice(refusalText(answer) || '上报失败，请重试！', 1500)
   }
   const keys = dayFields.map(({ key }) => key)
   const save = saving({

@@ -15,7 +15,7 @@ import {
 import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { change, visible } from '@/kit/form/fields'
 import { baseHealthCtrl } from './baseHealth'
@@ -122,6 +122,20 @@ test('a report of this morning does not take along the afternoon of yesterday', 
   expect(saves()).toMatchObject([{ params: { id: '', upTemperature: '36.4', dowmTemperature: '' } }])
 })
 
+test('an empty report that was left open overnight is one of today; a begun and a stored one keep their day', async () => {
+  const evening = '2026-12-26'
+  vi.setSystemTime(new Date(`${evening}T20:00:00`))
+  signIn()
+  const [stored] = dayReports(client.world)
+  stored.createDateStr = evening
+  answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({}))
+  const forms = [await openReport(), await openReport(), await openReport(stored.id)]
+  enterInto(forms[1].ctrl.record, { dowmTemperature: '36.8' })
+  vi.setSystemTime(new Date('2026-12-27T07:00:00'))
+  resumes.tell()
+  expect(forms.map(({ ctrl }) => ctrl.record.createDateStr)).toEqual(['2026-12-27', evening, evening])
+})
+
 test('back from the list, the form shows what was amended there, and keeps what was typed here', async () => {
   signIn()
   const stored = dayReports(client.world).find(one => one.userId === 'u-liwei')!
@@ -149,12 +163,17 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   enterInto(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' })
   const key = 'POST /sysUserHealth/saveSysUserHealthDay'
   const { [key]: accept } = client.answers
-  answer(key, () => ({ status: '1' }))
-  void ctrl.submit()
-  await settled()
-  expect(said()).toEqual(['上报失败，请重试！'])
-  expect(shownScreen()?.name).toBe('dayReport')
-  await read()
+  for (const [reply, text] of [
+    [{ status: '1' }, '上报失败，请重试！'],
+    [{ t: '保存失败，数据库忙' }, '保存失败，数据库忙'],
+  ] as const) {
+    answer(key, () => reply)
+    void ctrl.submit()
+    await settled()
+    expect(said()).toEqual([text])
+    await read()
+    expect(shownScreen()?.name).toBe('dayReport')
+  }
 
   const before = dayReports(client.world).length
   answer(key, (...call) => (accept(...call), silence()))

@@ -1,4 +1,4 @@
-import { http, type Params } from '@/core/http'
+import { type Answer, http, type Params, refusedInWords } from '@/core/http'
 import { type Field, membersOf } from '@/kit/form/fields'
 
 /** What a user reports of one day. */
@@ -119,3 +119,6 @@ export const reviewField: Field<BaseHealth> = { key: 'shenheStatus', label: '审
 /** A request for health records. Its answer has no known status: only a `t` says that something was found or done. */
 export const health = <T>(method: 'get' | 'post', path: string, params: Params) =>
   http<T>({ method, url: `/sysUserHealth/${path}`, params })
+
+/** What the server says of a save that has succeeded. The same member can hold the words of a refusal. */
+export const savedWords = (answer: Answer<string>) => (refusedInWords(answer) ? undefined : answer.t || undefined)

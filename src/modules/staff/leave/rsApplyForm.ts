@@ -82,7 +82,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const state = loadOnce(async () => {
     const answer = await loading(() => (item ? loadForm(row) : loadNew()))
     if (!ok(answer, '0')) {
-      void confirm('提示信息', answer.flag ?? '').then(goHome)
+      void confirm('提示信息', answer.flag || '未获取到请假申请，请稍后再试！').then(goHome)
       return false
     }
     const { olvuApply, ...others } = answer.t ?? {}

@@ -10,7 +10,17 @@ import type { WeekStrip } from '@/kit/dates/weekStrip'
 import type { LatestFigures } from '@/kit/report/figures'
 import type { ReportScreen } from '@/kit/report/reportScreen'
 import { Reply } from '../../../../demo/answers'
-import { answer, client, openScreen, settled, sheet, shownScreen, signIn, tapSheet } from '../../../../test/client'
+import {
+  answer,
+  client,
+  openScreen,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
 import { areaAnaylzeCtrl } from './areaAnaylze'
 import { attendanceRateCtrl } from './attendanceRate'
 import { dailyAnaylzeCtrl } from './dailyAnaylze'
@@ -335,6 +345,14 @@ describe('the attendance', () => {
   ])('the sums of %j', async (list, sums) => {
     answer('GET /tongji/dutyReportList', () => ({ list }))
     expect(cells(await open(attendanceRateCtrl)).at(-1)).toEqual(sums)
+  })
+
+  test('a refusal is told, and not summed up to 0', async () => {
+    const screen = await open(attendanceRateCtrl)
+    answer('GET /tongji/dutyReportList', () => ({ flag: '统计失败' }))
+    await expect(screen.load()).rejects.toThrow()
+    expect(screen.latest.failed).toBe(true)
+    expect(toasts()).toEqual(['统计失败'])
   })
 
   test('days and office are remembered for one user; a pull drops the name and "all"', async () => {

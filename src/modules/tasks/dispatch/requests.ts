@@ -4,6 +4,7 @@ import type { DictItem } from '@/core/helpers'
 import { type Answer, http, httpBare, type Params, refusedInWords, RequestFailed, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
 import { saving } from '@/kit/draft/saving'
+import type { Refusal } from '@/kit/list/pagedList'
 import type { Member, Team } from '@/domain/pick/staff'
 
 // the requests for tasks answer without an envelope
@@ -16,6 +17,11 @@ export const post = <T>(url: string, params?: Params) => httpBare<T>({ method: '
  */
 export const refusalOf = (answer: Answer, usual: string) =>
   refusedInWords(answer) ?? (answer?.res === 'N' ? usual : undefined)
+/** The `rows` of an answer for a list screen. A refusal must not pass for an empty list: tasks would be sent twice. */
+export function rowsOr<R>(answer: object, rows?: R[]): R[] | Refusal {
+  const refused = rows ? undefined : refusedInWords(answer)
+  return refused ? { refused } : asList(rows)
+}
 /** A list as these requests want it, with a comma after each entry: "a,b,". */
 export const commaList = (entries: readonly unknown[]) => entries.map(entry => `${entry},`).join('')
 export const idList = (rows: readonly { id: string }[]) => commaList(rows.map(row => row.id))

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
-import { goto, leave, stack } from '@/core/screens'
+import { goto, leave, resumes, stack } from '@/core/screens'
 import { change as enter, type Field, fill } from '@/kit/form/fields'
 import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
@@ -61,6 +61,21 @@ async function open(rules: () => TaskRules) {
     choose: (label: string, entry: string) => choose(form.rules.fields, form.entries, label, entry),
   }
 }
+
+test('a task that is begun in the evening and sent in the morning is one of today; a stored one keeps its day', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+  const stored: PublishedTask = { id: 'task-today', startDate: '2026-12-28' }
+  const forms = [
+    await open(() => periodic({ selectedYuedujihuaIds: 'p1,', renwudate: '' })),
+    await open(() => changeRules(stored, 'xiugairenwu')),
+  ]
+  vi.setSystemTime(new Date(2026, 11, 29, 7))
+  resumes.tell()
+  expect(forms.map(({ entries }) => [entries.startDateStr, entries.endDateStr])).toEqual([
+    ['2026-12-29', '2026-12-29'],
+    ['2026-12-28', ''],
+  ])
+})
 
 test('a periodic task names its towers plan by plan, and stays as it is after a refusal', async () => {
   const towerlist = ['t1', 't2'].map(id => ({ id, towerNo: id[1] }))

@@ -2,6 +2,7 @@ import { reactive, ref, shallowRef, watch } from 'vue'
 import { alert, once } from '@/core/feedback'
 import type { Member } from '@/domain/pick/staff'
 import type { Field } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { pagedList, type Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -87,6 +88,8 @@ export type TaskForm = ReturnType<typeof taskForm>
 export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })
   const { placeIds = [], userIds = [], userNames = '' } = rules.present ?? {}
+  // a new task of yesterday would be overdue as soon as it is sent
+  if (!rules.present) timesGoOn(() => entries, ['startDateStr', 'endDateStr'])
 
   const groups = shallowRef<TickedGroup[]>([])
   const state = loadOnce(async () => {
@@ -122,8 +125,10 @@ export function taskForm(rules: TaskRules) {
     },
   )
 
+  /** Without the days of a new task: they go on by themselves, which is no entry of the user's. */
+  const entered = () => (rules.present ? entries : { ...entries, startDateStr: '', endDateStr: '' })
   // in one order: when the list of people arrives, the form ticks those who take part already, which is no change
-  guardUnsaved(() => [entries, idList(tickedPlaces()), participantIds().sort()], state)
+  guardUnsaved(() => [entered(), idList(tickedPlaces()), participantIds().sort()], state)
 
   return {
     rules,

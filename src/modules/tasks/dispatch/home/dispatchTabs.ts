@@ -9,6 +9,7 @@ import { monthStrip } from '@/kit/dates/monthStrip'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
+import type { Refusal } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { pickLevel, pickLineOf } from '../areaMenu'
@@ -26,6 +27,7 @@ import {
   type MonthlyPlan,
   ownTeam,
   post,
+  rowsOr,
 } from '../requests'
 
 declare module '@/core/context' {
@@ -78,14 +80,14 @@ export function periodicTab(title: string) {
       chosen.level = null
       // "-1" is the daily patrol, which no plan has as its type
       const isDaily = String(workType()) === '-1'
-      const { whtaskmonthList } = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', {
+      const answer = await get<{ whtaskmonthList?: MonthlyPlan[] }>('/task/changeYueDuJiHua', {
         monthStr: strip.yearMonth,
         officeId: ownTeam(),
         manager: chosen.owner?.id,
         type: isDaily ? undefined : workType(),
         lineId: chosen.line?.lineId,
       })
-      return asList(whtaskmonthList)
+      return rowsOr(answer, answer.whtaskmonthList)
     },
     shows: plan => !chosen.level || String(plan.dianyadengji) === String(chosen.level.value),
     empty: '没有符合条件的月计划',
@@ -144,7 +146,7 @@ export function periodicTab(title: string) {
 const lineScreen = (
   title: string,
   kind: string,
-  lines: () => Promise<ListedLine[]>,
+  lines: () => Promise<ListedLine[] | Refusal>,
   actions: (lineIds: string) => Actions,
 ) =>
   listScreen<ListedLine>({
@@ -178,10 +180,11 @@ export function specialTab(title: string) {
   async function loadLineDataForTS() {
     const teamOfLines = officeId()
     const params = { appFlag: 1, voltageLevel: chosen.level?.value, officeId: teamOfLines }
-    const { lineList, deptName } = await linesBy(params)
+    const answer = await linesBy(params)
+    const { lineList, deptName } = answer
     // the user may have chosen another team meanwhile
     if (deptName && teamOfLines === officeId()) chosen.teamName = deptName
-    return asList(lineList)
+    return rowsOr(answer, lineList)
   }
   /** Opens the form for a task on towers (1) or channels (2) of the ticked lines. */
   const anpai = (lineIds: string, type_teshu: 1 | 2) =>
@@ -229,7 +232,7 @@ export function supervisionTab(title: string) {
     const answer: Lines | ListedLine[] = await (chosen.owner
       ? get<Lines | ListedLine[]>('/task/changeXlBySheBeiZhuRen', { id: chosen.owner.id })
       : linesBy({ jianchaxianluFlag: 1, voltageLevel: chosen.level?.value }))
-    return Array.isArray(answer) ? answer : asList(answer.lineList)
+    return Array.isArray(answer) ? answer : rowsOr(answer, answer.lineList)
   }
   function anpai(lineIds: string) {
     const { method, officeId, owner } = chosen

@@ -59,6 +59,11 @@ test('each filter replaces the one before, and another day begins without', asyn
   expect({ rows: screen.rows.length, chosen: menus()[0].chosen }).toEqual({ rows: 3, chosen: undefined })
 })
 
+test('a refusal does not pass for a day without tasks, which would be published once more', async () => {
+  answer(day, () => ({ flag: '查询失败' }))
+  expect((await open(wodefabuCtrl)).screen.list).toMatchObject({ failed: true, refusal: '查询失败' })
+})
+
 test('a task that the server keeps leaves the list all the same, until the next load', async () => {
   answer('POST /task/deleteTask', () => 'N')
   const { screen } = await open(wodefabuCtrl)

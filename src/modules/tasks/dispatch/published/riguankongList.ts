@@ -1,11 +1,10 @@
 import { loading, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
-import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { onServer } from '@/kit/record/storedFiles'
-import { get, type PublishedTask, refusalOf } from '../requests'
+import { get, type PublishedTask, refusalOf, rowsOr } from '../requests'
 
 /** One tower on one day of a task. */
 export interface DayEntry {
@@ -58,8 +57,10 @@ async function deleteEntry({ id }: DayEntry) {
 export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
   listScreen<DayEntry>({
     title: '日管控',
-    pages: async () =>
-      asList((await get<{ riGuanKongList?: DayEntry[] }>('/task/getRiGuanKongList', { workId })).riGuanKongList),
+    async pages() {
+      const answer = await get<{ riGuanKongList?: DayEntry[] }>('/task/getRiGuanKongList', { workId })
+      return rowsOr(answer, answer.riGuanKongList)
+    },
     row: entry => ({
       title: entry.towerName,
       right: patrolled(entry) ? '已巡视' : '未巡视',

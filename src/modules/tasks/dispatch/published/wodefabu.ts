@@ -12,7 +12,17 @@ import { listScreen } from '@/kit/list/listScreen'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { pickMany } from '@/kit/pick/pickRows'
 import { pickLevel, pickLineOf } from '../areaMenu'
-import { filterLists, get, idList, isSpecial, isSupervision, post, type PublishedTask, refusalOf } from '../requests'
+import {
+  filterLists,
+  get,
+  idList,
+  isSpecial,
+  isSupervision,
+  post,
+  type PublishedTask,
+  refusalOf,
+  rowsOr,
+} from '../requests'
 import { isStopped, kindOf } from './published'
 
 /** The user has been told that rows can be swiped. He is told once after each login. */
@@ -70,7 +80,8 @@ export function wodefabuCtrl() {
     period: strip,
     async pages() {
       const params = { statusFlag: 1, createDateString: strip.day }
-      return asList((await get<{ whTaskVisitaList?: PublishedTask[] }>('/task/getMyPublish', params)).whTaskVisitaList)
+      const answer = await get<{ whTaskVisitaList?: PublishedTask[] }>('/task/getMyPublish', params)
+      return rowsOr(answer, answer.whTaskVisitaList)
     },
     get empty() {
       return filter.value ? '没有符合条件的任务' : '这一天没有发布任务，更早发布的请点“上一周”查看'

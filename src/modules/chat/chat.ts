@@ -43,6 +43,10 @@ const ownId = () => imObj.currentsession
 // ---- the session ----------------------------------------------------------------------------------------------
 
 const connection = chatConnection(() => context.websocketurl, { opened, received, dropped })
+/** When the chat server was last heard. It sends a heartbeat from time to time. */
+let heardAt = 0
+/** What has been sent since then. The server confirms no message: if the connection drops now, they may be lost. */
+let unconfirmed: Message[] = []
 
 /** Begins the chat of the user who has logged in, unless it has begun already. In offline mode it does nothing. */
 export function startChat() {
@@ -54,10 +58,10 @@ export function startChat() {
   void loadContacts()
   setTimeout(() => void connect(), 800)
 }
-/** Ends the chat of the last user, and shows what the phone has of this one's; with an empty id, nobody's. */
+/** Ends the last user's chat, and shows the conversations that the phone keeps for `userId`; none when it is empty. */
 function switchTo(userId: string) {
   connection.end()
-  unheard = []
+  unconfirmed = []
   showContactsOf(userId)
   restoreConversations()
 }
@@ -78,10 +82,6 @@ export async function connect() {
   if (context.websocketurl && user === ownId()) connection.open()
 }
 
-/** When the chat server was last heard. It sends a heartbeat from time to time. */
-let heardAt = 0
-/** What has been sent since then. The server confirms no message: if the connection drops now, they may be lost. */
-let unheard: Message[] = []
 const longSilence = 5 * 60_000
 /**
  * The user has come back to the app. In his pocket a connection may have died without a word: it goes on looking open,
@@ -108,10 +108,10 @@ function sendUnsent() {
 }
 function dropped() {
   chat.connected = false
-  // without signal each new try ends here, every two seconds
-  if (!unheard.length) return
-  for (const message of unheard) message.state = 'unsure'
-  unheard = []
+  // without signal this runs every two seconds: nothing to store then
+  if (!unconfirmed.length) return
+  for (const message of unconfirmed) message.state = 'unsure'
+  unconfirmed = []
   keepConversations()
 }
 
@@ -125,7 +125,7 @@ async function lookUpUnsure() {
     const logged = await loggedMessages(conversation, true)
     for (const message of conversation.messages.filter(isToLookUp)) {
       lookedUp.add(message)
-      // a second "收到" of that minute has to be listed too
+      // of two equal messages in one minute, one may be lost: the server must list as many as the phone has
       if (alikeIn(logged, message) >= alikeIn(conversation.messages, message)) message.state = undefined
     }
     keepConversations()
@@ -142,7 +142,7 @@ const alikeIn = (messages: Message[], { content, timestamp = 0 }: Message) =>
 
 function received(bytes: Uint8Array) {
   heardAt = Date.now()
-  unheard = []
+  unconfirmed = []
   const frame = readFrame(bytes)
   if (!frame) return
   const { sender, groupid, text } = frame
@@ -243,7 +243,7 @@ export async function deliver(to: Conversation, message: Message) {
   if (message.file && !(await uploadFile(to, message))) return
   const isSent = sendMsg(to, message)
   message.state = isSent ? undefined : 'waiting'
-  if (isSent) unheard.push(message)
+  if (isSent) unconfirmed.push(message)
   keepConversations()
 }
 function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {
@@ -251,7 +251,7 @@ function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {
   return connection.send(chatFrame(ownId(), receiver, { content, pcContent }))
 }
 
-/** Uploads the picture or recording of a message, whose text then names it, and deletes it on the phone. */
+/** Uploads a message's file, puts its address into the message, and deletes the file on the phone. */
 async function uploadFile(to: Conversation, message: Message) {
   const file = message.file!
   message.state = 'sending'
@@ -276,7 +276,7 @@ async function uploadFile(to: Conversation, message: Message) {
 }
 async function uploadPicture(file: string) {
   const { serveIP, servePort } = context
-  // `currentUser`, not `ownId()`: the list of contacts may give the user another id
+  // uploads go under the id that the contact list gives the user, which may differ from that of his login
   const url = `http://${serveIP}:${servePort}/QAV/upload/uploadFile?userId=${encodeURIComponent(imObj.currentUser)}`
   // the chat server puts a stray backslash into its answer
   const mend = (answer: string) => answer.replace('\\', '')
@@ -288,6 +288,7 @@ async function uploadVoice(file: string, seconds: number) {
   const url = '/user/audioRecorderUploadIM'
   const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr' })
   if (!ok(answer, '0')) throw new Error('recording refused')
-  // the server learns the name from the message, which has the recording's address beside it: players ask by the name
+  // the name is made up here. The message carries it together with the recording's address, so the server can find the
+  // recording when a player asks by name
   return { content: voiceEntry(`${Date.now()}.amr`, seconds), pcContent: answer.t.voiceSrc }
 }

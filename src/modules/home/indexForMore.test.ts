@@ -1,9 +1,19 @@
 import { beforeEach, expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
-import { goto, leave, stack } from '@/core/screens'
+import { goHome, goto, leave, stack } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
-import { answer, asked, openScreen, question, settled, signIn, toasts } from '../../../test/client'
+import {
+  answer,
+  asked,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
 import { indexForMoreCtrl } from './indexForMore'
 
 const menu = (id: string): MenuEntry => ({ id, name: `菜单${id}`, photo: '', url: `s${id}` })
@@ -35,13 +45,18 @@ test.each<[string, (editor: Editor) => void, string | undefined, string]>([
   if (sent !== undefined) expect(ids(storedList('menuListForCommon'))).toBe(left)
 })
 
-test('the back key asks before it drops an edit', async () => {
+test.each([
+  ['the back key', () => leave()],
+  ['the way home from what a message has opened above', () => (goto('search'), goHome())],
+])('%s asks before it drops an edit', async (_, leaves) => {
   for (const name of ['index', 'indexForMore'] as const) goto(name)
   const { ctrl } = openScreen(() => indexForMoreCtrl({ item: 1 }), stack.at(-1)!.life)
   ctrl.changeMenuStatus(menu('8'))
-  void leave()
+  void leaves()
   await settled()
   expect(question()?.text).toContain('还没有保存')
+  await tapQuestion('继续填写')
+  expect(shownScreen()?.name).toBe('indexForMore')
 })
 
 test('a cancelled edit leaves nothing behind, not even for the next one', async () => {

@@ -33,12 +33,13 @@ const push = (more: Partial<SysPushSendRef> = {}): SysPushSendRef => ({
 const opened = { name: 'defectsDetail', params: { item: 'risk7', messageFlag: '1', messageId: 'p1' } }
 
 test.each([
-  { status: 1, screen: opened, mark: '1', says: [] },
-  { status: '0', screen: undefined, mark: '2', says: ['已由他人处理'] },
-  { status: '5', screen: undefined, mark: undefined, says: ['已由他人处理'] },
-])('a message whose check answers $status', async ({ status, screen, mark, says }) => {
+  { status: 1, flag: '', screen: opened, mark: '1', says: [] },
+  { status: '0', flag: '已由他人处理', screen: undefined, mark: '2', says: ['已由他人处理'] },
+  { status: '0', flag: '', screen: undefined, mark: '2', says: ['该业务已处理'] },
+  { status: '5', flag: '已由他人处理', screen: undefined, mark: undefined, says: ['已由他人处理'] },
+])('a message whose check answers $status "$flag"', async ({ status, flag, screen, mark, says }) => {
   signIn()
-  answer('POST /fenraDundian/statusContrast', () => ({ status, flag: status === 1 ? '' : '已由他人处理' }))
+  answer('POST /fenraDundian/statusContrast', () => ({ status, flag }))
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   await openNotification(JSON.stringify(push()))
   expect(asked('POST /fenraDundian/statusContrast')).toEqual({ objectId: 'risk7', objectStatus: '3', messageId: 'p1' })

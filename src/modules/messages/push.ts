@@ -66,8 +66,8 @@ async function openBusiness(record: SysPushSendRef) {
   // `loading` covers the screen: without it a second tap would open the record twice
   const answer = await loading(() => http({ method: 'post', url: '/fenraDundian/statusContrast', params }))
   if (!ok(answer, '1')) {
-    toast(answer.flag ?? '', 'middle')
     const isDealtWith = ok(answer, '0')
+    toast(answer.flag || (isDealtWith ? '该业务已处理' : '操作未完成，请重试!'), 'middle')
     if (isDealtWith) await marked(record, '2')
     return
   }

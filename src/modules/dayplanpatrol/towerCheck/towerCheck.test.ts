@@ -74,12 +74,16 @@ test('with signal it goes up at once; one that got lost can be sent again with t
   expect(client.files.size).toBe(0)
 })
 
-test('a new position does not keep the distance of the one before', async () => {
+test.each([
+  ['no answer', silence, ''],
+  ['a refusal', () => ({ status: '9' }), ''],
+  ['a text', () => '原坐标为空', '原坐标为空'],
+])('a new position for which there is %s does not keep the former distance', async (_, reply, shown) => {
   const { ctrl } = online()
   await ctrl.getDingWei()
-  answer('GET /bas/getDistance', silence)
+  answer('GET /bas/getDistance', reply)
   await ctrl.getDingWei().catch(() => {})
-  expect(ctrl.state.distance).toBe('')
+  expect(ctrl.state.distance).toBe(shown)
 })
 
 test('without signal the last photo waits for the check-in, and that of an earlier visit stays its own', async () => {

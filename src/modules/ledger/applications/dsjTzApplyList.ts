@@ -130,7 +130,7 @@ export function dsjTzApplyListCtrl() {
     },
     renewsOnReturn: true,
     row: row => ({
-      title: `${labelOf('OPERATE_TYPE', row.operateType)}${row.applyTypeName}`,
+      title: `${labelOf('OPERATE_TYPE', row.operateType)}${row.applyTypeName ?? ''}`,
       right: labelOf('APPLY_STATE', row.applyState),
       tone: tones[row.applyState ?? ''],
       lines: [

@@ -3,7 +3,7 @@ import { type Answer, http, ok, type Params } from '@/core/http'
 import { approverPicker } from '@/domain/approvals/approvers'
 import type { Step } from '@/domain/approvals/flowStep'
 import { spokenTime } from '@/kit/dates/format'
-import { allPages, alike, byId, carrying, resembling } from '@/kit/draft/lookUps'
+import { alike, allPages, byId, resembling, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { askCovered } from '../askCovered'
@@ -125,7 +125,7 @@ export function ledgerChanges() {
     about: ({ id }) => id,
     send: save,
     lookUp: byId(
-      async sent => carrying(await runningOwn(), sent),
+      async sent => rowsWith(await runningOwn(), sent),
       ({ id }: Application) => ({ id }),
     ),
   })

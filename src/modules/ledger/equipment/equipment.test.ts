@@ -268,6 +268,18 @@ test('a conductor whose name was deleted is named anew, and does not get the old
   expect(name).toBe(`${lineName}${startTowerNo}-${endTowerNo}导线`)
 })
 
+test('the name that a stored conductor was given follows its towers', async () => {
+  signIn('wangfang')
+  const [{ id }] = (await openList('Daoxian')).rows
+  const stored = recordIn(client.world, id)
+  stored.name = `${stored.lineName}${stored.startTowerNo}-${stored.endTowerNo}导线`
+  const form = await openForm('Daoxian', { id, show: mode.modify, isSbzr: true })
+  enterInto(form.record, { endTowerNo: '007' })
+  await form.saveData()
+  const { name } = askedAll('POST /dsjDaoxian/saveForDsjDaoxian')[0].json
+  expect(name).toBe(`${stored.lineName}${stored.startTowerNo}-007导线`)
+})
+
 test('the name that a conductor was given follows its towers when they are corrected after a refusal', async () => {
   signIn('wangfang')
   const form = await openForm('Daoxian', { show: mode.add, isSbzr: true })

@@ -53,6 +53,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   let towers: TowerRef[] = []
   /** The PMS id of a record that is in the ledger already. */
   let openedPmsId: string | undefined
+  /** The name that the form gives, now or earlier. It follows the towers until the user names the record himself. */
+  let givenName: string | undefined
   const url = (operation: string) => `/dsj${name}/${operation}`
 
   const here = whetherShown()
@@ -80,6 +82,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     const { intoRecord, beside } = review.proposal()
     merge(record, intoRecord)
     merge(proposed, beside)
+    givenName = kind.named?.(record)
   })
 
   guardUnsaved(() => [record, application], state)
@@ -120,8 +123,6 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     return stored
   }
   const renewed = () => renew(record, { load: loadLatest, fields: () => basics })
-  /** The name that the form has given. It follows the towers until the user names the record himself. */
-  let givenName: string | undefined
   /** Completes and checks the record. False when it cannot be sent, which the user has been told. */
   async function prepare() {
     // the record goes back whole: until it is loaded there is nothing to send
@@ -129,7 +130,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     if (!passes(gaps(basics, record), kind.applications ? 'alert' : gap => notice(gap, 800))) return false
     if (kind.named && (!record.name || record.name === givenName)) {
       givenName = kind.named(record)
-      enterInto(record, { name: givenName })
+      // the name as it was is no entry: a colleague may have changed it meanwhile
+      if (record.name !== givenName) enterInto(record, { name: givenName })
     }
     return !(await isPmsIdTaken(record, openedPmsId))
   }

@@ -39,7 +39,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
   const menu = menuData(url('loadMenu'), lineId)
   const filter = listFilter(kind.filter.map(menu.offered), { kept: keptOnLine(kinds[params.kind].kept, lineId) })
   void menu.load().then(data => {
-    if (data?.basCLine) title.value = data.basCLine.lineName + kind.label
+    if (data?.basCLine?.lineName) title.value = data.basCLine.lineName + kind.label
     const sbState = data?.[`dsj${params.kind}`]?.sbState
     if (sbState && !filter.form.sbState) filter.form.sbState = sbState
   })

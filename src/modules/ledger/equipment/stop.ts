@@ -1,5 +1,5 @@
 import { alert, choose, confirm, once } from '@/core/feedback'
-import { allPages, byId, carrying, type Rows } from '@/kit/draft/lookUps'
+import { allPages, byId, type Rows, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { ledgerChanges } from '../applications/flow'
 import { askCovered, outcomeOf } from '../askCovered'
@@ -28,7 +28,7 @@ async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promis
   const changes = await allPages(pageNo =>
     ledgerPage<BaseChange>('/baseChange/listForBaseChange', asked(pageNo), { lineId }),
   )
-  const stops = carrying(changes, { beforeSb: id })
+  const stops = rowsWith(changes, { beforeSb: id })
   if ('refused' in stops) return stops
   return { rows: stops.rows.filter(({ changeStateStr }) => !changeStateStr?.includes('撤')) }
 }

@@ -107,10 +107,13 @@ test('figures are read as numbers, and what the server leaves out is zero', asyn
   expect(figures.qxData).toEqual({ wbhsum: 0, allsum: 0, ybhv: 0 })
 })
 
-test('a refused figure is told, and the others stand', async () => {
-  answer('GET /dsjTj/yhQxData', () => ({ status: '9', flag: '统计失败' }))
+test.each([
+  ['统计失败', '统计失败'],
+  [null, '操作未完成，请重试!'],
+])('a figure refused with %j is told, and the others stand', async (flag, told) => {
+  answer('GET /dsjTj/yhQxData', () => ({ status: '9', flag }))
   const panel = await line()
-  expect(question()).toMatchObject({ title: '提示', text: '统计失败' })
+  expect(question()).toMatchObject({ title: '提示', text: told })
   expect(panel.dataMap.value.lineName).toBe('220kV泉东线')
   expect(panel.wtData.value.wts).toBe(5)
 })

@@ -8,7 +8,7 @@ import { unknown } from './charts'
 import type { PanelFigures } from './panelFigures'
 import type { Period } from '@/domain/statistics/period'
 
-export const refused = ({ flag = '' }: { flag?: string }) => alert('提示', flag)
+export const refused = ({ flag }: { flag?: string }) => alert('提示', flag || '操作未完成，请重试!')
 
 /** The patrol rates: the member of the answer that holds each, and what narrows the list of its towers. */
 interface Rate {

@@ -10,6 +10,7 @@ import { teamItems } from '@/domain/pick/staff'
 import { saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
+import { timesGoOn } from '@/kit/form/timesGoOn'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { refusalText } from '@/kit/list/serverPage'
 import { pickMany } from '@/kit/pick/pickRows'
@@ -86,7 +87,9 @@ interface Kind {
 }
 function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
   const form = reactive(blank())
-  guardUnsaved(() => form)
+  // the day goes on by itself, which is no entry of the user's
+  guardUnsaved(() => ({ ...form, optimeStr: '' }))
+  timesGoOn(() => form, ['optimeStr'])
   const save = saving({
     // after a restart too, a save that got no answer is known by this name
     keptAs: request,
@@ -138,7 +141,7 @@ export function basCTowerAreaForm2Ctrl() {
   const fields: Field<Form>[] = [
     areaType,
     team,
-    { key: 'optimeStr', label: '上报日期', date: { min: '2016-02-01', max: getNowDate() } },
+    { key: 'optimeStr', label: '上报日期', date: () => ({ min: '2016-02-01', max: getNowDate() }) },
     line,
     tower,
     { ...tower, key: 'endTowerId', labelKey: 'endTowerName', label: '结束杆塔', ...needed('请选择结束杆塔！') },

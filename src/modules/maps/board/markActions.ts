@@ -22,7 +22,7 @@ async function dispatchMission({ person }: BoardMark) {
 
 interface MarkAction {
   text: string
-  /** The kinds of marks that offer it. */
+  /** The marks that offer it: "0" a tower, "1" a hazard or defect, "3" the user, "4" other staff, "6" a hospital. */
   of: BoardMark['typeFlag'][]
   offered?: (mark: BoardMark) => unknown
   run: (mark: BoardMark) => unknown

@@ -44,8 +44,8 @@ async function yijianqiandao() {
   const answer = await busy('加载中...', timeout, () =>
     http({ method: 'post', url: '/xunshi/signTowerZXXJ', params, timeout }),
   )
-  if (!ok(answer, '0')) return alert(title, answer.flag ?? '签到失败')
-  await alert(title, answer.flag === undefined ? '签到成功' : `本次签到${answer.flag}基杆塔`)
+  if (!ok(answer, '0')) return alert(title, answer.flag || '签到失败')
+  await alert(title, /^\d/.test(String(answer.flag)) ? `本次签到${answer.flag}基杆塔` : '签到成功')
 }
 
 /** Checks the user in at all towers near him, where the deployment has that. */

@@ -68,8 +68,8 @@ function asUnderway({ id }: Outgoing, sending: Promise<void>) {
  */
 const takenBack = new Map<string, Undo>()
 type Undo = (answer: UploadAnswer) => unknown
-/** Files that may still be on the server, as their deletion there got no answer. Each `sendWaiting` tries it again. */
-const toUndo = new Map<Outgoing, Undo>()
+/** Deletions on the server that got no answer, by the file's entry. Each `sendWaiting` tries them again. */
+const toUndo = new Map<Outgoing, () => unknown>()
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
   // another page has sent it, or the user has deleted it
@@ -172,13 +172,13 @@ async function undoStored(entry: Outgoing, undo: Undo, answer?: UploadAnswer) {
   } catch (failure) {
     if (!stopsAll(failure)) throw failure
     // a file that stays on the phone may be added again by then, and would be taken for the deleted one
-    if (!entry.keep) toUndo.set(entry, undo)
+    if (!entry.keep) toUndo.set(entry, () => undoStored(entry, undo, answer))
   }
 }
 function undoAgain() {
-  for (const [entry, undo] of [...toUndo].filter(([entry]) => isMine(entry))) {
+  for (const [entry, tryAgain] of [...toUndo].filter(([entry]) => isMine(entry))) {
     toUndo.delete(entry)
-    void undoStored(entry, undo)
+    void tryAgain()
   }
 }
 

@@ -4,6 +4,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Telling, tell } from '@/kit/form/checks'
 import { pickMany } from '@/kit/pick/pickRows'
+import { refusalOr } from '@/kit/list/serverPage'
 
 export interface Approver {
   id: string
@@ -24,7 +25,7 @@ async function peopleOf(roleEnnames: string) {
     http<Approver[]>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
   )
   if (ok(answer, '0')) return asList(answer.t)
-  void alert(answer.flag || '操作未完成，请重试!', '')
+  void alert(refusalOr(answer), '')
 }
 
 /**

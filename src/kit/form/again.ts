@@ -107,7 +107,9 @@ export async function renew<R extends object>(record: R, { load, fields, step }:
   // sent without its height, the tower would lose it on the server too
   if (again.unanswered) return false
   // where the server cannot answer, the user first fills in what the form has lost by that, or sends it as it is now
-  return !again.failed || !lacksAny(record, shown)
+  if (!again.failed || !lacksAny(record, shown)) return true
+  showToastTop('请核对内容和照片后提交')
+  return false
 }
 const isBlank = (value: unknown) => value === undefined || value === null || value === ''
 /** Whether a member that had a value before is empty now. */

@@ -4,12 +4,13 @@ import { tapChoice } from '../../../test/choices'
 import { answer, askedAll, openScreen, question, settled, signIn, silence, tapQuestion } from '../../../test/client'
 import { context, forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { back, goto, leave, stack } from '@/core/screens'
+import { back, goto, leave, resumes, stack } from '@/core/screens'
 import { firstFailure, passes } from './checks'
 import { dictionaries, dictItems } from './dictionaries'
 import { enter, type Field, fill, gaps, shownText, tapItem, withComputed } from './fields'
 import { cleanNumber, stepped } from './numbers'
 import { addRow, removeRow, repeated } from './repeated'
+import { timesGoOn } from './timesGoOn'
 import { guardUnsaved } from './unsaved'
 
 const items = ['甲', '乙', '丙'].map((label, at) => ({ label, value: String(at) }))
@@ -196,3 +197,24 @@ describe('leaving a form', () => {
     expect(question()).toBeUndefined()
   })
 })
+
+test.each([
+  ['nothing entered', {}, false],
+  ['a remark', { remarks: '树障' }, true],
+  ['another day', { day: '2026-12-20' }, true],
+])(
+  'a form left open overnight goes on to today, and is not left without a question after %s',
+  (_case, entered, asks) => {
+    vi.useFakeTimers({ now: new Date(2026, 11, 28, 20), toFake: ['Date'] })
+    const { ctrl } = openScreen(() => {
+      const form = reactive({ day: '2026-12-28', remarks: '' })
+      timesGoOn(() => form, ['day'])
+      return { form, ...guardUnsaved(() => form) }
+    })
+    Object.assign(ctrl.form, entered)
+    vi.setSystemTime(new Date(2026, 11, 29, 7))
+    resumes.tell()
+    expect(ctrl.isUnsaved()).toBe(asks)
+    vi.useRealTimers()
+  },
+)

@@ -2,6 +2,7 @@ import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { onNewDay } from '@/core/screens'
 import { entriesOf } from './entries'
 import { textOf } from './fields'
+import { changeUnasked } from './unsaved'
 
 /**
  * For times that a form begins with, such as that of a measurement: where it was left open in the evening and is filled
@@ -19,7 +20,7 @@ export function timesGoOn<R extends object>(record: () => R | false, times: read
     for (const key of times) {
       const time = textOf(form[key])
       if (!time.startsWith(lastToday) || entered.includes(key)) continue
-      Object.assign(form, { [key]: getNowFormatDate().slice(0, time.length) })
+      changeUnasked(() => Object.assign(form, { [key]: getNowFormatDate().slice(0, time.length) }))
     }
   })
 }

@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { confirm } from '@/core/feedback'
 import { beforeLeaving } from '@/core/screens'
 
@@ -18,12 +18,22 @@ export function guardUnsaved(entered: () => unknown, loading: { ready: boolean; 
   }
   watch(() => loading.ready, saved, { flush: 'sync' })
   const isUnsaved = () => now() !== lastSaved
+  const guard = { saved, isUnsaved }
+  guards.add(guard)
+  onScopeDispose(() => guards.delete(guard))
   beforeLeaving(() => {
     if (!loading.ready || !isUnsaved()) return true
     return confirm('提示', '填写的内容还没有保存，确定离开吗？', { ok: '离开', cancel: '继续填写' })
   })
   /** For a form that stays open after its save, or goes on to another record. */
-  return { saved, isUnsaved }
+  return guard
+}
+const guards = new Set<{ saved: () => void; isUnsaved: () => boolean }>()
+/** Changes a form without the user: one in which he had entered nothing does not ask for that when it is left. */
+export function changeUnasked(change: () => unknown) {
+  const untouched = [...guards].filter(guard => !guard.isUnsaved())
+  change()
+  for (const guard of untouched) guard.saved()
 }
 
 /** A text that was typed and rubbed out again is no change, and 12 is "12". */

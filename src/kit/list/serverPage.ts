@@ -85,3 +85,5 @@ export function refusalText(answer: unknown) {
   const isChinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
   return [...members, answer].find(isChinese) ?? refusedInWords(answer) ?? ''
 }
+/** The same for an alert, which must not be empty. */
+export const refusalOr = (answer: unknown, usual = '操作未完成，请重试!') => refusalText(answer) || usual

@@ -19,7 +19,16 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
   /** The same where they belong to the record that was in doubt: what the user has deleted of it goes now. */
   function stayWithRecord() {
     stopWaiting()
-    for (const file of deletedInDoubt.splice(0)) void destination.removed(file)
+    for (const file of deletedInDoubt.splice(0)) void removeOrShow(file)
+  }
+  /** One that the server would not delete is shown again. */
+  async function removeOrShow(file: T) {
+    try {
+      await destination.removed(file)
+    } catch (failure) {
+      all.value.push(file)
+      throw failure
+    }
   }
 
   /** Deletes a file without a question. One that the server would not delete stays in sight. */

@@ -15,6 +15,7 @@ import {
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
 import { feedback } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting, writeOutbox } from '@/core/outbox'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { files } from '@/plugins/files'
@@ -354,3 +355,16 @@ test.each([
     expect([list.photos.length, client.files.size]).toEqual([0, 3])
   },
 )
+
+test('a photo that was deleted while its record was in doubt is shown again when the server would not delete it', async () => {
+  answer(upload, () => 'p1')
+  const list = open()
+  const photo = await list.put(localFile('a.jpg'))
+  list.waitWhile(() => true)
+  await list.drop(photo)
+  expect(list.photos).toEqual([])
+  remove.mockRejectedValueOnce(new RequestFailed('/delete', 500))
+  await list.goAhead()
+  await settled()
+  expect(list.photos).toMatchObject([{ id: 'p1' }])
+})

@@ -108,10 +108,8 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const suggested = ref<string>()
   guardUnsaved(() => ({
     ...entered(),
-    // the suggested leader, and the day that goes on by itself, are no entries of the user: he may leave the form
-    // without being asked
+    // the suggested leader is no entry of the user: he may leave the form without being asked
     teamLeader: form.teamLeader === suggested.value ? '' : form.teamLeader,
-    acceptanceDate: item && form.acceptanceDate,
   }))
 
   async function suggestLeader() {

@@ -117,6 +117,7 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   }
   // without a `lookUp`, as the server lists a task for its executors only: after a lost answer the user is asked
   const save = saving({
+    name: '任务', // a kind that was ticked after a lost answer can go out alone
     wait: '提交中！',
     keptAs: `dispatch_${kind.title}`,
     about: (task: Task) => [task.kpiId, task.lineId],

@@ -8,6 +8,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Recorded } from './jsjdDayPatrolJianCe'
 import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 /** Regular detections have another colour than repeated ones. */
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
@@ -34,7 +35,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
       const answer = await checkDistance(tower.id, at)
       // nothing covers the list meanwhile: the user may have left it, or tapped on another tower
       if (!isShown() || awaited !== tower.id) return
-      if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag || '操作未完成，请重试!')
+      if (!ok(answer, '0')) return void alert('杆塔检测', refusalOr(answer))
       void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
         if (record) noteRecord(tower, record)
       })

@@ -4,11 +4,12 @@ import { context } from '@/core/context'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { refusalOr } from '@/kit/list/serverPage'
 import { unknown } from './charts'
 import type { PanelFigures } from './panelFigures'
 import type { Period } from '@/domain/statistics/period'
 
-export const refused = ({ flag }: { flag?: string }) => alert('提示', flag || '操作未完成，请重试!')
+export const refused = (answer: unknown) => alert('提示', refusalOr(answer))
 
 /** The patrol rates: the member of the answer that holds each, and what narrows the list of its towers. */
 interface Rate {

@@ -17,6 +17,7 @@ import { applicationReview, type LedgerFormParams } from '../applications/review
 import { pmsIdCheck } from '../lines/pmsId'
 import { type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
+import { refusalOr } from '@/kit/list/serverPage'
 
 /** A tower with its extension in the line ledger. */
 export interface TowerRecord extends LedgerTower {
@@ -54,7 +55,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
     const answer = await http<FormAnswer>(what)
     if (ok(answer, '0')) return answer.t ?? {}
-    void alert('提示', answer.flag || '操作未完成，请重试!')
+    void alert('提示', refusalOr(answer))
   }
   const state = loadOnce(async () => {
     const answer = await ask()

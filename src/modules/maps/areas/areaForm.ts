@@ -87,8 +87,7 @@ interface Kind {
 }
 function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
   const form = reactive(blank())
-  // the day goes on by itself, which is no entry of the user's
-  guardUnsaved(() => ({ ...form, optimeStr: '' }))
+  guardUnsaved(() => form)
   timesGoOn(() => form, ['optimeStr'])
   const save = saving({
     // after a restart too, a save that got no answer is known by this name

@@ -9,6 +9,7 @@ import { createMap, type FieldMap, type Point, point } from '@/kit/map/map'
 import type { Edition, Towers } from './editions'
 import { markPanel } from './marks'
 import { type BoardItem, boardStaff } from './staff'
+import { refusalOr } from '@/kit/list/serverPage'
 
 /** The layers, the lowest first. A mark on a higher one covers those below, and is tapped first. */
 const layerNames =
@@ -21,7 +22,7 @@ const layerNames =
 export async function getUserPositonNums<T>(params: Params, timeout?: number) {
   const answer = await http<T | undefined>({ method: 'get', url: '/map/getUserPositonNums', params, timeout })
   if (ok(answer, '0')) return answer
-  void alert('位置看板', answer.flag || '操作未完成，请重试!')
+  void alert('位置看板', refusalOr(answer))
 }
 
 /**

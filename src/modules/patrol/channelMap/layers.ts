@@ -10,6 +10,7 @@ import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type FieldMap, point } from '@/kit/map/map'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
 import { textOr, type MapWindow } from '@/domain/maps/windows'
+import { refusalOr } from '@/kit/list/serverPage'
 
 /** The mark of an open hazard or defect, and the layer that it lies on. */
 export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
@@ -54,7 +55,7 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
   async function initUser() {
     const params = { unitId: getUnitId() }
     const answer = await http<StaffCounts | unknown[]>({ method: 'get', url: '/map/getUserPositonNums', params })
-    if (!ok(answer, '0')) return alert('位置看板', answer.flag || '操作未完成，请重试!')
+    if (!ok(answer, '0')) return alert('位置看板', refusalOr(answer))
     // a unit's offline staff may come as a list in place of their number
     const counts = Array.isArray(answer.t) ? { offlineNums: answer.t.length } : answer.t
     userPositonNums.value = { ...counts, onlineNums: asList(item.users).length }

@@ -6,6 +6,7 @@ import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { phone } from '@/plugins/phone'
 import { examHttp, type ExamType, orAlert } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '进入考试'
 
@@ -35,7 +36,7 @@ export function ExamdetailCtrl(examType: ExamType) {
       const examMode = examType.examTypeName === '模拟考试' ? '0' : '1'
       const params = { 'user.id': context.user.id, 'examType.id': examType.id, examMode }
       const exam = await orAlert(title, () => examHttp<string>('post', 'gotoExam', params))
-      if (ok(exam, '0')) return alert(title, exam.flag || '操作未完成，请重试!')
+      if (ok(exam, '0')) return alert(title, refusalOr(exam))
       // "1": the exam begins; "2": it was begun before, and goes on
       if (!ok(exam, '1') && !ok(exam, '2')) return
       const seconds = await loading(() => examHttp<string | number>('get', 'getphotoupload'))

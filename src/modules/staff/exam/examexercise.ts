@@ -7,6 +7,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { exerciseTitles, firstNo, setQuesrionNo } from './progress'
 import type { QuestionType } from './questions'
 import { checkExaming, examHttp, type PracticeQuestion } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '练习中'
 
@@ -50,7 +51,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
     }
     show(answer.t)
     if (ok(answer, '2')) void finished()
-    else if (!ok(answer, '1')) void alert(title, answer.flag || '操作未完成，请重试!')
+    else if (!ok(answer, '1')) void alert(title, refusalOr(answer))
   })
 
   return {
@@ -99,7 +100,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
       const answer = await loading(() => examHttp<PracticeQuestion>('get', 'nextQuestion', params))
       Object.assign(view, { anwserContent: '', answerInfo: false })
       if (ok(answer, '1') && answer.t) return show(answer.t)
-      return ok(answer, '2') ? finished() : alert(title, answer.flag || '操作未完成，请重试!')
+      return ok(answer, '2') ? finished() : alert(title, refusalOr(answer))
     }),
   }
 }

@@ -10,6 +10,7 @@ import { byId, rowsWith } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
 import { phone } from '@/plugins/phone'
 import { examHttp, type FinishedExam, type PaperQuestion } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 export const title = '考试中'
 
@@ -99,7 +100,7 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
       async send() {
         const answer = await examHttp<FinishedExam>('post', 'submitPaper', { id: examId() })
         if (ok(answer, '1')) return answer.t
-        void alert(title, answer.flag || '操作未完成，请重试!')
+        void alert(title, refusalOr(answer))
       },
       lookUp: byId(async () => {
         const answer = await examHttp<FinishedExam[]>('get', 'getExamScore', { id: context.user.id })

@@ -6,6 +6,7 @@ import { goto, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type QuestionType, typeOf, type TypeWord } from './questions'
 import { examHttp } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '我的收藏'
 type Counts = Partial<Record<TypeWord, number | string>>
@@ -16,7 +17,7 @@ export function MyshoucangCtrl() {
   const state = loadOnce(async () => {
     const answer = await loading(() => examHttp<Counts>('get', 'shoucangIndex', { userid: context.user.id }))
     if (ok(answer, '1')) counts.value = answer.t ?? {}
-    else void alert(title, answer.flag || '操作未完成，请重试!')
+    else void alert(title, refusalOr(answer))
     return ok(answer, '1')
   })
   // the user may have changed his favourites in a practice

@@ -5,6 +5,7 @@ import { asList } from '@/core/locals'
 import { whetherShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { checkExaming, examHttp, type FinishedExam, orAlert, type PaperQuestion } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '查看试卷'
 
@@ -15,7 +16,7 @@ export function PaperdetailCtrl({ id, examType }: FinishedExam) {
   const state = loadOnce(async () => {
     const answer = await orAlert(title, () => examHttp<PaperQuestion[]>('get', 'paperdetail', { id }))
     if (ok(answer, '1')) questions.value = asList(answer.t)
-    else void alert(title, answer.flag || '操作未完成，请重试!')
+    else void alert(title, refusalOr(answer))
     return ok(answer, '1')
   })
   return { title: examType?.examTypeName ?? title, state, questions }

@@ -4,6 +4,7 @@ import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { examHttp, orAlert } from './requests'
+import { refusalOr } from '@/kit/list/serverPage'
 
 const title = '本周任务'
 interface WeekTask {
@@ -19,7 +20,7 @@ export function TaskCtrl() {
   const state = loadOnce(async () => {
     const answer = await orAlert(title, () => examHttp<WeekTask>('get', 'benzhourenwu', { id: context.user.id }))
     if (ok(answer, '1')) task.value = answer.t ?? {}
-    else void alert(title, answer.flag || '操作未完成，请重试!')
+    else void alert(title, refusalOr(answer))
     return ok(answer, '1')
   })
   return { title, state, task }

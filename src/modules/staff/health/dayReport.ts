@@ -49,8 +49,7 @@ export function dayReportCtrl(item?: string) {
     targetId = loadedId
     loadedRecord = JSON.stringify(record)
   })
-  // the day goes on by itself, which is no entry of the user's
-  const { saved } = guardUnsaved(() => ({ ...record, createDateStr: '' }), state)
+  const { saved } = guardUnsaved(() => record, state)
   // a stored report keeps its day, and so does what was entered yesterday: its temperatures are not today's
   timesGoOn(() => !loadedId && !entriesOf(record).length && record, ['createDateStr'])
   onShown(async () => {

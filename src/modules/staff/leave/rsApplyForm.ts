@@ -62,11 +62,14 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       // what is typed before the other one has come would go out as the former application, with its pictures
       state.ready = false
       dropBegun()
-      await addedPictures.discard()
-      for (const member of applicantMembers) apply[member] = ''
-      details.fileList = []
-      draft.resumed = false
-      await state.again()
+      try {
+        await addedPictures.discard()
+      } finally {
+        for (const member of applicantMembers) apply[member] = ''
+        details.fileList = []
+        draft.resumed = false
+        await state.again()
+      }
     },
   })
   /** The approver's remark and signature. */

@@ -50,8 +50,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
   const getwjspjllist = loadOnce(async () => {
     loadedRecords.value = await brought<DocumentRecord[]>('/Wjcy/findssjlList', { id })
   })
-  // the day goes on by itself, which is no entry of the user's
-  guardUnsaved(() => ({ ...form, acceptanceDate: '' }), getwjxx)
+  guardUnsaved(() => form, getwjxx)
   timesGoOn(() => form, ['acceptanceDate'])
 
   const isSignature = (record: DocumentRecord) => record.czlx === '方案签名'

@@ -125,10 +125,8 @@ export function taskForm(rules: TaskRules) {
     },
   )
 
-  /** Without the days of a new task: they go on by themselves, which is no entry of the user's. */
-  const entered = () => (rules.present ? entries : { ...entries, startDateStr: '', endDateStr: '' })
   // in one order: when the list of people arrives, the form ticks those who take part already, which is no change
-  guardUnsaved(() => [entered(), idList(tickedPlaces()), participantIds().sort()], state)
+  guardUnsaved(() => [entries, idList(tickedPlaces()), participantIds().sort()], state)
 
   return {
     rules,

@@ -7,7 +7,7 @@ import {
   forget,
   isMine,
   keepFile,
-  noteFile,
+  noteFinished,
   plain,
   refresh,
   reloadEntries,
@@ -22,7 +22,7 @@ import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAn
 // file down before it is sent, and it leaves the phone only when the server has accepted it. What failed is shown as
 // such, can be sent again, and goes up by itself when the connection is back, or the user comes back to the client.
 // `outboxTurn.ts` lets one page (an open tab of the client) send at a time.
-export { entryOf, idOfSent, keepFile, letGo, outbox, waitingFor, wasDeleted, writeOutbox } from './outboxEntries'
+export { entryOf, finished, keepFile, letGo, outbox, waitingFor, writeOutbox } from './outboxEntries'
 export type { NewOutgoing, Outgoing } from './outboxStore'
 
 /**
@@ -94,7 +94,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   }
   // a draft that comes back needs the id: with `deletable` to delete the file on the server, with `keep` to know that
   // the file, which is still on the phone, has been sent
-  if (entry.deletable || entry.keep) noteFile({ file: entry.file, id: idIn(answer) })
+  if (entry.deletable || entry.keep) noteFinished({ file: entry.file, owner: entry.owner, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepNext(entry, answer)
   const struckOff = forget(entry)
@@ -147,7 +147,7 @@ export async function takeBack(file: string, undo?: Undo, entry = entryOf(file))
 export async function deleteRefused(entry: Outgoing) {
   // while the user was asked, it may have set out once more, or arrived
   if (!allEntries.has(entry.id) || !entry.refused) return
-  noteFile({ file: entry.file, deleted: true })
+  noteFinished({ file: entry.file, owner: entry.owner, deleted: true })
   for (const tell of deletionListeners) tell(entry)
   await takeBack(entry.file, undefined, entry)
 }

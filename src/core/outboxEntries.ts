@@ -12,9 +12,18 @@ declare module './locals' {
   interface Stored {
     /** Where earlier releases kept the entries. */
     outbox: (Omit<Outgoing, 'account' | 'accepted'> & { userId: string; accepted: Accepted | 'any' })[]
-    /** What has become of files: the server has them, or the user has deleted them after a refusal. */
-    sentFiles: { file: string; id?: string; deleted?: boolean }[]
+    sentFiles: FinishedFile[]
   }
+}
+/** What has become of a file of this phone. */
+interface FinishedFile {
+  file: string
+  /** The record that it was sent for. Notes of earlier releases name none. */
+  owner?: string
+  /** The id that the server has given it. */
+  id?: string
+  /** The user has deleted it after the server had refused it. */
+  deleted?: boolean
 }
 
 /** The entries of all users, oldest first. */
@@ -155,15 +164,11 @@ export function letGo(entry?: Outgoing) {
   return true
 }
 
-const latestNote = (file: string) => storedList('sentFiles').findLast(note => note.file === file)
-/** The id that the server has given a file of this phone. */
-export const idOfSent = (file: string) => latestNote(file)?.id
-/** Whether the user has deleted a file that the server had refused. */
-export const wasDeleted = (file: string) => !!latestNote(file)?.deleted
-/**
- * Notes a file for `idOfSent` or `wasDeleted`. Only drafts ask, each for its own few files: the latest 200 are enough.
- */
-export function noteFile(note: { file: string; id?: string; deleted?: boolean }) {
+/** What is noted of a file that has no entry any more. `owner` says for which record, as with `entryOf`. */
+export const finished = (file: string, owner?: string) =>
+  storedList('sentFiles').findLast(note => note.file === file && (!owner || !note.owner || note.owner === owner))
+/** Notes a file for `finished`. Only drafts ask, each for its own few files: the latest 200 are enough. */
+export function noteFinished(note: FinishedFile) {
   try {
     locals.setObject('sentFiles', [...storedList('sentFiles').slice(-199), note])
   } catch {

@@ -25,7 +25,7 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
    * arrived: it waits until the record is there, or until the user taps "send again".
    */
   ahead?: boolean
-  /** The user may delete the file on the server later: its id there is noted, for `idOfSent`. */
+  /** The user may delete the file on the server later: its id there is noted, for `finished`. */
   deletable?: boolean
 }
 export interface Outgoing extends NewOutgoing {

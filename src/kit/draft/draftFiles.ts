@@ -1,7 +1,7 @@
 import { alert } from '@/core/feedback'
-import { idOfSent, sendWaiting, waitingFor, wasDeleted } from '@/core/outbox'
+import { sendWaiting, waitingFor } from '@/core/outbox'
 import { utils } from '@/core/position'
-import { type Attachment, entryFor, isFresh } from '@/kit/photos/attachment'
+import { type Attachment, entryFor, finishedFor, isFresh } from '@/kit/photos/attachment'
 import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 import type { VoiceNote, VoiceNotesOf } from '@/kit/voice/voiceNotes'
 import { previewOf } from '@/plugins/files'
@@ -20,19 +20,24 @@ export interface FiledFiles extends KeptFiles {
 const sentPicture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',
 )}`
-/**
- * A kept file as it is now. One that has gone up in the meantime is mostly not on the phone any more: it is then shown
- * by `sentPreview`. `unattended` says that files like this one are sent also while the form is closed, `isWaiting` that
- * the outbox still has it for this record.
- */
+interface LookUp {
+  /** The id of the record that the file was sent for. */
+  owner?: string
+  /** Files like this one are sent also while the form is closed. */
+  unattended: boolean
+  /** Whether the outbox still has it for this record. */
+  isWaiting: () => boolean
+  /** Stands for its picture when the phone has that no more. */
+  sentPreview?: string
+}
+/** A kept file as it is now. One that has gone up in the meantime is mostly not on the phone any more. */
 async function lookedUp<T extends Omit<Attachment, 'preview'>>(
   attachment: T,
-  { unattended, isWaiting, sentPreview = '' }: { unattended: boolean; isWaiting: () => boolean; sentPreview?: string },
+  { owner, unattended, isWaiting, sentPreview = '' }: LookUp,
 ) {
   const preview = await previewOf(attachment.file)
   const mayBeSent = unattended || attachment.posted || !isFresh(attachment)
-  // two defects may use the same flight photo: if this draft cannot have sent it, the noted id is the other defect's
-  const sentId = mayBeSent ? idOfSent(attachment.file) : undefined
+  const sentId = mayBeSent && !isWaiting() ? finishedFor(attachment, owner)?.id : undefined
   const found = { ...attachment, id: attachment.id ?? sentId, preview }
   if (preview) {
     // the outbox is done with some files, and was told to leave them on the phone
@@ -43,8 +48,8 @@ async function lookedUp<T extends Omit<Attachment, 'preview'>>(
   return mayBeSent && !isWaiting() ? { ...found, file: '', preview: sentPreview, sent: true } : found
 }
 /** Whether the outbox had a kept file for this draft, and the user has deleted it there after a refusal. */
-const isDeleted = (attachment: Partial<Attachment> & { file: string }, unattended: boolean) =>
-  isFresh(attachment) && (unattended || !!attachment.posted) && wasDeleted(attachment.file)
+const isDeleted = (attachment: Partial<Attachment> & { file: string }, { owner, unattended }: LookUp) =>
+  isFresh(attachment) && (unattended || !!attachment.posted) && !!finishedFor(attachment, owner)?.deleted
 /** With those that the user has deleted while the record was in doubt: what becomes of them is not known yet. */
 const withDeleted = <T extends Attachment>(files: T[], deleted: T[]) => [
   ...files,
@@ -66,16 +71,16 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
   async function lookedUpAll(kept: KeptFiles, filedAs?: string) {
     function lookUp<T extends Omit<Attachment, 'preview'>>(
       files: T[],
-      list: { unattended: boolean; state(file: T & { preview: string }): unknown },
+      list: { unattended: boolean; owner(): string | undefined; state(file: T & { preview: string }): unknown },
       sentPreview?: string,
     ) {
-      const unattended = !!filedAs || list.unattended
-      const isWaiting = (file: T) => !!(filedAs ? entryFor(file, filedAs) : list.state({ ...file, preview: '' }))
-      return Promise.all(
-        files
-          .filter(file => !isDeleted(file, unattended))
-          .map(file => lookedUp(file, { unattended, isWaiting: () => isWaiting(file), sentPreview })),
-      )
+      const how = (file: T): LookUp => ({
+        owner: filedAs ?? list.owner(),
+        unattended: !!filedAs || list.unattended,
+        isWaiting: () => !!(filedAs ? entryFor(file, filedAs) : list.state({ ...file, preview: '' })),
+        sentPreview,
+      })
+      return Promise.all(files.filter(file => !isDeleted(file, how(file))).map(file => lookedUp(file, how(file))))
     }
     return { photos: await lookUp(kept.photos, photos, sentPicture), notes: await lookUp(kept.notes, voices) }
   }

@@ -305,6 +305,31 @@ test('the photo of a flight goes up with each record that has it, also from a dr
   expect(askedAll(upload).map(({ params }) => params.opid)).toEqual([first.id, second.id])
 })
 
+test('the photo of a flight that went up for two closed drafts is deleted in the one that is open', async () => {
+  const file = localFile('flight.jpg')
+  const remove = vi.fn(async () => {})
+  const open = (name: string) => {
+    const photos = (owner: () => string) =>
+      photoList({
+        to: toRecord({ owner, when: 'now', url: '/image/upload', fields: () => ({ opid: owner() }), remove }),
+      })
+    return openScreen(() => recordDraft({ name, fresh: () => ({}), photos }))
+  }
+  answer(upload, silence)
+  for (const name of ['first', 'second']) {
+    const { ctrl, leave } = open(name)
+    await ctrl.photos.put(file, { keep: true })
+    await settled()
+    leave()
+  }
+  answer(upload, () => `pic-${askedAll(upload).length - 2}`)
+  await sendWaiting()
+  const { ctrl } = open('first')
+  await ctrl.ready()
+  await ctrl.photos.drop(ctrl.photos.photos[0])
+  expect(remove.mock.calls).toEqual([['pic-1']])
+})
+
 test('a photo that went up ahead of its record after the form was closed cannot be deleted from the draft', async () => {
   const photos = (owner: () => string) =>
     photoList({ to: toRecord({ owner, when: 'ahead', url: '/image/upload', fields: () => ({ opid: owner() }) }) })

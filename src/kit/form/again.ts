@@ -118,13 +118,14 @@ const lacksAny = (record: object, before: object) =>
 
 /**
  * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record
- * again into the page. False where what the page `shows` is another then, as a colleague has corrected it: the user
- * looks at it first, and taps again.
+ * again into the page, and returns false where the server did not give it. False where what the page `shows` is another
+ * then, as a colleague has corrected it: the user looks at it first, and taps again.
  */
 export async function showsTheSame(shows: () => unknown, reload: () => Promise<unknown>) {
   const seen = JSON.stringify(shows())
-  await reload()
+  const isRead = (await reload()) !== false
   const isSame = JSON.stringify(shows()) === seen
-  if (!isSame) showToastTop('请核对内容和照片后提交')
-  return isSame
+  if (!isRead) showToastTop('未能读取最新记录，请重试')
+  else if (!isSame) showToastTop('请核对内容和照片后提交')
+  return isRead && isSame
 }

@@ -1,5 +1,5 @@
 import { deleteFileByPath } from '@/core/helpers'
-import { entryOf } from '@/core/outbox'
+import { entryOf, finished } from '@/core/outbox'
 
 /** A photo, a clip, a voice note or a document of a form. */
 export interface Attachment {
@@ -37,6 +37,9 @@ export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!fi
  */
 export const entryFor = ({ file, keep }: Pick<Attachment, 'file' | 'keep'>, owner: string) =>
   entryOf(file, keep ? owner : undefined)
+/** What has become of a record's file that the outbox is done with. */
+export const finishedFor = ({ file, keep }: Pick<Attachment, 'file' | 'keep'>, owner?: string) =>
+  finished(file, keep ? owner : undefined)
 
 /** Deletes a file from the phone, with its cover. */
 export async function deleteFiles({ file, cover, keep }: Attachment) {

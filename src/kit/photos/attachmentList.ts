@@ -58,6 +58,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       remove,
       /** "waiting", "sending" or "failed" while a file is on its way, else nothing. */
       state: destination.state,
+      owner: () => destination.owner?.(),
       /** Sends the files that are not on the server yet, one after the other; returns how many still are not. */
       send: destination.send,
       why: destination.why,

@@ -14,7 +14,7 @@ import {
 } from '@/core/outbox'
 import { idIn, listedFile, type Upload, type UploadAnswer, UploadRefused } from '@/core/upload'
 import { onScopeDispose, watch } from 'vue'
-import { type Attachment, deleteFiles, entryFor, isFresh } from './attachment'
+import { type Attachment, deleteFiles, entryFor, finishedFor, isFresh } from './attachment'
 import { formUploads, type Sending, type Target } from './formUploads'
 
 /** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
@@ -28,6 +28,8 @@ export interface Destination<T> {
   /** The file's form is thrown away: the phone deletes it, and no server is asked. */
   dropped(attachment: T): Promise<unknown>
   state(attachment: T): Outgoing['state'] | undefined
+  /** The id of the record that the outbox sends the files for. */
+  owner?(): string
   /** Sends the files that are not on the server yet; returns how many still are not. */
   send(how?: Sending): Promise<number>
   /** Why files did not go up: the server's reason, or the text `network` where that is to blame. */
@@ -131,10 +133,14 @@ export const toRecord =
         return when === 'ahead' && sent && !stored && !canDelete ? '该照片已上传，请保存记录后再删除' : undefined
       },
       async removed(attachment) {
-        if (attachment.id) await removeStored(attachment.id)
+        // one that was deleted while its record was in doubt had left the list, and was not told its id
+        const hasArrivedSince = (when === 'now' || attachment.posted) && !entryFor(attachment, owner())
+        const id = attachment.id ?? (hasArrivedSince ? finishedFor(attachment, owner())?.id : undefined)
+        if (id) await removeStored(id)
         else await dropped(attachment, answer => removeStored(idIn(answer)))
       },
       dropped,
+      owner,
       state: attachment => entryFor(attachment, owner())?.state,
       send({ step, signal } = {}) {
         keepAll()

@@ -368,3 +368,17 @@ test('a photo that was deleted while its record was in doubt is shown again when
   await settled()
   expect(list.photos).toMatchObject([{ id: 'p1' }])
 })
+
+test('a photo that arrives after it was deleted in doubt is deleted on the server too', async () => {
+  let arrive = () => {}
+  answer(upload, async () => (await new Promise<void>(resolve => (arrive = resolve)), 'p1'))
+  const list = open()
+  void list.put(localFile('a.jpg'))
+  await settled()
+  list.waitWhile(() => true)
+  await list.drop(list.photos[0])
+  arrive()
+  await settled()
+  await list.goAhead()
+  expect(remove.mock.calls).toEqual([['p1']])
+})

@@ -78,10 +78,12 @@ export function approvalCtrl(params: ApprovalParams) {
   /** The numbers that the approver has entered stay, unless the applicant asks for something else by now. */
   async function loadRequisition() {
     const stored = await requisitionOf(type === types.device ? 'device' : 'consumable', id)
-    if (!stored || wishOf(stored) === wish) return
+    if (!stored) return false
+    if (wishOf(stored) === wish) return true
     wish = wishOf(stored)
     requisition.value = stored
     groups.splice(0, Infinity, ...groupByType(stored.modelList ?? []))
+    return true
   }
   async function loadApplication() {
     if (isRequisition) {

@@ -120,6 +120,14 @@ test('what the applicant has changed since is not granted before its approver ha
   ctrl.form.saveType = '1'
   ctrl.groups[0].modelList[0].materialNum = '6'
   requisitions(client.world)[1].models[0].materialNum = 20
+  // words in place of the requisition neither say that it is as it was, nor take its place
+  const detail = 'POST /uavMaterialApp/getHcApplyDeatil'
+  const usual = client.answers[detail]
+  answer(detail, () => ({ status: '7', t: '查询失败' }))
+  void ctrl.pass()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  answer(detail, usual)
   void ctrl.pass()
   await settled()
   expect(await signOnTop()).toBe('refused')

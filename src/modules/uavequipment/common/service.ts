@@ -52,10 +52,11 @@ export async function listOf<R>(operation: string, params?: Params, contentType?
 /** The rows of such a list for a look-up after a lost answer: only a proper list can say that a record is missing. */
 export const rowsOf = async <R>(operation: string, params?: Params) =>
   listIn<R>(await http<R[]>(equipmentRequest(operation, { params })))
-/** The record of a screen; nothing when the service did not give it. */
+/** The record of a screen; nothing when the service did not give it, or answered words in its place. */
 export async function recordOf<T>(operation: string, params: Params, success?: string) {
   const answer = await post<T>(operation, { params })
-  return success === undefined || ok(answer, success) ? (answer.t ?? undefined) : undefined
+  const isGiven = success === undefined ? !refusedInWords(answer) : ok(answer, success)
+  return isGiven && answer.t && typeof answer.t === 'object' ? answer.t : undefined
 }
 
 interface Step {

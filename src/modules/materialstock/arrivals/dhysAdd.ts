@@ -81,6 +81,15 @@ export function dhysAddCtrl(item: Arrival = {}) {
     const isTakenBack = Number(stored.pFlag) < Number(item.pFlag)
     return { ...formOf(stored), ...(isTakenBack && { pFlag: item.pFlag }) }
   }
+  function isValid() {
+    const gap = fields().find(field => isRequired(field, form) && !isFilled(field, form))
+    const [rNum, pNum, aNum] = [form.rNum, form.pNum, form.aNum].map(Number)
+    if (gap) void alert(`请输入${gap.label}!`, `${gap.label}不可为空!`)
+    else if (aNum > pNum) void alert('提示', '请输入小于抽签数的合格数!')
+    else if (pNum > rNum) void alert('提示', '请输入大于抽签数的交货量!')
+    else return true
+    return false
+  }
   function recordToSend() {
     const { oTime, ...members } = form
     return {
@@ -97,11 +106,10 @@ export function dhysAddCtrl(item: Arrival = {}) {
     name: '验收记录',
     keptAs: 'dhysAdd',
     about: () => form.materialInfo?.id,
-    async send() {
-      if (item.id && !(await renew(form, { load, fields, step: 'pFlag' }))) return false
+    prepare: async () => !item.id || ((await renew(form, { load, fields, step: 'pFlag' })) && isValid()),
+    send: () =>
       // this server wants the type without a charset
-      return materialSave({ ...post('/Material/saveDhys'), json: recordToSend(), contentType: 'application/json' })
-    },
+      materialSave({ ...post('/Material/saveDhys'), json: recordToSend(), contentType: 'application/json' }),
     lookUp: item.id
       ? repeatable
       : alike({
@@ -126,13 +134,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     leaderSign: () => alert('提示!', '请先保存后再点击签名!'),
     leader1Sign: () => alert('提示!', '请先保存后检验员签完再点击签名!'),
     save: once(async () => {
-      const gap = fields().find(field => isRequired(field, form) && !isFilled(field, form))
-      if (gap) return void alert(`请输入${gap.label}!`, `${gap.label}不可为空!`)
-      const [rNum, pNum, aNum] = [form.rNum, form.pNum, form.aNum].map(Number)
-      if (aNum > pNum) return void alert('提示', '请输入小于抽签数的合格数!')
-      if (pNum > rNum) return void alert('提示', '请输入大于抽签数的交货量!')
-
-      if (!(await send())) return
+      if (!isValid() || !(await send())) return
       void alert('详情', '添加到货验收记录记录成功')
       back()
     }),

@@ -81,6 +81,7 @@ export function rkSqCtrl(item?: Receipt) {
     const receipt = 'rows' in list ? list.rows.find(row => row.id === id) : undefined
     return { ...stored, ...(receipt && headOf(receipt)) }
   }
+  const isValid = () => passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')
   const send = saving({
     name: '收料单',
     keptAs: 'rkSq',
@@ -89,7 +90,7 @@ export function rkSqCtrl(item?: Receipt) {
       form.materialCode = ''
     },
     async prepare() {
-      if (id) return renew(form, { load: loadStored, fields: () => fields })
+      if (id) return (await renew(form, { load: loadStored, fields: () => fields })) && isValid()
       if (form.materialCode) return true
       const next = await loadAgain()
       if (next) form.materialCode = next.materialCode
@@ -125,7 +126,7 @@ export function rkSqCtrl(item?: Receipt) {
       tree: findMaterialByType,
     }),
     save: once(async () => {
-      if (!state.ready || !passes([...lineChecks(form.materialLists), ...gaps(fields, form)], 'alert')) return
+      if (!state.ready || !isValid()) return
       const outcome = await send().catch(failure => tellFailed(failure))
       if (!outcome) return
       // 'leave': the receipt was reviewed meanwhile, which the user has been told

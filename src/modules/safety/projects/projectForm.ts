@@ -153,11 +153,11 @@ export function projectForm(id?: string) {
     name: '工程',
     keptAs: `safetyProject_${id ?? ''}`,
     wait: '保存中！',
-    async send() {
+    async prepare() {
       const loadAgain = async () => (await load()) ?? tellNotSaved()
-      if (id && !(await renew(form, { load: loadAgain, fields: () => fields }))) return false
-      return writeTo(id ? form : {})
+      return !id || ((await renew(form, { load: loadAgain, fields: () => fields })) && isValid())
     },
+    send: () => writeTo(id ? form : {}),
     // a new project is looked for among the company's latest
     lookUp: id
       ? repeatable

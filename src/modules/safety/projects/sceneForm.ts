@@ -130,10 +130,8 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
   }
   const saveScene = draft.saving({
     name: '现场',
-    async send() {
-      if (id && !(await renew(draft.form, { load: loadAgain, fields: () => fields }))) return false
-      return sendRecord('saveScene', record())
-    },
+    prepare: async () => !id || ((await renew(draft.form, { load: loadAgain, fields: () => fields })) && isValid()),
+    send: () => sendRecord('saveScene', record()),
     lookUp: id ? repeatable : byId(sent => findByPhotos('findScenePage', sent), distinctMembers),
     // a new scene that had arrived without an answer, and that the user has changed since
     change: ({ id: storedId, sceneDate }: Listed) =>

@@ -326,17 +326,18 @@ export async function tapThrough(save: () => unknown, ...buttons: string[]) {
   return saving
 }
 /**
- * Saves twice more after an answer got lost, while `list` cannot tell whether the record has arrived: first it is
- * refused, then its rows have nothing but ids. Each time the user leaves the sheet that comes up. Returns the button
- * that closed it: "返回填写" if he was asked about the lost answer.
+ * Saves three times more after an answer got lost, while `list` cannot tell whether the record has arrived: first it is
+ * refused, in words and without, then its rows have nothing but ids. Each time the user leaves the sheet that comes up.
+ * Returns the button that closed it: "返回填写" if he was asked about the lost answer.
  */
 export async function saveUnlisted(list: string, save: () => unknown) {
   const whole = { ...client.answers, ...client.cloudAnswers }[list]
   const refused: Handler = () => ({ status: '9', flag: '查询失败' })
+  const wordless: Handler = () => ({ status: '9' })
   const onlyId = (_key: string, value?: { id?: string }) => (value?.id ? { id: value.id } : value)
   const bare: Handler = (...call) => JSON.parse(JSON.stringify(whole(...call)), onlyId)
   const buttons = new Set<string | undefined>()
-  for (const silent of [refused, bare]) {
+  for (const silent of [refused, wordless, bare]) {
     answer(list, silent)
     void save()
     await settled()

@@ -217,10 +217,13 @@ test('one that is deleted while it goes up is deleted on the server also when it
   expect(undo).toHaveBeenCalledWith(expect.objectContaining({ id: 'pic-1' }))
 })
 
-test('one that is deleted without signal, after its answer got lost, is deleted on the server with the next one', async () => {
+test.each([
+  ['without signal', silence],
+  ['while the server errs', () => new Reply(500)],
+])('one that is deleted %s, after its answer got lost, is deleted on the server later', async (_case, noAnswer) => {
   signIn()
   answer(upload, silence)
-  answer('GET /photos', silence)
+  answer('GET /photos', noAnswer)
   const { file, ...rest } = photo('a.jpg')
   await expect(sendFile({ file, ...rest, listed: { method: 'get', url: '/photos' } })).rejects.toThrow()
   const undo = vi.fn()

@@ -77,7 +77,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
   try {
-    answer = (await foundOnServer(entry)) ?? (await transfer(entry, signal))
+    answer = (await storedBefore(entry)) ?? (await transfer(entry, signal))
   } catch (failure) {
     const reason = whyNotSent(failure)
     // an ended session or a busy server is a reason too, but says nothing against this file
@@ -166,13 +166,15 @@ function undoUnanswered(entry: Outgoing) {
 }
 /** A file whose upload got no `answer` may be on the server all the same. */
 async function undoStored(entry: Outgoing, undo: Undo, answer?: UploadAnswer) {
+  let stored = answer
   try {
-    const stored = answer ?? (await foundOnServer(entry))
+    stored ??= await foundOnServer(entry)
     if (stored !== undefined) await undo(stored)
   } catch (failure) {
-    if (!stopsAll(failure)) throw failure
+    // a server that could not say whether it has the file is asked again; one that would not delete it is not
+    if (stored !== undefined && !stopsAll(failure)) throw failure
     // a file that stays on the phone may be added again by then, and would be taken for the deleted one
-    if (!entry.keep) toUndo.set(entry, () => undoStored(entry, undo, answer))
+    if (!entry.keep) toUndo.set(entry, () => undoStored(entry, undo, stored))
   }
 }
 function undoAgain() {
@@ -182,18 +184,15 @@ function undoAgain() {
   }
 }
 
-/**
- * What the server has of a file whose upload got no answer. Where the server cannot say, the file is sent again: twice
- * is better than never.
- */
+/** What the server has of a file whose upload got no answer. */
 async function foundOnServer(entry: Outgoing) {
-  if (!entry.unsure || !entry.listed || !isMine(entry)) return
-  try {
-    return await listedFile(entry.listed, entry.file)
-  } catch (failure) {
-    if (stopsAll(failure)) throw failure
-  }
+  if (entry.unsure && entry.listed && isMine(entry)) return listedFile(entry.listed, entry.file)
 }
+/** The same before a file is sent again. Where the server cannot say, it is sent: twice is better than never. */
+const storedBefore = (entry: Outgoing) =>
+  foundOnServer(entry).catch(failure => {
+    if (stopsAll(failure)) throw failure
+  })
 /** The server has opened a record for the first file of an owner: the owner's other files go to that record too. */
 function shareRecord({ recordIn, owner, account: sender }: Outgoing, answer: UploadAnswer) {
   const record = recordOpened(answer)

@@ -1,5 +1,5 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
-import { towerText } from '@/domain/towers/records'
+import { towerText, withoutPlace } from '@/domain/towers/records'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 declare module '@/core/context' {
@@ -65,8 +65,11 @@ export interface YsDefect extends Partial<Classification> {
   ysFlowList?: YsFlow[]
 }
 
-/** The description as lists show it: without line and tower. */
+/** The description as lists show it: without line and tower, whose number may stand in brackets. */
 export function showRemarks(defect: Pick<YsDefect, 'recordFinishRemarks' | 'lineName' | 'towerNo'>) {
-  const text = defect.recordFinishRemarks ?? ''
-  return text.slice(text.includes(')') ? text.indexOf(')') + 1 : towerText(defect).length)
+  const { recordFinishRemarks: text = '', lineName = '' } = defect
+  // the name of a line may have brackets of its own
+  const afterBracket = text.startsWith(lineName) ? text.slice(text.indexOf(')', lineName.length) + 1) : ''
+  // nothing follows a bracket that ends the text: that is a note of the user's
+  return withoutPlace(afterBracket || text, towerText(defect))
 }

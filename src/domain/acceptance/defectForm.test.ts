@@ -21,9 +21,18 @@ test.each([
 test.each([
   ['L1#12(导线)断股', '断股'],
   ['L1#12导线断股', '导线断股'],
+  ['L1(#12)断股', '断股'],
+  ['L1#12断股(见照片)', '断股(见照片)'],
+  ['螺栓松动', '螺栓松动'],
+  ['塔身(A腿)螺栓松动', '塔身(A腿)螺栓松动'],
   [undefined, ''],
 ])('%s is listed as %s', (recordFinishRemarks, text) => {
   expect(showRemarks({ lineName: 'L1', towerNo: '#12', recordFinishRemarks })).toBe(text)
+})
+
+test('brackets in the name of a line do not count', () => {
+  const defect = { lineName: 'L1(一回)', towerNo: '#12', recordFinishRemarks: 'L1(一回)#12断股' }
+  expect(showRemarks(defect)).toBe('断股')
 })
 
 test.each([

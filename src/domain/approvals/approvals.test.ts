@@ -21,6 +21,7 @@ test.each([
   [() => ({ flag: '/a.png' }), '/a.png'],
   [() => ({ flag: null }), ''],
   [silence, undefined],
+  [() => ({ status: '-1', flag: '系统错误' }), undefined],
 ])('a stored signature, none, and no answer are told apart (%#)', async (reply, path) => {
   signIn()
   answer('POST /flowSign/getSignPath', reply)

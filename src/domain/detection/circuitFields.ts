@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import type { Field, Member } from '@/kit/form/fields'
-import { type Circuit, noCircuit } from './sameTower'
+import { type Circuit, noCircuit, unlessLost } from './sameTower'
 
 /** What the circuit check has said of the tower, only shown. */
 export const circuitFields: Field<Partial<Circuit>>[] = [
@@ -53,6 +53,8 @@ export function partnerCircuit<R extends object>(key: Member<R>, names: Record<k
 type PartnerCircuit<R extends object> = ReturnType<typeof partnerCircuit<R>>
 /** Right before a save: asks once more where no answer came, or the tower would be stored without its other circuit. */
 export async function partnersKnown<R extends object>(record: R, ...partners: PartnerCircuit<R>[]) {
-  for (const partner of partners) if (!partner.isKnown(record)) await loading(() => partner.getTTSH(record))
+  for (const partner of partners) {
+    if (!partner.isKnown(record)) await unlessLost(loading(() => partner.getTTSH(record)))
+  }
   return true
 }

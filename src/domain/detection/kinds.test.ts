@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../demo/answers'
-import { answer, asked, question, shownScreen, signIn, tapQuestion } from '../../../test/client'
+import { answer, asked, question, shownScreen, signIn, tapQuestion, toasts } from '../../../test/client'
+import { RequestFailed } from '@/core/http'
 import { kindOf } from './kinds'
 import { newCrossingRecord } from './newCrossingRecord'
 
@@ -53,4 +54,11 @@ test.each([
   const { name, params } = shownScreen()!
   expect(name).toBe('addJckyTaiZhangRecodeNew')
   expect(params).toEqual({ type: '0', item, jkItem })
+})
+
+test('a ledger that refuses to answer has not said that it lacks the crossing', async () => {
+  answer('POST /olvuDetectionJcky/getTaiZhangRecodeId', () => no('系统错误'))
+  await expect(newCrossingRecord(tower)).rejects.toBeInstanceOf(RequestFailed)
+  expect(toasts()).toEqual(['系统错误'])
+  expect(shownScreen()).toBeUndefined()
 })

@@ -1,6 +1,6 @@
 import { loading } from '@/core/feedback'
-import { http } from '@/core/http'
 import { goto } from '@/core/screens'
+import { unrefused } from '@/kit/load/unrefused'
 import type { TowerPrefill } from './towerPrefill'
 
 /** What a new clearance record begins with; the last two are for a crossing that stands in the ledger. */
@@ -21,8 +21,8 @@ const towerOf = ({ voltageGrade, towerId, towerNo, lineId, lineName }: TowerPref
  */
 export async function newCrossingRecord(at: Omit<CrossingPrefill, 'hwType'>): Promise<void> {
   const url = '/olvuDetectionJcky/getTaiZhangRecodeId'
-  const { t } = await loading(() =>
-    http<(TowerPrefill & { id?: string }) | undefined>({ method: 'post', url, params: { towerid: at.towerId } }),
+  const t = await loading(() =>
+    unrefused<TowerPrefill & { id?: string }>({ method: 'post', url, params: { towerid: at.towerId } }),
   )
   if (!t) return goto('addJckyTaiZhangRecodeNew', { item: null, type: '0' })
   const jkItem: CrossingPrefill = t.id ? { ...towerOf(at), detectionId: at.detectionId, hwType: '0' } : towerOf(t)

@@ -1,5 +1,6 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
+import { isLost } from '@/core/upload'
 
 /** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
 export interface Circuit {
@@ -69,4 +70,25 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
   if (!check || record.towerId !== towerId) return
   Object.assign(record, asMembers(check.circuit))
   if (!check.taken) Object.assign(record, { towerId: '', towerNo: '' })
+}
+
+/**
+ * For what is asked once more right before a save. A server that cannot say holds nobody back: only without a connection
+ * the record has to wait.
+ */
+export const unlessLost = (request: Promise<unknown>) =>
+  request.catch(failure => {
+    if (isLost(failure)) throw failure
+  })
+/**
+ * Right before a save: where no answer came when the tower of a new record was chosen, it is checked once more. `circuit`
+ * is what the check writes into the record. False when the tower is refused now.
+ */
+export async function isTowerTaken<R extends { id?: string; towerId?: string; towerNo?: string }>(
+  record: R,
+  circuit: unknown,
+  check: () => Promise<unknown> = () => checkTower(record),
+) {
+  if (!record.id && !circuit) await unlessLost(check())
+  return !!record.towerId
 }

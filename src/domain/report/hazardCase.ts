@@ -27,12 +27,14 @@ export async function sendCase(id: string, record: Params) {
   const answer = await http({ method: 'post', url: insertHazardUrl, params: record })
   if (!isAccepted(answer)) return false
   if (ok(answer, insertHazardStatus)) return true
-  // the status of success is only supposed: after another status the list of open cases decides
-  const listed = await caseOf(id)
-  // without that list nobody knows: the case counts as sent without an answer
+  // the status of success is only supposed: after another status the list of open cases decides. Without that list
+  // nobody knows: the case counts as sent without an answer
+  const inDoubt = new RequestFailed(insertHazardUrl, 200)
+  // thrown on, a 4xx of the list would say that nothing was stored, and the case would go out again
+  const listed = await caseOf(id).catch(() => Promise.reject(inDoubt))
   if ('refused' in listed) {
     tellFailure(200)
-    throw new RequestFailed(insertHazardUrl, 200)
+    throw inDoubt
   }
   if (!listed.rows.length) showToastTop(refusalText(answer) || '上报失败，请重试!')
   return listed.rows.length > 0

@@ -29,7 +29,8 @@ export interface Step {
 
 /** How an edition loads a record, and what may be added to it. `RecordPage.vue` draws it. */
 export interface RecordKind {
-  load: (id: string) => Promise<DangerRecord>
+  /** Nothing where the server has no such record; a refusal throws. `again`: the page shows the record already. */
+  load: (id: string, again: boolean) => Promise<DangerRecord | undefined>
   /** The past steps; `undefined` leaves the ones that are shown. */
   history: (record: DangerRecord) => Flow[] | Promise<Flow[] | undefined>
   /** The latest step comes first. */

@@ -32,7 +32,12 @@ test('a province asks its cloud for the problems, and nobody else does', async (
 
 test.each([
   ['the line and number go', { defectContent: '泉东线012绝缘子破损', defectLevels: 2 }, '严重缺陷 warn', '绝缘子破损'],
-  ['a text shorter than them is empty', { defectContent: '破损', defectLevels: 4 }, '其他缺陷 undefined', ''],
+  [
+    'a text without them stays whole',
+    { defectContent: '绝缘子串第三片破损', defectLevels: 4 },
+    '其他缺陷 undefined',
+    '绝缘子串第三片破损',
+  ],
   ['nothing was written', {}, '其他缺陷 undefined', '暂无描述'],
   [
     'long texts are cut',

@@ -5,7 +5,7 @@ import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
 import { gradeNamed } from '@/domain/danger/grades'
 import type { CheckInTarget, PatrolEntry } from '@/domain/visit/target'
-import { type Tower, towerText } from './records'
+import { type Tower, towerText, withoutPlace } from './records'
 
 /** An open defect or hazard of a tower. */
 export interface Problem {
@@ -65,7 +65,7 @@ export function nearbyTowers(
 function shortenProblems(tower: NearbyTower) {
   for (const problem of [...(tower.bemrDefectRecordList ?? []), ...(tower.bemrHazardRecordList ?? [])]) {
     const text = problem.defectContent ?? problem.hazardDescription
-    if (text) problem.showContent = text.slice(towerText(problem).length)
+    if (text) problem.showContent = withoutPlace(text, towerText(problem))
   }
 }
 

@@ -89,5 +89,7 @@ export const nameOfTower = ({ towerName, lineName, towerNo }: Named) =>
   towerName || [lineName, towerNo].filter(Boolean).join(' ')
 /** What the home, the cards of near towers and shared patrols call it. */
 export const towerTitle = ({ lineName = '', towerNo }: Named) => (towerNo ? `${lineName}#${towerNo}` : lineName)
-/** How the description of a defect begins, and how watermarks name its tower. Readers cut off as many characters. */
+/** How the description of a defect begins, and how watermarks name its tower. */
 export const towerText = ({ lineName, towerNo }: Named = {}) => `${lineName ?? ''}${towerNo ?? ''}`
+/** A description without its tower. One that the user has written himself need not begin with it. */
+export const withoutPlace = (text = '', place = '') => (text.startsWith(place) ? text.slice(place.length) : text)

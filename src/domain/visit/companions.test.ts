@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
-import { settled, signIn } from '../../../test/client'
-import { chooseCompanions } from './companions'
+import { answer, client, settled, signIn, toasts } from '../../../test/client'
+import { askCompanions, chooseCompanions } from './companions'
 
 test('who came along with one user is ticked for him the next time, and not for a colleague on the same phone', async () => {
   const team = [{ id: 'u1', empName: '甲' }]
@@ -20,4 +20,18 @@ test('who came along with one user is ticked for him the next time, and not for 
   expect(await tickedFor('liwei')).toEqual([])
   expect(await tickedFor('liwei')).toEqual(team)
   expect(await tickedFor('wangfang')).toEqual([])
+})
+
+test('where the server refuses to list the team, the one known so far is offered, so that the visit can end', async () => {
+  signIn('liwei')
+  client.world.settings.qiantui_show_ptr = { value: '1' }
+  const team = [{ id: 'u1', empName: '甲' }]
+  saveSetting('users_banzu', team)
+  answer('GET /task/getUserListByDeptId', () => ({ status: '1', flag: '查询失败' }))
+  const asking = askCompanions()
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  expect([toasts(), props.rows]).toEqual([['查询失败'], team])
+  done(props.rows)
+  expect(await asking).toEqual({ companionIds: 'u1,', companionNames: '甲' })
 })

@@ -1,8 +1,9 @@
 import { account, context, type User } from '@/core/context'
-import { loading } from '@/core/feedback'
-import { type Answer, http } from '@/core/http'
+import { loading, showToastTop } from '@/core/feedback'
+import { httpBare, refusedInWords } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
+import { refusalText } from '@/kit/list/serverPage'
 import { pickMany } from '@/kit/pick/pickRows'
 
 declare module '@/core/locals' {
@@ -28,10 +29,11 @@ async function askServer() {
   saveSetting('setting_peitongren', asked)
   if (String(asked) === '1') {
     const params = { id: context.user.office?.id }
-    const { userList } = (await http({ method: 'get', url: '/task/getUserListByDeptId', params })) as Answer & {
-      userList?: Colleague[]
-    }
-    const team = asList(userList).filter(user => user.id !== context.user.id)
+    const url = '/task/getUserListByDeptId'
+    const answer = await httpBare<{ userList?: Colleague[] }>({ method: 'get', url, params })
+    // the team known so far stays, and is offered: the visit has to end all the same
+    if (refusedInWords(answer)) return showToastTop(refusalText(answer))
+    const team = asList(answer.userList).filter(user => user.id !== context.user.id)
     saveSetting('users_banzu', team)
   }
 }

@@ -1,10 +1,11 @@
 import { alert, busy, showToastTop } from '@/core/feedback'
-import { http, httpBare, ok } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { goto, type StateTaking } from '@/core/screens'
 import { kindName } from '@/domain/danger/dangerRecord'
 import { heldByOther } from '@/domain/towers/patrolEntry'
 import type { Tower } from '@/domain/towers/records'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */
@@ -93,5 +94,5 @@ export interface SpecialArea {
 }
 export async function specialAreas(towerId: string) {
   const params = { towerId }
-  return asList(await httpBare<SpecialArea[]>({ method: 'get', url: '/xunshi/getTeshuquyuGuankongInfo', params }))
+  return asList(await unrefusedBare<SpecialArea[]>({ method: 'get', url: '/xunshi/getTeshuquyuGuankongInfo', params }))
 }

@@ -89,5 +89,9 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
     },
     /** Settles when all that follows from the entries has been looked up. */
     settled: () => filling.followed,
+    /** Whether something that follows from the entries could not be looked up, as there was no signal. */
+    lacksAnswers: () => filling.unanswered().length > 0,
+    /** Looks that up once more. */
+    retry: () => filling.retry(),
   }
 }

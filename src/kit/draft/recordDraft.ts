@@ -222,15 +222,12 @@ export function recordDraft<F extends object>(options: Options<F>) {
   }
   const askToCheck = () => showToastTop('请核对内容和照片后提交')
   /**
-   * A draft whose save got no answer has come back as it was sent. When its record turns out not to have arrived, the
-   * form is brought up to date before the next try. False where that has changed anything: the user has to look at it
-   * first.
+   * A draft whose save got no answer has come back as it was sent: fills it with what holds today. Entries and photos
+   * that were good for their day alone go.
    */
-  async function bringUpToDate() {
-    if (!awaitsUpdate) return true
+  async function fillAsOfToday() {
     // before `hasExpired`, which is false as long as this is true
     awaitsUpdate = false
-    const sentForm = JSON.stringify(draft.form)
     const isExpired = hasExpired()
     if (isExpired) {
       draft.photosGone = photos.photos.length > 0
@@ -238,7 +235,17 @@ export function recordDraft<F extends object>(options: Options<F>) {
     }
     filler.fillAnew(isExpired ? without(today!, filler.entries()) : filler.entries())
     await filler.settled()
-    const isSame = !draft.photosGone && JSON.stringify(draft.form) === sentForm
+  }
+  /**
+   * Before a draft that has come back is sent: its earlier record has not arrived, or there was no signal to look up
+   * what follows from its entries. False where that has changed anything: the user has to look at it first.
+   */
+  async function bringUpToDate() {
+    if (!awaitsUpdate && !filler.lacksAnswers()) return true
+    const before = JSON.stringify(draft.form)
+    const wasSent = awaitsUpdate
+    await (wasSent ? fillAsOfToday() : filler.retry())
+    const isSame = JSON.stringify(draft.form) === before && !(wasSent && draft.photosGone)
     if (!isSame) askToCheck()
     return isSame
   }

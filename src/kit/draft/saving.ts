@@ -85,8 +85,8 @@ export interface DraftOf<T> {
   /** What each file that was added in this form is known by: its path, its id or its address. */
   files: () => string[]
   /**
-   * Looks up again what the form had looked up by itself, before a draft that came back with an unanswered save goes
-   * out once more. False where that has changed something: the user has to look at it first.
+   * Looks up again what the form had looked up by itself, before a draft goes out that came back with an unanswered
+   * save, or without signal. False where that has changed something: the user has to look at it first.
    */
   bringUpToDate: () => Promise<boolean>
   /** Sends the files that have to be there before the record. False when one is not, which the user has been told. */

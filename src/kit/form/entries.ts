@@ -42,6 +42,9 @@ function notesOf(record: object) {
   return allNotes.get(raw)!
 }
 let lastNumber = 0
+/** The number of the entry that this member of the record belongs to. */
+export const latestEntry = (record: object, member = '') =>
+  notesOf(record).value.find(({ texts }) => texts.has(member))?.number
 
 /**
  * Puts what the user has entered into a record. What the form then looks up for it is written into the record that this

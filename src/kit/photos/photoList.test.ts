@@ -144,6 +144,37 @@ test('kept for later, all go up with the record, and what is left over shows aga
   expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
 })
 
+test.each(['now', 'ahead'] as const)('photos (%s) that go up while their form opens count as sent', async when => {
+  const photos = (owner: () => string) => photoList({ to: toRecord({ ...target, owner, when }) })
+  const openDraft = () => openScreen(() => recordDraft({ name: 'hurry', fresh: () => ({}), photos }))
+  const { ctrl, leave } = openDraft()
+  answer(upload, silence)
+  for (const name of ['a.jpg', 'b.jpg']) await ctrl.photos.put(localFile(name))
+  await ctrl.photos.goAhead()
+  await settled()
+  leave()
+
+  // the second preview takes until both are on the server
+  const shows: ((preview: string) => void)[] = []
+  const previews = vi
+    .spyOn(files, 'preview')
+    .mockImplementation(async file => (file.endsWith('a.jpg') ? file : new Promise(done => shows.push(done))))
+  const again = openDraft().ctrl
+  const restored = listOf(() => ({ to: toRecord({ ...target, owner: () => ctrl.id, when: 'later' }) }))
+  const restoring = restored.restore()
+  await settled()
+  answer(upload, () => 'p1')
+  await sendWaiting(ctrl.id)
+  for (const show of shows) show('blob:b')
+  await Promise.all([again.ready(), restoring])
+  previews.mockRestore()
+  const states = [again.photos, restored].map(list => list.photos.map(photo => photo.sent))
+  expect(states).toEqual([
+    [true, true],
+    [true, true],
+  ])
+})
+
 test.each([
   ['only the other waits', false],
   ['both wait', true],

@@ -189,9 +189,14 @@ export function photoList(options: PhotoOptions) {
     },
     /** Shows again the photos that were still on the phone when the form of this record was last closed. */
     async restore() {
-      for (const file of destination.left?.() ?? []) {
+      const left = () => destination.left?.() ?? []
+      for (const file of left()) {
         const preview = await previewOf(file)
-        if (!all.value.some(photo => photo.file === file)) join({ file, source: 'camera', preview })
+        // the outbox may have sent it since
+        const sent = !left().includes(file)
+        // the server keeps a file under its name: it may show one already whose answer got lost
+        const isShown = (photo: Photo) => photo.file === file || photo.preview.endsWith(file.split('/').pop()!)
+        if (!all.value.some(isShown)) join({ file, source: 'camera', preview, sent })
       }
     },
   })

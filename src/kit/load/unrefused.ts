@@ -1,0 +1,16 @@
+import { showToastTop } from '@/core/feedback'
+import { type Answer, httpBare, refusedInWords, type Request, RequestFailed } from '@/core/http'
+import { refusalText } from '@/kit/list/serverPage'
+
+/**
+ * For an answer without a known status of success: a bare list, or figures. A refusal must not pass for "none": the
+ * user is told, and it throws, as a lost connection does.
+ */
+export async function unrefusedBare<T>(request: Request): Promise<T> {
+  const answer = await httpBare<T>(request)
+  if (!refusedInWords(answer)) return answer
+  showToastTop(refusalText(answer))
+  throw new RequestFailed(request.url, 200)
+}
+/** The same, for an answer whose `t` alone is wanted. */
+export const unrefused = async <T>(request: Request) => (await unrefusedBare<Answer<T | undefined>>(request)).t

@@ -134,6 +134,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
         )
       },
       measured: (record): Member<Clamp>[] => (isJudged ? sizesOf(status, record) : ['spacerDistance']),
+      subject: ['installPhase', 'seat', 'installLine', 'spacerDistance'],
       ...(isJudged && { judge: record => judgeClamp(status, record), storedVerdict }),
       checks: record => clampChecks(status, record),
       dayLimit: !onConductor(status),

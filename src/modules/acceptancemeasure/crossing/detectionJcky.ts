@@ -76,6 +76,7 @@ function crossingForm(
         Object.assign(record, { voltageGrade: grade?.value, voltageGradeName: grade?.label })
         await instrument.completeForTask?.(record)
       },
+      subject: ['kywType', 'kywName', 'kywGth'],
       judge: rule.judge,
       // also a stored crossing is judged by today's rule, where there is one
       storedVerdict: row => rule.judge(flat(row)) ?? storedVerdictOf(row),

@@ -31,6 +31,8 @@ export interface FormTable<R extends Measurement, Item = R> {
    * looked up by them, its tower and its time.
    */
   measured(record: R): readonly Member<R>[]
+  /** What tells apart the things that are measured at one place: the phase of a clamp, the name of a crossed road. */
+  subject?: readonly Member<R>[]
 
   /** A kind without it has no verdict and no re-check. */
   judge?(record: R): Verdict | undefined

@@ -1,11 +1,11 @@
 import type { DictItem } from '@/core/helpers'
-import { http, type Params, type Request, RequestFailed } from '@/core/http'
+import { http, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { isAccepted } from '@/domain/danger/dangerRecord'
 import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
 import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
 import { dictionaries } from '@/kit/form/dictionaries'
+import { unrefused } from '@/kit/load/unrefused'
 
 // The choices of the online forms, and what else they ask the server for.
 
@@ -67,12 +67,6 @@ export interface TowerData {
   pylonHeight?: string
   spanLength?: string
   nominalHeight?: string
-}
-/** The answer's `t`. A refusal throws, once the user has been told: it must not pass for "the ledger has nothing". */
-export async function unrefused<T>(request: Request) {
-  const answer = await http<T | undefined>(request)
-  if (!isAccepted(answer)) throw new RequestFailed(request.url, 200)
-  return answer.t
 }
 /** What the ledger has on a tower: nothing, for some. Two families of requests read it. */
 export async function getTowerData(

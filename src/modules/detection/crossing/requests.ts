@@ -1,9 +1,10 @@
 import type { DictItem } from '@/core/helpers'
-import { http, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import type { Measurement } from '@/domain/crossings/records'
 import { lineTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf } from '@/kit/form/fields'
+import { unrefused } from '@/kit/load/unrefused'
 import { type Detection, type SaveAnswer, wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 
@@ -54,7 +55,7 @@ export const acrossLines = '/bas/chooseLineCompany'
 
 // None of these answers has a status: what they bring is in `t`, or is not there.
 const ask = async <T>(method: 'get' | 'post', name: string, params: Params) =>
-  (await http<T | undefined>({ method, url: `/olvuDetectionJcky/${name}`, params })).t || undefined
+  (await unrefused<T>({ method, url: `/olvuDetectionJcky/${name}`, params })) || undefined
 
 export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }))
 export const towersOfLine = lineTowers('/olvuDetectionJcky/getTowerListByLineId')

@@ -4,7 +4,7 @@ import { notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import type { TowerPrefill } from '@/domain/detection/kinds'
-import { checkTower, circuitToTake } from '@/domain/detection/sameTower'
+import { checkTower, circuitToTake, isTowerTaken } from '@/domain/detection/sameTower'
 import { placeFields } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
@@ -120,6 +120,7 @@ const measurement = (differences: Differences) =>
       ]
     },
     tellBy: text => notice(text, noticeMs),
+    confirm: record => isTowerTaken(record, record.isSameTower),
     signature: { titleName: '接地电阻测量', key: 'imagePath' },
     button: '签名并保存',
     save: {

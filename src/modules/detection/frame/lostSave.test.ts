@@ -6,6 +6,7 @@ import { closeChoices } from '../../../../test/choices'
 import {
   answer,
   client,
+  question,
   settled,
   sheet,
   shownScreen,
@@ -20,6 +21,7 @@ import { addJckyTaiZhangCtrl } from '../crossing/entryForm'
 import { addJckyTaiZhangRecodeCtrl } from '../crossing/recordForm'
 import { addDetectionClresistanceCtrl } from '../earthing/measurement'
 import { addInfraredCtrl, addXRryCtrl } from '../infrared/spotForm'
+import { standardFormCtrl } from '../standard/standardForm'
 import type { DetectionForm } from './detectionForm'
 import type { Detection } from './formTable'
 
@@ -164,6 +166,25 @@ test.each([
   const [member] = Object.keys(value)
   const said = made.map(({ record }) => Reflect.get(record!, member))
   expect(said).toEqual([Reflect.get(value, member), Reflect.get(entered, member) ?? ''])
+})
+
+const dug = { ...tower, detectDate: '2026-12-01', managerId: 'u-wangfang', ifhg: '01' }
+test.each<[string, () => DetectionForm<Detection>, object]>([
+  ['earthing', kinds.earthing.controller, kinds.earthing.entered],
+  ['clearance', kinds.clearance.controller, kinds.clearance.entered],
+  ['excavation', () => standardFormCtrl({ code: 'JCJLMJKWJC' }), dug],
+])('%s: a tower whose check got no answer is checked at the save', async (_, controller, entered) => {
+  const form = await openForm(controller)
+  enterInto(form.record, { ...entered, towerId: 'l-qd-005' })
+  const check = 'GET /olvuDetectionJcky/getTTSHMsg'
+  const real = client.answers[check]
+  answer(check, silence)
+  await form.save()
+  expect([form.record.towerId, shownScreen()]).toEqual(['l-qd-005', undefined])
+  answer(check, real)
+  await form.save()
+  expect(question()?.title).toBe('同塔双回')
+  expect([form.record.towerId, shownScreen()]).toEqual(['', undefined])
 })
 
 test('a first clearance that is saved again enters its crossing in the ledger once', async () => {

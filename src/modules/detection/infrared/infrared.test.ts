@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { no, yes } from '../../../../demo/answers'
+import { no, Reply, yes } from '../../../../demo/answers'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
@@ -73,6 +73,14 @@ test('the other circuit of a tower that was chosen without signal is asked for o
   Object.assign(form.record, spot, heat, { conclusion: '1' })
   await form.save()
   expect(asked('POST /detect/saveInfrared')).toMatchObject({ towerId: 'l-qd-005', towerTtId: 'l-tq-247' })
+})
+
+test('a server that cannot say whether there is another circuit does not keep the record back', async () => {
+  answer('GET /detect/getTsshInfo', () => new Reply(500))
+  const form = await openForm(() => addInfraredCtrl({ hwItem: tower }))
+  Object.assign(form.record, spot, heat, { conclusion: '1' })
+  await form.save()
+  expect(asked('POST /detect/saveInfrared')?.towerId).toBe('l-qd-005')
 })
 
 test('an X-ray record escapes "%" everywhere but in its remarks; another line takes tower and partner away', async () => {

@@ -3,6 +3,7 @@ import { alert, confirm } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { back, returnTo, whetherShown } from '@/core/screens'
 import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detection/kinds'
+import { isTowerTaken } from '@/domain/detection/sameTower'
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { change, gaps } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
@@ -25,17 +26,20 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
 
   const inFront = whetherShown()
   async function loadData() {
-    const answer = await http<StandardRecord | undefined>(standardRequest(family, id))
-    const isRefused = !ok(answer, '0')
+    const asked = http<StandardRecord | undefined>(standardRequest(family, id))
+    // without signal a new record, or its draft, does without what the server proposes for it
+    const answer = await (isNew ? asked.catch(rethrowUnlessTold) : asked)
+    const isRefused = answer !== undefined && !ok(answer, '0')
     // without the stored record, its correction would be saved as a new one
-    if (isRefused || (isCorrection && !answer.t)) {
+    if (isRefused || (isCorrection && !answer?.t)) {
       const text = (isRefused && refusalText(answer)) || '记录加载失败'
-      if (inFront()) void confirm('提示信息', text).then(toList)
+      // a form that is open has asked again for its save: the user stays in it
+      if (inFront()) void confirm('提示信息', text).then(() => form.loading.ready || toList())
       return
     }
-    if (isOnlyShown) return answer.t ?? undefined
+    if (isOnlyShown) return answer?.t
 
-    const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }
+    const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer?.t }
     if (isNew) {
       record.detectDate ||= getNowDate()
       if (code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
@@ -56,6 +60,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   }
 
   const tower = fields.find(field => field.key === 'towerId')!
+  const hasCircuit = fields.some(field => field.key === 'isTtsh')
   const form = detectionForm<StandardRecord>({
     title: (kind.formName ?? name) + { 0: '添加', 1: '详情', 2: '修改' }[show],
     draft: `olvuDetection${family}Form_${id ?? prefill.towerId ?? ''}`,
@@ -66,6 +71,8 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     verdict: record => verdictOf(kind, record),
     checks: record => gaps(fields, record),
     tellBy: 'alert',
+    confirm: async record =>
+      !hasCircuit || isTowerTaken(record, record.isTtsh, async () => kind.openedWithTower?.(record)),
     save: {
       request: json => ({ method: 'post', url: `/olvuDetection${family}/save`, json }),
       success: '0',
@@ -83,6 +90,6 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   return form
 }
 /** For a look-up without which the form can be filled. The user has been told that the request failed. */
-function rethrowUnlessTold(failure: unknown) {
+function rethrowUnlessTold(failure: unknown): undefined {
   if (!(failure instanceof RequestFailed)) throw failure
 }

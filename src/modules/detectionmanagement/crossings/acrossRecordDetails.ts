@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unrefused } from '@/kit/load/unrefused'
 import { readings, standardFor } from './readings'
 import { checkDetails, type CrossingCheck } from './requests'
 
@@ -27,7 +27,7 @@ const factsOf = (check: CrossingCheck): [string, string | undefined][] => [
 export function acrossRecordDetailsCtrl({ item }: { item: string }) {
   const check = shallowRef<CrossingCheck>()
   const state = loadOnce(async () => {
-    check.value = (await http<CrossingCheck | undefined>(checkDetails(item))).t
+    check.value = await unrefused<CrossingCheck>(checkDetails(item))
     return !!check.value
   })
   return {

@@ -4,6 +4,7 @@ import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
 import { sendWaiting } from '@/core/outbox'
 import { type Field, fill } from '@/kit/form/fields'
+import { no } from '../../../../demo/answers'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -326,4 +327,12 @@ test('a photo of a check whose answer got lost does not lie in it twice', async 
   const { pictures } = await open(() => acrossRecordDetailsCtrl({ item: asked(saveCheck)!.id }))
   expect(pictures.value.length).toBe(1)
   expect(client.files.size).toBe(0)
+})
+
+test.each([
+  ['GET /across/getAcross', acrossCheckReportCtrl],
+  ['GET /across/getAcrossRecordDetails', acrossRecordDetailsCtrl],
+])('what %s refuses does not count as missing, and can be asked for again', async (request, controller) => {
+  answer(request, () => no('系统错误'))
+  expect((await open(() => controller({ item: 'x' }))).state).toMatchObject({ failed: true, refused: false })
 })

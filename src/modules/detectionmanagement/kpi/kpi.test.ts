@@ -385,6 +385,11 @@ test('a finished task whose values cannot be read is not submitted without them'
   expect(ctrl.state).toMatchObject({ ready: false, failed: true })
 })
 
+test('an inspection whose items the server refuses can be loaded again', async () => {
+  answer('POST /xunjian/findOlvuXjKpiItemList', () => ({ status: '0' }))
+  expect((await open(() => thermometryCtrl({ item: 'JDCW' }))).state).toMatchObject({ failed: true, refused: false })
+})
+
 test.each([
   [15, 15, false],
   [15, 16, true],

@@ -1,5 +1,5 @@
 import type { DictItem } from '@/core/helpers'
-import { http, ok, type Params } from '@/core/http'
+import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Rows, rowsWith } from '@/kit/draft/lookUps'
 import type { Page, Refusal } from '@/kit/list/pagedList'
@@ -57,7 +57,13 @@ export async function xunjian<T>(name: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url: `/xunjian/${name}`, params })
   return ok(answer, '1') ? answer.t : undefined
 }
-export const findItemTree = (kpiCode?: string) => xunjian<KpiTree>('findOlvuXjKpiItemList', { kpiCode, levlStr: '0' })
+export async function findItemTree(kpiCode?: string) {
+  const name = 'findOlvuXjKpiItemList'
+  const tree = await xunjian<KpiTree>(name, { kpiCode, levlStr: '0' })
+  // so the screen says that it has failed, and not that there is nothing
+  if (!tree) throw new RequestFailed(name, 200)
+  return tree
+}
 export const findListByDictType = async (type: string) =>
   asList(await xunjian<DictItem[]>('findListByDictType', { type }))
 /** The values of a record; nothing when the server refuses them. */

@@ -31,7 +31,6 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
 
   const state = loadOnce(async () => {
     tree.value = await findItemTree(code)
-    return !!tree.value
   })
   const measured = loadOnce(async () => {
     const recordId = task?.recordId || item.id

@@ -1,8 +1,8 @@
 import { computed, shallowRef } from 'vue'
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { resultTone } from '@/domain/detection/results'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unrefused } from '@/kit/load/unrefused'
 import { detectionResults } from './assumed'
 import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
 
@@ -16,7 +16,7 @@ export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
   const others = shallowRef<SameTower[]>([])
   const state = loadOnce(async () => {
     const url = '/jsjdPlanDay/findJsjdDayEndPatrolDetail'
-    const { t } = await http<StoredRecord | undefined>({ method: 'get', url, params: { id: item.patrolRecordId } })
+    const t = await unrefused<StoredRecord>({ method: 'get', url, params: { id: item.patrolRecordId } })
     if (!t) return false
     record.value = t
     // awaited, as the other circuits stand above the photos: coming later, they would push the photos down

@@ -45,7 +45,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
 
   /** Takes a change back. Only the text of the answer tells how that went. */
   async function changeBack({ id }: BaseChange) {
-    const params = { id, lineId: basCLine?.id ?? '' }
+    const params = { id, lineId: basCLine?.id ?? lineId }
     const answer = await askCovered('提交中...', { method: 'get', url: '/baseChange/back', params })
     void alert('提示', outcomeOf(answer))
     return true

@@ -144,6 +144,32 @@ test('a new record whose answer got lost is not saved twice', async () => {
   expect(askedAll(save).length).toBe(2)
 })
 
+test('a replacement whose answer got lost is not mistaken for the record that it replaces', async () => {
+  signIn()
+  const beforeId = 'dsjBileiqi-l-tq-001'
+  recordIn(client.world, beforeId).sbCode = ''
+  const form = await openForm('Bileiqi', { beforeId, show: mode.replace })
+  const save = 'POST /dsjBileiqi/saveForDsjBileiqi'
+  answer(save, silence)
+  await form.saveData().catch(() => {})
+  answer(save, server[save])
+  void form.saveData()
+  await settled()
+  expect(sheet()).toBeUndefined()
+  expect(toasts()).toContain('保存成功！')
+})
+
+test('a corrected record goes out with the name that its line has now', async () => {
+  signIn()
+  const id = 'dsjBileiqi-l-tq-001'
+  recordIn(client.world, id).lineName = '旧线名'
+  const form = await openForm('Bileiqi', { id, show: mode.modify })
+  const { lineName } = form.record
+  expect(lineName).not.toBe('旧线名')
+  await form.saveData()
+  expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')[0].json).toMatchObject({ ...line, lineName })
+})
+
 test('a new record whose answer got lost is found behind a thousand others', async () => {
   signIn()
   const form = await openForm('Bileiqi', { show: mode.add })

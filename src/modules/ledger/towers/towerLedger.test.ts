@@ -130,6 +130,16 @@ test('a tower that was applied for is the record itself', async () => {
   expect(added.record.dsjTower).toEqual({ lineId: 'l-qd' })
 })
 
+test('a tower that gets its first ledger data is applied for with its line', async () => {
+  const basCTower = { id: 'l-qd-004', towerName: '4号塔', towerNo: '004', lineId: 'l-qd' }
+  answer('POST /towerTaiZhang/towerFormForTaiZhang', () => ({ status: '0', t: { basCTower } }))
+  const ctrl = await openForm({ id: 'l-qd-004', show: '2' })
+  enterInto(ctrl.record.dsjTower, { tyTime: '2011-05-01' })
+  void ctrl.saveSh()
+  await settled()
+  expect(askedAll('POST /towerTaiZhang/checkUpdate')[0].json.dsjTower).toEqual({ lineId: 'l-qd', tyTime: '2011-05-01' })
+})
+
 test('a form that the server refuses says why and saves nothing', async () => {
   answer('POST /towerTaiZhang/towerFormForTaiZhang', () => ({ status: '9', flag: '杆塔不存在' }))
   const ctrl = await openForm({ id: 'x', show: '2' })

@@ -51,6 +51,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   /** The PMS id of a tower that is in the ledger already. */
   let openedPmsId: string | undefined
 
+  const extensionOf = ({ dsjTower }: Partial<TowerRecord>) => ({ ...(dsjTower ?? { lineId: record.lineId }) })
   async function ask() {
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
     const answer = await http<FormAnswer>(what)
@@ -66,7 +67,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     const tower: Partial<TowerRecord> = review.newRecord ?? stored ?? {}
     fillStored(record, tower)
     if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
-    record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
+    record.dsjTower = extensionOf(tower)
     beforeSb.value = answer.beforeSb
     grades.value = asList(answer.voltageGrades)
     const isStored = !!record.id && !beforeSb.value
@@ -139,7 +140,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     if (!answer) return
     const tower = answer.basCTower
     if (!tower) return void alert('提示', '该杆塔已不在台账中，无法提交')
-    const latest = { ...tower, dsjTower: { ...tower.dsjTower } }
+    const latest = { ...tower, dsjTower: extensionOf(tower) }
     merge(latest, review.proposal().intoRecord)
     return latest
   }

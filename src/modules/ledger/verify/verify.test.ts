@@ -266,6 +266,20 @@ test('coordinates measured elsewhere are typed in and recorded in all datums', a
   })
 })
 
+test('a place that is known by GPS alone brings neither NaN nor 0 into the ledger', async () => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  const at = { longitude: '117.21', latitude: '36.58' }
+  const known = { lontitude: at.longitude, latitude: at.latitude, baidujd: '', baiduwd: '' }
+  answer('GET /Location/getPosition', () => ({ status: '0', t: known }))
+  const submitted = ctrl.submit(client.world.tower('l-ds-012')!, at)
+  await settled()
+  await tapQuestion('确定')
+  await submitted
+  const sent = asked('GET /bas/jiaoYanTower')!
+  expect(sent).toMatchObject({ jdgps: '117.21', wdgps: '36.58' })
+  expect(Object.keys(sent).filter(key => /Baidu|Gb/.test(key))).toEqual([])
+})
+
 test('coordinates that were not taken stay typed in', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   void ctrl.xiugaizuobiao(client.world.tower('l-ds-012')!)

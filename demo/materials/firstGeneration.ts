@@ -15,7 +15,9 @@ interface Written {
   applicant: string
   applyTime: number
   dzStatus: string
-  rootName: string
+  rootName?: string
+  /** What the ticket of a requisition is for. */
+  remark?: string
   lines: AppliedLine[]
   applicationUnit?: { id: string; name: string }
   warehouseAreaName?: string
@@ -33,13 +35,14 @@ const tickets = [
   { id: 'gzp-2', name: '第二种工作票 2026-044', remarksFlow: '泰泉I线补装螺栓' },
 ]
 const written = part((): Written[] =>
-  ['泰泉I线通道施工配合', tickets[1].remarksFlow, '大风后线夹抢修'].map((rootName, at) => ({
+  ['泰泉I线通道施工配合', undefined, '大风后线夹抢修'].map((rootName, at) => ({
     id: `lyo-${at + 1}`,
     materialCode: `LYLS2026020${at + 1}`,
     applicant: 'u-zhaolei',
     applyTime: Date.now(),
     dzStatus: `0${at + 1}`,
     rootName,
+    remark: rootName ? undefined : tickets[1].remarksFlow,
     warehouseAreaName: 'area-1',
     applicationUnit: at ? undefined : units[0],
     urgent: at === 2 ? { reason: rootName } : undefined,
@@ -135,7 +138,7 @@ export const answers: Answers = {
         .filter(plan => plan.rInfoId === line.id)
         .map(({ mAreaId: wId, pNums: pNum }) => ({ maaId: `maa-${line.id}-${wId}`, wId, pNum })),
     }))
-    const { id, materialCode, rootName, applicant, applyTime } = one
+    const { id, materialCode, remark = '', rootName = remark, applicant, applyTime } = one
     stock(world).requisitions.unshift({ id, materialCode, rootName, applicant, applyTime, lines, provideStatus: '01' })
     return yes()
   },
@@ -154,10 +157,7 @@ export const answers: Answers = {
     _asked,
     world,
     { json: { materialLyRequisition: record, materialRequisitionInfoList, materialWorkRequisition: work } },
-  ) =>
-    work.wId && work.phoneNum
-      ? save(world, record, materialRequisitionInfoList, { rootName: record.remark })
-      : { status: '-1' },
+  ) => (work.wId && work.phoneNum ? save(world, record, materialRequisitionInfoList, {}) : { status: '-1' }),
   'POST /Material/getUrgentRequisitionData'({ id }, world) {
     const one = byId(world, id)
     return yes({

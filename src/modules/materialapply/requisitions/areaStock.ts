@@ -1,5 +1,6 @@
 import { alert, loading, openPopup } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { whetherShown } from '@/core/screens'
 import { systemError } from '@/domain/material/answers'
 import { storeQuery } from '@/domain/material/labels'
 import { type MaterialLine, quantityField } from '@/domain/material/lines'
@@ -22,28 +23,35 @@ export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
   else void alert('提示', systemError)
 }
 
-/** A quantity that the area does not have becomes 0, and the user is told how much there is. */
-async function validateValue(line: MaterialLine, area: () => string | undefined) {
-  const mAreaId = area()
-  const answer = await http<{ kcNum?: number | string; isZiFlag?: string } | undefined>({
-    method: 'post',
-    url: '/MaterialTwo/infoMDetailTwoGoProcess',
-    params: { wzId: line.mId, mAreaId },
-    timeout: 5000,
-    quiet: true,
-  })
-  // the user may have chosen another area meanwhile
-  if (!ok(answer, '0') || area() !== mAreaId) return
-  const { kcNum, isZiFlag } = answer.t ?? {}
-  const isShort = parseInt(String(kcNum)) < parseInt(String(line.rNum))
-  if (!isShort) return
-  const stock = isSub(isZiFlag) ? '子物资库存量' : '库存量'
-  void alert('提示', `${line.infoName}${stock}${kcNum}${line.materialDw ?? ''}，库存不足！`)
-  line.rNum = 0
+/**
+ * The field for a line's quantity: one that the chosen area does not have becomes 0, and the user is told how much there
+ * is. The save waits for `checked`: else it would be sent before that.
+ */
+export function withinStock(area: () => string | undefined) {
+  const here = whetherShown()
+  let checks: Promise<unknown> = Promise.resolve()
+  async function validateValue(line: MaterialLine) {
+    const mAreaId = area()
+    const answer = await http<{ kcNum?: number | string; isZiFlag?: string } | undefined>({
+      method: 'post',
+      url: '/MaterialTwo/infoMDetailTwoGoProcess',
+      params: { wzId: line.mId, mAreaId },
+      timeout: 5000,
+      quiet: true,
+    })
+    // the user may have left, or chosen another area meanwhile
+    if (!ok(answer, '0') || area() !== mAreaId || !here()) return
+    const { kcNum, isZiFlag } = answer.t ?? {}
+    const isShort = parseInt(String(kcNum)) < parseInt(String(line.rNum))
+    if (!isShort) return
+    const stock = isSub(isZiFlag) ? '子物资库存量' : '库存量'
+    void alert('提示', `${line.infoName}${stock}${kcNum}${line.materialDw ?? ''}，库存不足！`)
+    line.rNum = 0
+  }
+  return {
+    lineFields: (line: MaterialLine): Field<MaterialLine>[] => [
+      { ...quantityField(line), changed: () => void (checks = Promise.allSettled([checks, validateValue(line)])) },
+    ],
+    checked: () => loading(() => checks),
+  }
 }
-/** The field for a line's quantity, which is compared with the stock of the chosen area. */
-export const withinStock =
-  (area: () => string | undefined) =>
-  (line: MaterialLine): Field<MaterialLine>[] => [
-    { ...quantityField(line), changed: () => void validateValue(line, area) },
-  ]

@@ -79,6 +79,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
     { key: 'reason', label: '应急事由', type: 'area', required: true },
   ]
   const area = () => draft.form.warehouseAreaName
+  const { lineFields, checked } = withinStock(area)
 
   const enter = (lines: MaterialLine[]) => enterInto(draft.form, { lines }, { field: 'lines' })
   function add(material: TreeMaterial) {
@@ -96,13 +97,13 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
       return saveLySq(record, lines, { id: urgent.id, lineId, reason })
     },
     name: opened.id ? undefined : newRequisition,
-    lookUp: opened.id ? repeatable : writtenAlike(dzStatus.urgent, () => draft.form.reason),
+    lookUp: opened.id ? repeatable : writtenAlike(() => ({ dzStatus: dzStatus.urgent })),
   })
   return {
     state,
     draft,
     fields,
-    lineFields: withinStock(area),
+    lineFields,
     edit: {
       ...materialLines({ lines: () => draft.form.lines, enter, tree }),
       // materials are added one by one here
@@ -113,6 +114,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
       }),
     },
     save: once(async () => {
+      await checked()
       if (passes([...gaps(fields, draft.form), ...lineChecks(draft.form.lines)], 'alert')) await apply()
     }),
   }

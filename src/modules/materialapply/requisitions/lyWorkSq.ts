@@ -65,6 +65,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     { key: 'remarksFlow', label: '工作内容', type: 'area', readonly: true, when: form => !!form.wId },
   ]
   const area = () => draft.form.warehouseAreaName
+  const { lineFields, checked } = withinStock(area)
   const sameType = () => checkMater(draft.form.lines, draft.form)
   const apply = applying(draft, {
     refusals: { 2: '保存失败，未获取审批人！' },
@@ -88,13 +89,13 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
       return { method: 'post', url: '/Material/saveLyWorkSq', json }
     },
     name: item.id ? undefined : newRequisition,
-    lookUp: item.id ? repeatable : writtenAlike(dzStatus.work, () => draft.form.remarksFlow),
+    lookUp: item.id ? repeatable : writtenAlike(() => ({ dzStatus: dzStatus.work, remark: draft.form.remarksFlow })),
   })
 
   return {
     draft,
     fields,
-    lineFields: withinStock(area),
+    lineFields,
     edit: materialLines({
       lines: () => draft.form.lines,
       enter: lines => enterInto(draft.form, { lines }, { field: 'lines' }),
@@ -105,6 +106,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     save: once(async () => {
       const { form } = draft
       if (!(await sameType())) return
+      await checked()
       if (!passes([...lineChecks(form.lines, mostPerLine), ...gaps(fields, form)], 'alert')) return
       if (form.remarksFlow === undefined) await loading(() => ticketChange(form))
       if (form.remarksFlow === undefined) return alert('提示', '未能获取工作内容，请重试！')

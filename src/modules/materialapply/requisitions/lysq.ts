@@ -54,7 +54,7 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
       )
     },
     name: item.id ? undefined : newRequisition,
-    lookUp: item.id ? repeatable : writtenAlike(kind, () => draft.form.rootName),
+    lookUp: item.id ? repeatable : writtenAlike(() => ({ dzStatus: kind, rootName: draft.form.rootName })),
   })
   return {
     draft,

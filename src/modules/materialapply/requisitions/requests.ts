@@ -81,18 +81,19 @@ export function writtenPage(pageNo: number) {
 }
 /**
  * For a new requisition that got no answer. The phone does not know its number, which the server makes: the user is
- * shown those of his requisitions that he has written on the same day for the same reason.
+ * shown those of his requisitions that he has written on the same day, with these members as they were `sent`.
  */
-export const writtenAlike = (dzStatus: string, rootName: () => string | undefined) =>
+export const writtenAlike = (sent: () => Partial<Requisition>) =>
   alike({
-    sent: () => ({ dzStatus, rootName: rootName(), applicant: context.user.id }),
-    async list(sent, day) {
+    sent: () => ({ ...sent(), applicant: context.user.id }),
+    async list(requisition, day) {
       const isEarlier = earlierThan(day, ({ applyTime }: Listed) => applyTime)
-      const listed = resembling(await allPages(writtenPage, isEarlier), sent, 'dzStatus', 'rootName', 'applicant')
+      const names = Object.keys(requisition) as (keyof Requisition)[]
+      const listed = resembling(await allPages(writtenPage, isEarlier), requisition, ...names)
       if ('refused' in listed) return listed
       return { rows: listed.rows.filter(({ applyTime = day }) => dayText(applyTime) === day) }
     },
-    shows: ({ materialCode, rootName }) => [materialCode, rootName].filter(Boolean).join(' '),
+    shows: ({ materialCode, rootName, remark }) => [materialCode, rootName || remark].filter(Boolean).join(' '),
   })
 
 /** The user's own requisitions in the workflow whose numbers contain `materialCode`. */

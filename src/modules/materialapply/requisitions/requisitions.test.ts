@@ -221,6 +221,26 @@ test('an urgent requisition opens with its lines, and takes no material twice', 
   expect(draft.form).toMatchObject({ reason: '大风后线夹抢修', lines: [{ mId: 'wz-clamp', rNum: 2 }] })
 })
 
+test('an urgent requisition waits for the stock, however fast it is submitted', async () => {
+  const { draft, lineFields, save } = await opened('zhaolei', () => lyUrgentSqCtrl({}))
+  const bolts = { mId: 'wz-bolts', infoName: '防盗螺栓', rNum: 0 }
+  enterInto(draft.form, { warehouseAreaName: 'area-1', reason: '大风抢修', lines: [bolts] })
+  const key = 'POST /MaterialTwo/infoMDetailTwoGoProcess'
+  const tells = client.answers[key]
+  let release = () => {}
+  answer(key, async (...call) => {
+    await new Promise<void>(resolve => (release = resolve))
+    return tells(...call)
+  })
+  const [line] = draft.form.lines
+  enter(lineFields(line)[0], line, '91')
+  void save()
+  await settled()
+  release()
+  expect(await said()).toBe('请填写申请数量！')
+  expect(asked('POST /Material/saveLySq')).toBeUndefined()
+})
+
 test.each(['POST /Material/getUrgentRequisitionData', 'GET /Material/findMaterialByrId'])(
   'an urgent requisition is not edited without what %s refuses',
   async key => {
@@ -312,7 +332,7 @@ test('a requisition that was withdrawn, changed and submitted again is not passe
   Object.assign(shown.materialLyRequisition, { infoFlowImagePath: '/s.png', infoFlowRemark: '先发一件' })
   shown.infoList[0].pNum = '1'
   const { t } = client.answers['POST /MaterialTwo/formTwoApp']({ id: 'lyt-1' }, client.world, {} as never) as any
-  const infoList = [{ ...t.infoList[0], rNum: 20 }]
+  const infoList = [{ ...t.infoList[0], id: 'lyt-1-2', rNum: 20 }]
   answer('POST /MaterialTwo/formTwoApp', () => ({ status: '0', t: { ...t, infoList } }))
   await said(applySave('0'))
   expect(asked('POST /MaterialTwo/saveTwoApp')).toBeUndefined()

@@ -3,7 +3,6 @@ import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
 import type { StoredLine } from '@/domain/material/requisitions'
-import { showsTheSame } from '@/kit/form/again'
 import type { Check } from '@/kit/form/checks'
 import { type Field, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -34,15 +33,15 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     Object.assign(shown, stored, { infoList: stored.infoList ?? [] })
   })
   const record = () => shown.materialLyRequisition
-  /** The requisition as it was read last, for a decision. */
-  let latest: TwoForm | undefined
-  /** Shows it, with what the approver has entered over it. */
-  async function showLatest() {
-    if (!latest) return
+  /** Shows the requisition as it is now, with what the approver has entered over it. */
+  function show({ materialLyRequisition, infoList }: TwoForm) {
     const { infoFlowImagePath, infoFlowRemark } = record()
-    const granted = new Map(shown.infoList.map(({ id: lineId, pNum }) => [lineId, pNum]))
-    shown.materialLyRequisition = { ...latest.materialLyRequisition, infoFlowImagePath, infoFlowRemark }
-    shown.infoList = asList(latest.infoList).map(line => ({ ...line, pNum: granted.get(line.id) ?? line.pNum }))
+    const before = shown.infoList
+    // a line gets another id when its applicant saves it again: its material then tells which one it was
+    const formerOf = ({ id, mId }: StoredLine) =>
+      before.find(line => line.id === id) ?? before.find(line => mId && line.mId === mId)
+    shown.materialLyRequisition = { ...materialLyRequisition, infoFlowImagePath, infoFlowRemark }
+    shown.infoList = asList(infoList).map(line => ({ ...line, pNum: formerOf(line)?.pNum ?? line.pNum }))
   }
   // without the signature: it may be the stored one, which the user has not given here
   guardUnsaved(() => [shown.infoList, { ...record(), infoFlowImagePath: '' }], state)
@@ -96,15 +95,12 @@ export function twoReviewCtrl(id: string, decides: boolean) {
       params,
       shown: () => ({ steps: shown.histoicFlowList, waitsAt: record().currentStatusStr }),
       async now() {
-        latest = await formTwoApp(id)
-        const requisition = latest?.materialLyRequisition
-        return requisition && { steps: asList(latest?.histoicFlowList), waitsAt: requisition.currentStatusStr }
+        const latest = await formTwoApp(id)
+        if (!latest?.materialLyRequisition) return undefined
+        const { materialLyRequisition: requisition, histoicFlowList } = latest
+        return { steps: asList(histoicFlowList), waitsAt: requisition.currentStatusStr, show: () => show(latest) }
       },
-      isAsSeen: () =>
-        showsTheSame(
-          () => [requisitionFacts(record()), shown.infoList.map(({ mId, rNum }) => [mId, rNum])],
-          showLatest,
-        ),
+      seen: () => [requisitionFacts(record()), shown.infoList.map(({ mId, rNum }) => [mId, rNum])],
       refusesInWords: true,
     }),
   }

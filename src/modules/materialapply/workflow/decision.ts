@@ -5,6 +5,7 @@ import { back } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import { stepTaken } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
+import { showsTheSame } from '@/kit/form/again'
 import { refusalText } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
@@ -35,24 +36,26 @@ interface DecisionRules {
   params(): Params
   /** How far the paper had come when the form was opened. */
   shown(): Progress
-  /** How far the server says that it has come now; nothing when it does not say. */
-  now(): Promise<Progress | undefined>
+  /** Reads how far the paper has come now; `show` puts it into the page. Nothing when the server does not say. */
+  now(): Promise<(Progress & { show(): unknown }) | undefined>
   /**
-   * Whether the paper still says what the user has seen: its applicant may withdraw it, change it and submit it again,
-   * and it then waits at the same step. Asked after `now`, right before the decision is sent.
+   * What the user decides on. Its applicant may withdraw the paper, change it and submit it again, and it then waits at
+   * the same step: the decision is sent only when this is the same after `show`.
    */
-  isAsSeen?(): Promise<boolean>
+  seen(): unknown
   /** An answer with the status "1" says why the decision was refused. */
   refusesInWords?: boolean
 }
 /** Returns the function that takes one step of the server's workflow. When that fails, the form stays as it is. */
-export function flowDecision({ url, signed, checks, params, shown, now, isAsSeen, refusesInWords }: DecisionRules) {
+export function flowDecision({ url, signed, checks, params, shown, now, seen, refusesInWords }: DecisionRules) {
   /** The user's name when he submits his own paper once more: nobody else can take that step. */
   let onlyBy: string | undefined
+  let latest: Awaited<ReturnType<typeof now>>
   const send = saving({
     wait: '提交中...',
-    prepare: isAsSeen,
-    async send(comment: string) {
+    prepare: () => showsTheSame(seen, async () => void latest?.show()),
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
+    async send(comment: string, _entered: Params) {
       const request = { method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true } as const
       const answer = await http(request)
       if (ok(answer, '0')) return true
@@ -65,9 +68,9 @@ export function flowDecision({ url, signed, checks, params, shown, now, isAsSeen
       asksFirst: true,
       from: () => placeOf(shown()),
       async now() {
-        const progress = await now()
-        const firstNewStep = progress?.steps[shown().steps.length]
-        return progress && { record: progress, at: placeOf(progress), by: onlyBy ?? firstNewStep?.assigneeName }
+        latest = await now()
+        const firstNewStep = latest?.steps[shown().steps.length]
+        return latest && { record: latest, at: placeOf(latest), by: onlyBy ?? firstNewStep?.assigneeName }
       },
       leave: back,
     }),
@@ -78,7 +81,7 @@ export function flowDecision({ url, signed, checks, params, shown, now, isAsSeen
     if (!passes(checks?.() ?? [], 'alert')) return
     if (!(await confirm('确认', question))) return
     onlyBy = decision === decisions.resubmit ? context.user.empName : undefined
-    const isTaken = await send(comment).catch(failure => tellFailed(failure))
+    const isTaken = await send(comment, params()).catch(failure => tellFailed(failure))
     if (!isTaken) return
     toast('审核成功！', 'middle')
     back()

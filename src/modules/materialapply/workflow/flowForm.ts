@@ -13,7 +13,6 @@ import { payloadOf, storeQuery, type MaterialRecord } from '@/domain/material/la
 import { askSignature } from '@/domain/material/signature'
 import { repeatable } from '@/kit/draft/lookUps'
 import { saving } from '@/kit/draft/saving'
-import { showsTheSame } from '@/kit/form/again'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { RowLook } from '@/kit/list/listTable'
@@ -119,12 +118,6 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   /** What the applicant can change. He has to save it first, as a decision does not send it. */
   const changeable = (paper = application) => membersOf(paper, ['remark', 'applyTime', 'planReturnTime'])
   let savedText = ''
-  /** The same as it was read last, for a decision. */
-  let latest = {}
-  async function showLatest() {
-    Object.assign(application, latest)
-    savedText = JSON.stringify(changeable())
-  }
   const load = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
   const paperIn = (data?: FormData) => (isScrap ? data?.materialScrapList : data?.materialServiceList)
   const state = loadOnce(async () => {
@@ -178,10 +171,15 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
       const answer = await load()
       const paper = ok(answer, '0') && paperIn(answer.t)
       if (!paper) return undefined
-      latest = changeable(paper)
-      return { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName }
+      const show = () => {
+        // the applicant himself has saved what he sees
+        if (ddType !== modes.decide) return
+        Object.assign(application, changeable(paper))
+        savedText = JSON.stringify(changeable())
+      }
+      return { steps: asList(answer.t?.histoicFlowList), waitsAt: paper.rootName, show }
     },
-    isAsSeen: async () => ddType !== modes.decide || showsTheSame(changeable, showLatest),
+    seen: changeable,
   })
   const keep = saving({
     send: () => materialSave(saveBfTwoApp({ id, ...changeable() }), { refusals: decidedMeanwhile }),

@@ -9,11 +9,13 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   signIn,
   silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { closeChoices } from '../../../../test/choices'
 import { labels, tapButton } from '../../../../test/lists'
 import { flowFormCtrl, lineLook, type Opening } from './flowForm'
 import { flowListCtrl } from './flowList'
@@ -190,6 +192,13 @@ test('a decision whose answer got lost is known by the step that the paper has p
   await tapQuestion('确定')
   expect(question()?.text).toBe('网络错误！')
   await tapQuestion('确定')
+  // what he writes after that has not arrived, and must not pass for saved
+  screen.application.infoFlowRemark = '须返厂'
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(sheet()).toEqual(['放弃修改，结束填写'])
+  screen.application.infoFlowRemark = ''
+  await closeChoices()
   await decide(screen)
   await tapQuestion('确定')
   expect(askedAll(key)).toHaveLength(1)

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { yes } from '../../../../demo/answers'
 import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
-import { code, labelText } from '../../../../demo/materials/stock'
+import { code, labelText, materialOf } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -10,10 +10,12 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
+  tapThrough,
   toasts,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
@@ -104,6 +106,21 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   for (const key of ['oTime', 'otime', 'anum', 'pnum', 'rnum', 'createDate', 'operater'])
     expect(json[key]).toBeUndefined()
   expect(shownScreen()?.name).toBe('dhysAdd')
+})
+
+test('a count that is corrected after a lost answer does not pass for saved', async () => {
+  const { form, save } = await opened(() => dhysAddCtrl())
+  const counts = { rNum: '8', pNum: '5', aNum: '5' }
+  const texts = { mCode: 'GB 6095', gsyId: 'gys-3', leader: '韩梅', jcResult: '外观完好', oTime: '2026-12-21 08:30' }
+  enterInto(form, { ...counts, ...texts, materialInfo: materialOf('wz-belt') })
+  const key = 'POST /Material/saveDhys'
+  const { [key]: saves } = client.answers
+  answer(key, (...request) => (saves(...request), silence()))
+  await save().catch(() => {})
+  enterInto(form, { aNum: '4', mah: '退货' })
+  void tapThrough(save, '是：')
+  await settled()
+  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条验收记录'])
 })
 
 test('the inspector signs from the record, and the head from a message', async () => {

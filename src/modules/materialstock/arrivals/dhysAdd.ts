@@ -113,7 +113,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
     lookUp: item.id
       ? repeatable
       : alike({
-          sent: () => ({ mCode: form.mCode, gsyId: form.gsyId, leader: form.leader, jcResult: form.jcResult }),
+          // all of it, so that a change since a lost answer is noticed
+          sent: () => ({ ...form }),
           list: async sent =>
             resembling(
               await allPages(pageNo => arrivalPage(pageNo, pending)),

@@ -9,6 +9,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -101,6 +102,20 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   await settled()
   expect(question()?.text).toBe('保存失败，该申请单已审核！')
   expect(shownScreen()?.name).toBe('rkgllb')
+})
+
+test('a quantity that is corrected after a lost answer does not pass for saved', async () => {
+  const { ctrl } = openScreen(() => rkSqCtrl())
+  await settled()
+  enterInto(ctrl.form, { remark: '秋检备品', materialLists: [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }] })
+  const key = 'POST /Material/saveRkSq'
+  const { [key]: saves } = client.answers
+  answer(key, (...request) => (saves(...request), silence()))
+  await told(ctrl.save(), '网络错误！')
+  enterInto(ctrl.form.materialLists[0], { rNum: 50 })
+  void ctrl.save()
+  await settled()
+  expect(sheet()).toEqual(['放弃修改，结束填写', '现在填写的是另一条收料单'])
 })
 
 test('sub-materials are topped up on the scanned item alone, and a failed look-up does not hide that', async () => {

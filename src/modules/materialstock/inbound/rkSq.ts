@@ -111,8 +111,9 @@ export function rkSqCtrl(item?: Receipt) {
       ? repeatable
       : byId(
           // two users who have begun in the same moment get the same number: the remark tells their receipts apart
-          async sent => rowsWith(await receipts(), sent),
-          () => ({ mCode: form.materialCode, remark: form.remark }),
+          async ({ mCode, remark }) => rowsWith(await receipts(), { mCode, remark }),
+          // `content` shows whether the user has changed anything since a lost answer
+          () => ({ mCode: form.materialCode, remark: form.remark, content: JSON.stringify(form) }),
         ),
   })
 

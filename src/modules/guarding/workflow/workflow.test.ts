@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { no, yes } from '../../../../demo/answers'
 import {
@@ -18,7 +18,7 @@ import {
   tapThrough,
 } from '../../../../test/client'
 import { getNowDate } from '@/core/dates'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { signing } from '@/kit/signature/signing'
 import { change } from '@/kit/form/fields'
 import type { TaskDetail, TaskRef } from './requests'
@@ -74,6 +74,16 @@ test('only a period that the user has chosen goes with him to his own tasks', as
   await ctrl.filter!.search()
   await ctrl.show('1')
   expect(asked(list)).toMatchObject({ startDateStr: '2020-02-01', endDateStr: getNowDate() })
+})
+
+test('a list that was left open overnight ends today', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 20), toFake: ['Date'] })
+  const { ctrl } = openScreen(yjDsTaskListCtrl)
+  await ctrl.show('3')
+  vi.setSystemTime(new Date(2026, 4, 7, 8))
+  resumes.tell()
+  await settled()
+  expect(asked(list)).toMatchObject({ startDateStr: '2026-01-01', endDateStr: '2026-05-07', status: '2' })
 })
 
 test('all tasks are reached, however many the server puts on a page', async () => {

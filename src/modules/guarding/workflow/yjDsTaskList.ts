@@ -3,7 +3,7 @@ import { getNowDate } from '@/core/dates'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, onNewDay } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverSized } from '@/kit/list/serverSized'
 import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
@@ -63,6 +63,10 @@ export function yjDsTaskListCtrl() {
     const { value = '', label = '' } = context.dundianStatus ?? {}
     filter.set({ ...(chosenPeriod ?? usualPeriod(tab)), status: value, statusLabel: label })
   }
+  // ahead of the list, which then renews itself for the period that ends on the new day
+  onNewDay(() => {
+    if (filledFor && !chosenPeriod) filter.set(usualPeriod(filledFor))
+  })
 
   return listScreen<GuardedPoint>({
     title: '外委蹲守任务',

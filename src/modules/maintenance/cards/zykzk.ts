@@ -5,7 +5,7 @@ import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { unrefused } from '../answers'
+import { isUnrefused } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
 import type { Sheet } from '../sheet'
 import { unitSearch } from '../unitSearch'
@@ -36,7 +36,7 @@ export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | '
     if (!(await confirm('提示信息', '是否重开控制卡?'))) return
     const params = { id, currentUserId: userId }
     const answer = await loading(() => http({ method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 }))
-    if (!unrefused(answer)) return
+    if (!isUnrefused(answer)) return
     void alert('提示', '申请成功，技术员可以进行重开!')
     return true
   }

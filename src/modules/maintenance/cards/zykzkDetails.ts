@@ -11,7 +11,7 @@ import { enterInto, nameRow } from '@/kit/form/entries'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { unrefused } from '../answers'
+import { isUnrefused } from '../answers'
 import { businessTables } from '../assumed'
 import { correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
@@ -128,7 +128,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
       const what = { method: 'post', url: '/jxWorkTask/zykzkSave', json, timeout: 60_000, quiet: true } as const
       const answer = await http(what).catch(() => undefined)
       if (!answer || typeof answer !== 'object') return void notSaved()
-      return unrefused(answer)
+      return isUnrefused(answer)
     },
   })
   const save = once(async () => {
@@ -150,7 +150,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   const sendAudit = saving({
     async send(subType: '01' | '02') {
       const params = { id, rwdId, subType, remarks: form.remarks, currentUserId: userId }
-      return unrefused(await askCards('/jxWorkTask/checkSave', params))
+      return isUnrefused(await askCards('/jxWorkTask/checkSave', params))
     },
     // the user is told what has arrived: after a lost answer that may be another decision than the one he taps now
     note: subType => subType,

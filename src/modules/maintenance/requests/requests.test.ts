@@ -69,6 +69,19 @@ it('shows the other sources when one fails, and only tickets to a role that cann
   expect(toasts()).toContain('该角色无法签名!')
 })
 
+it.each([
+  ['POST /jxgl/getWorkXz', no(''), '未取得小组成员，请稍后再试'],
+  ['POST /jxgl/getWorkSignList', no('系统繁忙'), '系统繁忙'],
+])('says that %s was refused, and never that nothing waits', async (source, refusal, told) => {
+  for (const url of ['getMessagetask', 'getLineSignList', 'getSignatureByUserId'])
+    answer(`POST /jxgl/${url}`, () => yes([]))
+  for (const id of ['rwd-new', 'rwd-early']) sheetOf(client.world, id)!.workStatus = '050'
+  answer(source, () => refusal)
+  const { list } = await messages('zhouqiang')
+  expect(list).toMatchObject({ rows: [], failed: true })
+  expect(toasts()).toEqual([told])
+})
+
 it('names the members one after the other', async () => {
   sheetOf(client.world, 'rwd-new')!.workStatus = '050'
   for (const name of ['马林', '赵磊', '李伟']) await signs('zhouqiang', `小组成员${name}签字`)

@@ -363,6 +363,20 @@ test('a card of several teams can be corrected until the work leader has signed 
   expect(shownScreen()?.name).toBe('workSafetyMoreForm')
 })
 
+test('a stored card whose status comes as a number takes another task', async () => {
+  const detail = key('workSafetyCardDetail')
+  const cloud = client.cloudAnswers[detail]
+  answer(detail, async (...asked) => {
+    const { t } = (await cloud(...asked)) as { t: Card }
+    return yes({ ...t, status: 1 })
+  })
+  const screen = await open(() => workSafetyMoreFormCtrl({ item: { id: 'safety-2' } }))
+  await chooseTask(screen)
+  await signSlot(screen)
+  await screen.save(screen.kind.saves(screen.card)[0])
+  expect(posted()).toMatchObject({ id: 'safety-2', groupTaskId: screen.card.groupTaskId })
+})
+
 test('a card that was left without an answer is not made again, unless it is another', async () => {
   const save = client.cloudAnswers[key('saveTrainingCard')]
   async function write(answered: boolean) {

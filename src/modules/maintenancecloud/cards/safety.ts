@@ -48,7 +48,9 @@ function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people
     const { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime } = task
     enterInto(card, { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime })
     enterInto(card, { workName: task.lineName, workTicketNumber: task.ticketCode, workTeam: task.taskTeamName })
-    enterInto(card, { status: '1', safetyCardNumber: `${task.ticketCode}${number}` })
+    enterInto(card, { safetyCardNumber: `${task.ticketCode}${number}` })
+    // a stored card keeps its own, which may be a number: as a text it would look as if the card had moved on
+    if (!card.id) enterInto(card, { status: '1' })
     // the people of the former task go, even if those of this one cannot be loaded
     if (isOther) fill(card, {})
     const crew = await people.load(task.proInfoId)

@@ -87,7 +87,8 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
   // left open overnight and not begun yet, it is opened anew: its number may be that of a colleague's card by now
   onNewDay(() => {
     if (isBegun()) return
-    card.checkDateStr = getNowFormatDate()
+    // without yesterday's place, which would stay where the phone finds none today
+    Object.assign(card, { checkDateStr: getNowFormatDate(), longitude: '', latitude: '', workingPlace: '' })
     void locate().then(place => Object.assign(card, place))
     void loading(checklist.again)
   })

@@ -18,6 +18,7 @@ import {
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import { goto, resumes } from '@/core/screens'
+import { phone } from '@/plugins/phone'
 import { dgDwAddRecordCtrl } from './dgDwAddRecord'
 import { dgDwShenHeDetailCtrl } from './dgDwShenHeDetail'
 
@@ -69,6 +70,13 @@ test('a card that was left open overnight has the time, the place and the number
   expect(card.checkDateStr).toBe('2026-12-22 08:00:00')
   expect(card.longitude).not.toBe(evening.longitude)
   expect(card.jdkNumber).not.toBe(evening.jdkNumber)
+
+  // the next morning the phone does not know where it is
+  vi.setSystemTime(new Date(2026, 11, 23, 8))
+  phone.fix = () => Promise.reject(new Error('定位失败'))
+  resumes.tell()
+  await settled()
+  expect(card).toMatchObject({ longitude: '', latitude: '', workingPlace: '' })
 })
 
 test('a checklist that comes after the switch was turned on has not been passed', async () => {

@@ -33,6 +33,10 @@ export interface DayReport {
   startDTimeStr: string
   endDTimeStr: string
 }
+/** How far the scene was by a report. 0 is a figure too, and may come as a number. */
+export const progressOf = ({ dayPercent, scenePercent }: Partial<DayReport>) =>
+  `${[dayPercent, scenePercent].find(percent => (percent ?? '') !== '') ?? 0}%`
+
 const get = <T>(name: string, params: Record<string, string>) =>
   http<T>({ method: 'get', url: `/olvuJobRec/${name}`, params })
 export const getReport = async (id: string) =>
@@ -61,7 +65,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
     },
     row: report => ({
       title: report.remarks || '未填写内容',
-      right: `${report.dayPercent || report.scenePercent || 0}%`,
+      right: progressOf(report),
       lines: [
         report.nextDayPlan && `次日计划：${report.nextDayPlan}`,
         spokenTime(report.endDTimeStr || report.startDTimeStr),

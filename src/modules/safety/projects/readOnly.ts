@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type DayReport, getReport } from './dayReports'
+import { type DayReport, getReport, progressOf } from './dayReports'
 import { getScene, namesOf, type Scene, whoOf } from './requests'
 
 interface Options<R> {
@@ -65,7 +65,7 @@ export const dayReportDetailsCtrl = ({ item }: { item: string }): FactsScreen =>
     title: '上报详情',
     load: () => getReport(item),
     facts: report => [
-      ['现场进度', `${report.dayPercent || report.scenePercent || 0}%`],
+      ['现场进度', progressOf(report)],
       ['上报内容', report.remarks],
       ['次日计划', report.nextDayPlan],
       ['需协调问题', report.coordinateProblem],

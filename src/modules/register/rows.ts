@@ -1,6 +1,6 @@
 import type { DictItem } from '@/core/helpers'
 import { gradeMark, gradeNamed } from '@/domain/danger/grades'
-import { towerText } from '@/domain/towers/records'
+import { towerText, withoutPlace } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import type { RegisterRow, What } from './requests'
@@ -19,10 +19,7 @@ export const gradeLook = (what: What, row: RegisterRow) => gradeNamed(gradeName(
 export const contentOf = (what: What, row: RegisterRow) =>
   what === 'defect' ? row.defectContent : row.hazardDescription
 /** The text without the line and tower, where it begins with them. */
-export function showContent(what: What, row: RegisterRow) {
-  const [content, tower] = [contentOf(what, row), towerText(row)]
-  return content?.startsWith(tower) ? content.slice(tower.length) : content
-}
+export const showContent = (what: What, row: RegisterRow) => withoutPlace(contentOf(what, row), towerText(row))
 
 export const correctable = (row: RegisterRow) => ['0', '4'].includes(String(row.defectStatus))
 

@@ -116,18 +116,12 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, onclickType = '1' 
   const save = draft.saving({
     name: '缺陷',
     wait: (saveType: SaveType) => (submits(saveType) ? '缺陷提交中...' : '缺陷保存中...'),
-    async prepare() {
-      await editor.ensureGroup()
-      return true
-    },
+    prepare: () => editor.ensureGroup(),
     send: addDanger,
     lookUp: byId(() => findDefect(draft.id)),
     /** An earlier try has arrived, and the user has changed the form since: that defect is changed. */
     async change(stored: YsDefect, saveType) {
-      if (submits(saveType)) {
-        await editor.ensureGroup()
-        return updateDangerous(stored, form())
-      }
+      if (submits(saveType)) return (await editor.ensureGroup()) && updateDangerous(stored, form())
       // the server has no change that only saves
       showToastTop('该缺陷已保存过，之后的修改请点击提交')
       return false

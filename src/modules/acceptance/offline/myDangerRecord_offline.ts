@@ -1,4 +1,5 @@
 import { goto, gotoDetail } from '@/core/screens'
+import { withoutPlace } from '@/domain/towers/records'
 import { gradeNamed } from '@/domain/danger/grades'
 import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
 import type { LocalDanger } from '@/domain/local/dangers'
@@ -9,7 +10,7 @@ import { changeDraft, isSubmitted, placeOf, stateOf, toneOf } from './keptDefect
 import { uploadDefects } from './upload'
 
 const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
-const showRemarks = (row: LocalDanger) => row.recordFinishRemarks?.slice(placeOf(row).length)
+const showRemarks = (row: LocalDanger) => withoutPlace(row.recordFinishRemarks, placeOf(row))
 const updateAction = (row: LocalDanger) => gotoDetail('myDangerUpdate_offline', row)
 const deleteAction = ({ id }: LocalDanger) => removeYsDefects([id]).then(() => true)
 const backNext = () => goto('ysdangerReport_offline')

@@ -168,10 +168,16 @@ test('a report that is answered with another status is taken when it stands amon
   answer(post('insertDangerous'), (...what) => (demo[post('insertDangerous')](...what), { status: '0' }))
   const { draft, list, next } = await filled()
   const { id } = draft
+  const open = client.answers[get('getDangerRecordList')]
+  // a list that is refused at first does not say that the case has not arrived
+  answer(get('getDangerRecordList'), () => new Reply(403))
+  await next().catch(() => {})
+  answer(get('getDangerRecordList'), open)
   await next()
+  expect(askedAll(post('insertDangerous'))).toHaveLength(1)
   expect(list.rows[0].id).toEqual(id)
   expect(draft.id).not.toBe(id)
-  expect(toasts()).toEqual(['上报成功！'])
+  expect(toasts().at(-1)).toEqual('上报成功！')
 })
 
 test.each([

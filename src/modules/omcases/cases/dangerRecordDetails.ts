@@ -1,18 +1,17 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { alert, loading as whileLoading, pick } from '@/core/feedback'
-import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { ownRoles } from '@/domain/review/ownRoles'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unrefused } from '@/kit/load/unrefused'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import { auditStep } from './audit'
 import { flowRecord, offeredTypes } from './flowRecord'
 import {
   type Case,
   type DossierType,
-  get,
   getAudits,
   getDangerFlows,
   getDangerRecord,
@@ -47,11 +46,11 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   })
   const flowList = part(() => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlows', { dangerId: id }))
   const files = part(() => getDangerRecordFiles(id))
-  const pics = part(async () => asList((await http<StoredFile[]>(picturesOf(id))).t))
+  const pics = part(async () => asList(await unrefused<StoredFile[]>(picturesOf(id))))
   const tailDangerList = part(() => getDangerFlows(id))
   const flowPics = part(async () => {
-    const answer = await get<StoredFile[]>('/olvuHiddenDangerYJ/getAllFlowPics', { opid: id }, 10_000)
-    return ok(answer, '1') ? asList(answer.t) : []
+    const request = { method: 'get', url: '/olvuHiddenDangerYJ/getAllFlowPics', params: { opid: id } } as const
+    return asList(await unrefused<StoredFile[]>({ ...request, timeout: 10_000 }))
   })
   const flows = part(() => getAudits(id))
   const types = part(async () => {

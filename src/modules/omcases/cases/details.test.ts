@@ -84,6 +84,15 @@ test.each([
   expect(flow.offered()).toEqual([])
 })
 
+test.each([
+  ['pics', 'getDangerRecordPics'],
+  ['flowPics', 'getAllFlowPics'],
+] as const)('%s that the server refuses do not pass for none', async (part, request) => {
+  answer(`GET /olvuHiddenDangerYJ/${request}`, () => ({ status: '0', msg: '查询失败' }))
+  const { parts } = await details('case-4')
+  expect({ failed: parts[part].state.failed, toasts: toasts() }).toEqual({ failed: true, toasts: ['查询失败'] })
+})
+
 test('the dossier of trees is written in its order, and a flow record whose answer got lost is saved once', async () => {
   const { flow, parts, renew } = await details('case-4')
   const { draft } = flow

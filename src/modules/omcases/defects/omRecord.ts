@@ -11,6 +11,7 @@ import { recordTrail } from '@/domain/review/trail'
 import { recordIn } from '@/kit/draft/lookUps'
 import type { Field } from '@/kit/form/fields'
 import { refusalText } from '@/kit/list/serverPage'
+import { unrefused } from '@/kit/load/unrefused'
 
 // What the reviews of both workflows share.
 
@@ -18,7 +19,7 @@ export const voiceNotSent = '网络不稳定，请重新录音!'
 
 /** How a record and its files are loaded from this address. */
 export const recordAt = (url: string, params?: Params): Pick<RecordKind, 'load' | 'mark' | 'filed'> => ({
-  load: async id => (await http<DangerRecord>({ method: 'get', url, params: { id, ...params } })).t,
+  load: id => unrefused<DangerRecord>({ method: 'get', url, params: { id, ...params } }),
   mark: recordMark,
   filed: { detailAt: url, deleteAt: '/danger/deletePicNew', staysOnServer: true, notSent: voiceNotSent },
 })

@@ -137,6 +137,21 @@ test.each<[string, object, object, boolean]>([
   expect((await open()).state.active).toBe(active)
 })
 
+test.each([
+  ['POST /xunshi/getOlvuJobOpForTdkh', 'loading'],
+  ['POST /xunshi/getTowerOpListByTdOpId', 'towers'],
+])('%s is refused: the page does not say that there is nothing, and asks again', async (url, part) => {
+  await (await open()).qiandao()
+  const usual = client.answers[url]
+  answer(url, () => ({ status: '1', flag: '查询失败' }))
+  const page = await open(true)
+  const loading = part === 'towers' ? page.towers!.loading : page.loading
+  expect([loading.failed, toasts()]).toEqual([true, expect.arrayContaining(['查询失败'])])
+  answer(url, usual)
+  await loading.again()
+  expect(loading.ready).toBe(true)
+})
+
 describe('the connection breaks', () => {
   test('before the check-in arrives: the same shot goes with the next attempt', async () => {
     const page = await open()
@@ -230,6 +245,8 @@ test('a photo and a clip that arrived though their answers got lost are not sent
   await answering(page.takePhoto()!)
   client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
   await page.video()
+  const { photos, clips } = (await open()).files
+  expect([photos.photos.length, clips.photos.length], 'each is shown once').toEqual([1, 1])
   answer(fileUrl, demo[fileUrl])
   expect(await sendWaiting()).toBe(0)
   const { fileList } = channelVisits(client.world)[0]
@@ -280,6 +297,7 @@ describe('tower by tower', () => {
     await page.qiandao()
     answer(towerUrl, (...call) => (demo[towerUrl](...call), silence()))
     await answering(page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])!)
+    expect((await open(true)).towers!.towerLists.value[5].videoFiles).toHaveLength(3)
     answer(towerUrl, demo[towerUrl])
     expect(await sendWaiting()).toBe(0)
     const [{ towers }] = channelVisits(client.world)

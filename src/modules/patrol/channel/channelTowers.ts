@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, httpBare, ok, refusedInWords, type Request } from '@/core/http'
+import { http, ok, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
@@ -14,6 +14,7 @@ import { photographUnits } from '@/domain/visit/checklist'
 import { askDistance } from '@/domain/visit/range'
 import { placeFields, userFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import type { ChannelItem } from './channel'
 
 declare module '@/core/context' {
@@ -44,11 +45,14 @@ export function channelTowers(channel: ChannelItem) {
     params: { id: channel.opid || noRecord, channelId: channel.id },
   })
   const loading = loadOnce(async () => {
-    const towers = await httpBare<ChannelTower[]>(towersRequest())
+    const towers = await unrefusedBare<ChannelTower[]>(towersRequest())
     towerLists.value = asList(towers)
     for (const tower of towerLists.value) {
-      const waiting = channel.opid ? waitingFor(ownerOf(tower)).map(entry => ({ imageURI: entry.file })) : []
-      tower.videoFiles = [...asList(tower.videoFiles), ...waiting]
+      const stored = asList(tower.videoFiles)
+      // the server keeps a file under its name: it may have one whose answer got lost
+      const isStored = (file: string) => stored.some(({ imageURI }) => imageURI.endsWith(file.split('/').pop()!))
+      const waiting = channel.opid ? waitingFor(ownerOf(tower)).filter(({ file }) => !isStored(file)) : []
+      tower.videoFiles = [...stored, ...waiting.map(({ file }) => ({ imageURI: file }))]
       for (const photo of tower.videoFiles) photo.preview = await pictureOf(photo.imageURI)
     }
   })

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, busy, choose } from '@/core/feedback'
-import { http, httpBare, RequestFailed } from '@/core/http'
+import { http, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { onNewDay } from '@/core/screens'
@@ -10,6 +10,7 @@ import { filesOfType } from '@/domain/visit/requests'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import {
   type ChannelItem,
   type ChannelRecord,
@@ -79,7 +80,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
 
   /** Shows the patrol as the server has it. False when it has none. */
   async function loadDate() {
-    const { ttop } = await httpBare<{ ttop?: ChannelRecord }>(recordRequest(channel.opid))
+    const { ttop } = await unrefusedBare<{ ttop?: ChannelRecord }>(recordRequest(channel.opid))
     if (!ttop) return false
     state.record = ttop
     if (String(ttop.canPaiZhao) === '0' || ttop.opuserid !== context.user.id) state.active = false

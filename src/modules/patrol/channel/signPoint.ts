@@ -10,6 +10,7 @@ import { watermark } from '@/core/watermark'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import { computed, onScopeDispose, reactive } from 'vue'
 import type { ChannelItem } from './channel'
 
@@ -45,7 +46,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   })
   const params = { channelId: channel.id }
   const towersOfChannel = askedAhead(async () =>
-    asList(await httpBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params })),
+    asList(await unrefusedBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params })),
   )
   onScopeDispose(() => void photos.discard())
 

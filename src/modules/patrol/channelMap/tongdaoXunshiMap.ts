@@ -1,6 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { context } from '@/core/context'
-import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position, utils } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
@@ -15,6 +14,7 @@ import { drawPeople, type Person, type UserPosition } from './people'
 import { towerWindow } from './towers'
 import { peopleTracks } from '@/domain/maps/dayTrack'
 import { mapWithWindows, type MapWindow } from '@/domain/maps/windows'
+import { unrefusedBare } from '@/kit/load/unrefused'
 
 export interface ChannelMapItem {
   /** Whether the tabs of the channel pages stand below the map: it was opened from them, not for one channel. */
@@ -80,7 +80,11 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     if (!tongdaoList.value.length) {
       const { lontitude: signLng, latitude: signLat } = await getPosition()
       const params = { signLng, signLat, opuserid: context.user.id }
-      const near = await httpBare<Channel[]>({ method: 'get', url: '/xunshi/getTongdaoXunShiListForRenwu', params })
+      const near = await unrefusedBare<Channel[]>({
+        method: 'get',
+        url: '/xunshi/getTongdaoXunShiListForRenwu',
+        params,
+      })
       tongdaoList.value = asList(near)
       item.tongdaoList = tongdaoList.value
       showNearest(point(signLng, signLat), point(near?.[0]?.signLng, near?.[0]?.signLat))

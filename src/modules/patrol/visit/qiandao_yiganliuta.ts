@@ -1,6 +1,5 @@
 import { reactive, shallowReactive } from 'vue'
 import { busy, showToastTop } from '@/core/feedback'
-import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { onShown, switchTo } from '@/core/screens'
 import { arrival } from '@/domain/visit/arrival'
@@ -10,6 +9,7 @@ import type { CheckInTarget } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
 import { towerVisit } from '@/domain/visit/towerVisit'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unrefusedBare } from '@/kit/load/unrefused'
 
 /** Something that the spans of a tower cross. */
 interface Crossing {
@@ -19,7 +19,7 @@ interface Crossing {
 async function crossings(towerId: string) {
   const params = { towerId }
   return asList(
-    await httpBare<Crossing[]>({ method: 'get', url: '/xunshi/findKuayueByTowerId', params, timeout: 60_000 }),
+    await unrefusedBare<Crossing[]>({ method: 'get', url: '/xunshi/findKuayueByTowerId', params, timeout: 60_000 }),
   )
 }
 

@@ -624,6 +624,21 @@ test('a hazard is saved with a new photo only, on the main server, and leads to 
   expect(context.onclickTypeFx).toBe('2')
 })
 
+test.each(['before it is opened', 'while it is open'])('what a colleague empties %s stays empty', async when => {
+  const record = recordOf(client.world, 'hazard', 'hazard-l-qd-007')!
+  const item = { ...record }
+  const empty = () => Object.assign(record, { hazardJaneTopic: undefined, hazardLevel: undefined })
+  if (when === 'before it is opened') empty()
+  const { draft, entry, next } = await correct('hazardXg', item)
+  await shoot(entry)
+  empty()
+  await tap(next)
+  expect(notices()).toEqual(['请填写隐患简题！'])
+  draft.entered.title = '吊车施工'
+  await tap(next)
+  expect(asked('POST /bemrDangerRecord/upHazard')).toMatchObject({ hazardJaneTopic: '吊车施工', hazardLevel: '' })
+})
+
 test('a hazard whose new photo went up before its save failed needs no other on the next visit', async () => {
   const item = { id: 'hazard-l-qd-007' }
   const key = 'POST /bemrDangerRecord/upHazard'

@@ -1,7 +1,8 @@
 import { ref } from 'vue'
-import { http, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unrefused } from '@/kit/load/unrefused'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 type Pictures = Partial<Record<'sbPicList' | 'gzPicList' | 'clPicList' | 'tailPicList', StoredFile[]>>
@@ -13,7 +14,7 @@ export interface ImageParams {
 /** The pictures of a danger record: all in their groups, or the one group that the caller means. */
 export function imageDetailCtrl({ item }: ImageParams) {
   const groups = ref<{ title?: string; pictures: StoredFile[] }[]>([])
-  const ask = async <T>(url: string, params: Params) => (await http<T>({ method: 'get', url, params })).t
+  const ask = <T>(url: string, params: Params) => unrefused<T>({ method: 'get', url, params })
   const loading = loadOnce(async () => {
     if (typeof item === 'object') {
       const { id, type } = item

@@ -188,6 +188,14 @@ test('a decision needs no new position: it also goes out from a cellar', async (
   expect(toasts()).toEqual(['保存成功！'])
 })
 
+test('a record that is opened again at its tower is asked for from there', async () => {
+  signIn('wangfang')
+  await open({ item: danger('002') })
+  client.fix = { ...client.fix, longitude: 117.06 }
+  await open({ item: danger('002') })
+  expect(asked('GET /dangerUpgrades/getDangerDetail')?.longitude).toBe('117.06')
+})
+
 test('a review that a colleague has made first does not close the record', async () => {
   signIn('wangfang')
   const ctrl = await open({ item: danger('002'), type: '2' })
@@ -390,6 +398,22 @@ test("a rejection that the record brings along is not yet the user's", async () 
   expect({ value: groups.groups[0].value, canSub: groups.canSub }).toEqual({ value: '2', canSub: false })
   groups.choose(groups.groups[0], '2')
   expect(groups.canSub).toBe(true)
+})
+
+test.each([
+  ['upgraded', 'GET /dangerUpgrades/getDangerDetail'],
+  ['first', 'GET /user/getDangerDetail'],
+] as const)('%s: a next record that the server refuses to show is not passed over', async (review, detail) => {
+  signIn('wangfang')
+  locals.setObject('nextList', [
+    { id: 'a', nextId: 'b' },
+    { id: 'b', nextId: 0 },
+  ])
+  answer(detail, ({ id }) => (id === 'a' ? { t: older(id) } : { status: '9', flag: '查询失败' }))
+  const ctrl = await open({ review, item: 'a' })
+  await ctrl.nextShenHe().catch(() => {})
+  expect(toasts()).toEqual(['查询失败'])
+  expect(ctrl).toMatchObject({ state: { record: { id: 'a' } }, walk: { nextId: 'b' } })
 })
 
 test('the second circuit of one tower is not shown for the next', async () => {

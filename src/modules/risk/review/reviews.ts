@@ -4,6 +4,7 @@ import { getPosition, type Position } from '@/core/position'
 import { classifiedAs } from '@/domain/classification/classification'
 import { type DangerRecord, type Flow, stepInForm } from '@/domain/danger/dangerRecord'
 import type { ReviewKind } from '@/domain/review/reviewKind'
+import { unrefused } from '@/kit/load/unrefused'
 import { firstSteps, reportedSteps, upgradedSteps } from './steps'
 
 /**
@@ -13,11 +14,11 @@ import { firstSteps, reportedSteps, upgradedSteps } from './steps'
 let opened: { id: string; at: Position } | undefined
 
 const upgraded: ReviewKind = {
-  async load(id) {
-    if (opened?.id !== id) opened = { id, at: await getPosition({ rough: true }) }
+  async load(id, again) {
+    if (!again || opened?.id !== id) opened = { id, at: await getPosition({ rough: true }) }
     const { lontitude: longitude, latitude } = opened.at
     const params = { longitude, latitude, id }
-    return (await http<DangerRecord>({ method: 'get', url: '/dangerUpgrades/getDangerDetail', params })).t
+    return unrefused<DangerRecord>({ method: 'get', url: '/dangerUpgrades/getDangerDetail', params })
   },
   async history({ id }) {
     const answer = await http<Flow[]>({ method: 'get', url: '/dangerUpgrades/findFlowList', params: { id } })
@@ -44,9 +45,7 @@ const upgraded: ReviewKind = {
 }
 
 const first: ReviewKind = {
-  async load(id) {
-    return (await http<DangerRecord>({ method: 'get', url: '/user/getDangerDetail', params: { id } })).t
-  },
+  load: id => unrefused<DangerRecord>({ method: 'get', url: '/user/getDangerDetail', params: { id } }),
   history: record => asList(record.flowList),
   step: stepInForm,
   actor({ task }, step) {

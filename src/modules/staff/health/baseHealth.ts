@@ -45,14 +45,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   const renewed = () => renew(record, { load, fields: () => fields })
   const keys = fields.map(({ key }) => key)
   /** A reviewer decides on what he has read: where the user has corrected it since, he looks at that first. */
-  async function renewedAsShown() {
-    let isRenewed = false
-    const isSame = await showsTheSame(
-      () => membersOf(record, keys),
-      async () => (isRenewed = await renewed()),
-    )
-    return isRenewed && isSame
-  }
+  const renewedAsShown = () => showsTheSame(() => membersOf(record, keys), renewed)
   const save = saving({
     wait: '提交中！',
     lookUp: repeatable,

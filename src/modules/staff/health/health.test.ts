@@ -136,6 +136,26 @@ test('an empty report that was left open overnight is one of today; a begun and 
   expect(forms.map(({ ctrl }) => ctrl.record.createDateStr)).toEqual(['2026-12-27', evening, evening])
 })
 
+test("yesterday's report, left open overnight, is not written over by what is typed in the morning", async () => {
+  vi.setSystemTime(new Date('2026-12-26T20:00:00'))
+  signIn()
+  const [stored] = dayReports(client.world)
+  const latest = 'GET /sysUserHealth/getUserDayHealthByUserId'
+  answer(latest, () => ({ t: { ...stored, createDateStr: '2026-12-26' } }))
+  const { ctrl } = await openReport()
+  answer(latest, silence)
+  vi.setSystemTime(new Date('2026-12-27T07:00:00'))
+  resumes.tell()
+  await settled()
+  // without signal nobody knows whether today has a report already
+  expect(ctrl.state).toMatchObject({ ready: false, failed: true })
+  answer(latest, () => ({}))
+  await ctrl.state.again()
+  enterInto(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1', upTemperature: '36.1' })
+  await finish(ctrl.submit())
+  expect(saves()).toMatchObject([{ params: { id: '', createDateStr: '2026-12-27', dowmTemperature: '' } }])
+})
+
 test('back from the list, the form shows what was amended there, and keeps what was typed here', async () => {
   signIn()
   const stored = dayReports(client.world).find(one => one.userId === 'u-liwei')!

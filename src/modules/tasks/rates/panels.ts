@@ -1,10 +1,11 @@
 import { ref, shallowReactive, watchEffect } from 'vue'
 import { daysFrom, formatDay } from '@/core/dates'
-import { http, ok, type Params } from '@/core/http'
+import { type Answer, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Counted, gradeColor } from '@/domain/statistics/series'
 import { axisChart, pieChart, type Slice } from '@/kit/chart/charts'
 import { type Figures, latestFigures } from '@/kit/report/figures'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import { periods } from './assumed'
 import type { Figure } from './rates'
 
@@ -66,7 +67,7 @@ export function inTurn(panels: readonly Panel[]) {
 }
 
 export const deptPatrolTJ = <T>(path: string, params: Params) =>
-  http<Partial<T>>({ method: 'post', url: `/deptPatrolTJ/${path}`, params })
+  unrefusedBare<Answer<Partial<T>>>({ method: 'post', url: `/deptPatrolTJ/${path}`, params })
 
 /** The days or months that one of the `periods` covers; `code` is its place there, from 1. */
 export function periodText(code: number, now = new Date()) {

@@ -1,8 +1,9 @@
 import { showSheet } from '@/core/feedback'
-import { httpBare, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { figure } from '@/kit/chart/charts'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import type { TowersParams } from './xsTowerDetail'
 
 export type Figure = number | string | null
@@ -20,7 +21,7 @@ export interface RateRow extends Partial<Record<Counts | Rates, Figure>> {
 }
 export async function getXsSumTj(params: Params, timeout: number) {
   return asList(
-    (await httpBare<{ list?: RateRow[] }>({ method: 'get', url: '/trans/getXsSumTj', params, timeout })).list,
+    (await unrefusedBare<{ list?: RateRow[] }>({ method: 'get', url: '/trans/getXsSumTj', params, timeout })).list,
   )
 }
 

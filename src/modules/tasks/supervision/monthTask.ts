@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { http, httpBare } from '@/core/http'
+import { type Answer, httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
@@ -7,6 +7,7 @@ import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domai
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
+import { unrefusedBare } from '@/kit/load/unrefused'
 
 /** The month's tasks of the user's team, and the way to plan more. */
 export function monthTaskCtrl() {
@@ -20,7 +21,8 @@ export function monthTaskCtrl() {
   const kind = typeAndGrade()
   async function load() {
     const params = { monthStr: period.yearMonth, officeId, manager: owner.value(), ...kind.params() }
-    const { t } = await http<AnalysedTask[]>({ method: 'get', url: '/task/findTaskAnaylzeList', params })
+    const request = { method: 'get', url: '/task/findTaskAnaylzeList', params } as const
+    const { t } = await unrefusedBare<Answer<AnalysedTask[]>>(request)
     return { table: tableOf(t, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })

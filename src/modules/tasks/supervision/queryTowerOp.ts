@@ -1,5 +1,5 @@
 import { showToastTop } from '@/core/feedback'
-import { httpBare, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { browseTowerRecords } from '@/domain/towers/towerRecords'
@@ -8,6 +8,7 @@ import { contains } from '@/kit/list/contains'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { serverPage } from '@/kit/list/serverPage'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import { counted, type PatrolledGroup } from './assumed'
 import { keptDays } from './keptDays'
 import { majorItems } from './warnings'
@@ -37,7 +38,7 @@ const groupLook = ({ name, lineName, lineNum, towerNum, xsNum }: PatrolledGroup)
 })
 
 async function loadGroups(byLine: boolean, params: Params) {
-  const get = <T>(url: string, params: Params) => httpBare<T>({ method: 'get', url, params, timeout: 30_000 })
+  const get = <T>(url: string, params: Params) => unrefusedBare<T>({ method: 'get', url, params, timeout: 30_000 })
   const rows = byLine
     ? (await get<{ lineList?: PatrolledGroup[] }>('/bas/getAllLine', { ...params, status: 1 })).lineList
     : await get<PatrolledGroup[]>('/bas/getBanzuAndLineNum', params)
@@ -141,7 +142,7 @@ export const queryTowerOpTowersCtrl = ({ line, scope }: { line: PatrolledGroup; 
       const params = { lineId: line.id, ...scope }
       const request = { method: 'get', url: '/bas/getTowerOpDetailList', params, timeout: 150_000 } as const
       const towers = new Map<string, QueriedTower>()
-      for (const tower of asList(await httpBare<QueriedTower[]>(request)))
+      for (const tower of asList(await unrefusedBare<QueriedTower[]>(request)))
         if (!towers.has(tower.id)) towers.set(tower.id, tower)
       if (!towers.size) showToastTop('该线路下无杆塔')
       return onePage([...towers.values()])

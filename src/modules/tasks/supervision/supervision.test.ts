@@ -51,6 +51,13 @@ const choose = (filter: ListFilter, key: string, ...taps: string[]) =>
     ...taps,
   )
 
+test('a month whose tasks the server refuses to list does not pass for one without tasks', async () => {
+  const { report } = await open(monthTaskCtrl)
+  answer('GET /task/findTaskAnaylzeList', () => ({ status: '0', flag: '查询失败' }))
+  await expect(report.load()).rejects.toThrow()
+  expect([report.latest.failed, toasts()]).toEqual([true, ['查询失败']])
+})
+
 test('the monthly analysis sends only what is chosen, and not again for the choice in force', async () => {
   const { report } = await open(monthTaskCtrl)
   const [owner, type] = report.table.views[0].choosers!

@@ -202,9 +202,12 @@ describe('one route over both circuits', () => {
     expect(screen.rows).toEqual([])
     expect(await plan()).toMatchObject({ c_tower_num: 2, status: '2' })
   })
-  test('ends the plan also when the client was closed meanwhile', async () => {
+  test.each([
+    ['a record for each', [row(own, own), row(other, other)]],
+    ['one record', [row(other, other)]],
+  ])('ends the plan also when the client was closed meanwhile, filed as %s', async (_case, records) => {
     const show = await downloaded('province', near(...pair))
-    await putFlights(...[row(own, own), row(other, other)].map(one => ({ ...one, ...onRoute, ttshIds: pair.join() })))
+    await putFlights(...records.map(one => ({ ...one, ...onRoute, ttshIds: pair.join() })))
     expect((await show()).rows).toEqual([])
     expect(await plan()).toMatchObject({ c_tower_num: 2, status: '2' })
   })
@@ -212,8 +215,9 @@ describe('one route over both circuits', () => {
     const show = await downloaded('province', near(...pair))
     const route = { dayTowerId: `p-${other}`, uploadDateStr: '2025-01-01', pointList: [{ pointOrder: 1 }] }
     await qavdb.transaction(insertRoute('dp-8', route))
-    // the record of one circuit has been deleted
+    // the record of one circuit has been deleted, which opens its plan again
     await putFlights({ ...row(other, other), ...onRoute, ttshIds: pair.join() })
+    await qavdb.transaction([dayTasks.update({ id: 'dp-8' }, { status: '1' })])
     const screen = await show()
     tick(screen, own)
     await start(screen, '自主飞行')

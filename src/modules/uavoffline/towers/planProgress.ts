@@ -60,16 +60,14 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
   }))
 }
 
+/** Whether a flight on a route has covered the tower of that circuit, whichever of the two it is filed under. */
+const covers = (record: FlightRow, towerId: string) =>
+  isOnRoute(record) && record.ttshFlag === '1' && otherCircuits(record).includes(towerId)
 /** The flight of a tower. One on a route covers both circuits of a tower, and may be filed under the other circuit. */
-function flightOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
-  const covers = (record: FlightRow) =>
-    isOnRoute(record) && record.ttshFlag === '1' && otherCircuits(record).includes(tower_id)
-  return (
-    records.find(record => record.opobjid === tower_id) ??
-    records.find(record => record.dayTaskTowerId === id) ??
-    records.find(covers)
-  )
-}
+const flightOf = ({ id, tower_id }: PlanTower, records: FlightRow[]) =>
+  records.find(record => record.opobjid === tower_id) ??
+  records.find(record => record.dayTaskTowerId === id) ??
+  records.find(record => covers(record, tower_id))
 /** Gives the towers of a plan, or those `chosen`, the status of their flights, and counts those that are done. */
 async function setStatuses(
   planId: string,
@@ -138,13 +136,18 @@ export async function updateTowerStatus(planId: string) {
       flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
     const byHand = await flightsOfType('1')
     const onRoutes = await flightsOfType('2')
-    const finished = onRoutes.filter(isFinished).map(({ opobjid }) => opobjid)
-    // Both circuits of a tower are flown together. When they are to be flown again, one of them may still have its
-    // record: alone it counts for neither.
-    const counting = open.filter(
-      ({ ttsh_flag, tower_id: towerId, ttsh_ids: ttshIds }) =>
-        ttsh_flag !== '1' || [towerId, partnerId({ towerId, ttshIds })].every(id => finished.includes(id)),
-    )
+    const plan = await dayTasks.one({ id: planId, user_id: context.user.id })
+    // Both circuits of a tower are flown together, and have a record each, or one for both. When they are to be flown
+    // again, one of them may still have its record: alone it then counts for neither.
+    const isOpenedAgain = plan?.status === '1'
+    function areBothFlown({ tower_id: towerId, ttsh_ids: ttshIds }: PlanTower) {
+      const both = [towerId, partnerId({ towerId, ttshIds }) ?? '']
+      const records = onRoutes.filter(({ opobjid = '' }) => both.includes(opobjid))
+      const finished = records.filter(isFinished)
+      const isOneForBoth = records.length === 1 && !isOpenedAgain
+      return both.every(id => finished.some(record => record.opobjid === id || (isOneForBoth && covers(record, id))))
+    }
+    const counting = open.filter(tower => tower.ttsh_flag !== '1' || areBothFlown(tower))
     const countingOnRoutes = onRoutes.filter(record => counting.some(({ id }) => id === record.dayTaskTowerId))
     await setStatuses(planId, [...byHand, ...countingOnRoutes], ({ opstatus }) =>
       ['1', '2'].find(status => status === String(opstatus)),

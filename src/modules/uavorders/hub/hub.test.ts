@@ -193,6 +193,17 @@ test('the ticked plans decide which buttons there are, and a plan of the other k
   expect(ctrl.decisions(monthPlans).map(({ label }) => label)).toEqual(['发布'])
 })
 
+test.each([
+  [{ status: '0', flag: '系统繁忙' }, '系统繁忙'],
+  [{ status: '0', t: '查询失败' }, '查询失败'],
+  [{ status: '1', flag: '查询成功' }, ''],
+])('a refused list does not pass for one without to-dos, nor the other way round: %o', async (reply, refusal) => {
+  signIn('sunhao')
+  answer(list, () => reply)
+  const { ctrl } = await hub()
+  expect(ctrl.toDos).toMatchObject({ rows: [], loaded: true, failed: !!refusal, refusal })
+})
+
 test('the province asks the cloud, and has neither alarms nor batches', async () => {
   signIn('gaolin')
   context.provincial = '1'

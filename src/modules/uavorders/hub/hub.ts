@@ -1,10 +1,12 @@
 import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, choose, pick } from '@/core/feedback'
+import { ok } from '@/core/http'
 import { beforeLeaving, whenOutdated } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { pagedList } from '@/kit/list/pagedList'
+import { refusalText } from '@/kit/list/serverPage'
 import { batchReview } from './batchReview'
 import { type Category, type Hub, hubs, titleOf, type Waiting } from './categories'
 import { decisionsOn, type PlanReview } from './planReviews'
@@ -50,9 +52,11 @@ export function hubCtrl({ edition }: HubParams) {
       alarmed.value = alarms.rows.length > 0
     }
     if (record.status === 'rejected') throw record.reason
-    return Object.entries(record.value.t ?? {})
-      .filter(([, rows]) => Array.isArray(rows))
-      .map(([name, rows]): Section => ({ category: categories.find(({ list }) => list === name), rows }))
+    const answer = record.value
+    const lists = Object.entries(answer.t ?? {}).filter(([, rows]) => Array.isArray(rows))
+    // a busy server must not pass for one that has no to-dos
+    if (!lists.length && !ok(answer, '1')) return { refused: refusalText(answer) }
+    return lists.map(([name, rows]): Section => ({ category: categories.find(({ list }) => list === name), rows }))
   }
   const toDos = pagedList<Section>(loadAll)
   whenOutdated(() => toDos.refresh())

@@ -73,7 +73,7 @@ export function gzrwdAddCtrl(params: OfEdition) {
         const isEarlier = earlierThan(day, ({ createDate }: Order) => createDate)
         const orders: Order[] = []
         for (const status of ['01', '03', '04']) {
-          const page = await allPages(pageNo => server.list(status, pageNo), isEarlier)
+          const page = await allPages(pageNo => server.list(status, pageNo, true), isEarlier)
           if ('refused' in page) return page
           orders.push(...page.rows)
         }

@@ -31,12 +31,14 @@ export function orderRequests(edition: OfEdition) {
     return Array.isArray(t) ? t : undefined
   }
   return {
-    list: (status: string, pageNo: number) =>
+    /** Look-ups need `mustList`, as `serverPage` says. */
+    list: (status: string, pageNo: number, mustList = false) =>
       serverPage<Order>(pageNo, {
         method: 'get',
         ...at(`${main}/findgzrwdList`, cloudList),
         params: { appcxty: status },
         success: null,
+        mustList,
         paging: whileFull(10, { names: ['currentPage'] }),
       }),
     order: (id: string, status: string) =>

@@ -41,7 +41,8 @@ export const selectWorkNames = async (plan: FlightPlan) =>
 export const getRecordTowerList = async (plan: FlightPlan) =>
   (await read<PlanTower[]>('getRecordTowerList', { planDayId: plan.id }))?.t
 
-export const recordsPage = async (plan: FlightPlan, pageNo: number) =>
+/** Look-ups need `mustList`, as `serverPage` says. */
+export const recordsPage = async (plan: FlightPlan, pageNo: number, mustList = false) =>
   isProvincial()
     ? serverPage<WingRecord>(pageNo, {
         method: 'get',
@@ -49,6 +50,7 @@ export const recordsPage = async (plan: FlightPlan, pageNo: number) =>
         url: `${path}/list`,
         params: { opuserid: context.user.id, tourCategory: tourCategory.fixedWing, dayTaskId: plan.id },
         success: null,
+        mustList,
         paging: whileFull(10, { names: ['currentPage'] }),
       })
     : { rows: [], more: false }

@@ -109,7 +109,7 @@ const ofTowers =
   }
 const parts = (...names: string[]) => names.map((label, at) => ({ value: String(at + 1), label }))
 const findTourTowerParts = ofTowers(({ towerProp, ttshFlag }) => ({
-  towerPartsList: parts('塔全貌', '通道', '基础', ...(towerProp === '2' ? ['绝缘子串'] : [])),
+  towerPartsList: parts('塔全貌', '绝缘子串', '基础', ...(towerProp === '2' ? ['跳线'] : [])),
   ttshOpParts: ttshFlag === '1' ? parts('塔全貌') : undefined,
 }))
 

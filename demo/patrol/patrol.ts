@@ -64,7 +64,7 @@ const dangersAt = (world: World, towerId: string) =>
     recordRemarks,
   }))
 
-const distanceText = (metres: number) =>
+export const distanceText = (metres: number) =>
   metres < 1000 ? `${Math.round(metres)}米` : `${(metres / 1000).toFixed(1)}公里`
 
 /** A tower as the patrol lists show it to a person. */

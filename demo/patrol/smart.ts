@@ -4,7 +4,7 @@ import { dangers, openDangers } from '../risk/dangers'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
 import { dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
-import { now, patrolTower, rules, visits } from './patrol'
+import { distanceText, now, patrolTower, rules, visits } from './patrol'
 import type { Person, World } from '../world'
 
 addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
@@ -64,7 +64,7 @@ function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
         intime: visit?.intime,
         latitudeBaidu: world.tower(channel.siginTower)!.latitudeBaidu,
         longitudeBaidu: world.tower(channel.siginTower)!.longitudeBaidu,
-        distance: `${channel.distance}米`,
+        distance: distanceText(channel.distance),
         xunjianPics: visit && pictures(visit.fileList.map(file => [file.filepath, file.filetype === '0' ? '1' : '2'])),
         metres: channel.distance,
       }

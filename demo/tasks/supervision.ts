@@ -85,7 +85,10 @@ const warnings = (kind: Kind, [lines, towers, owners]: string[]): Answers => ({
         towerName: tower.towerName,
         ownerName: owner.empName,
         inspectcyclemajor: 30,
-        lastTime: visitsAt(world, tower.id).at(-1)?.intime,
+        lastTime: visitsAt(world, tower.id)
+          .map(({ intime }) => intime)
+          .sort()
+          .at(-1),
       }))
     return { status: 1, t: rows }
   },

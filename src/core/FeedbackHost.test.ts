@@ -37,14 +37,16 @@ test.each([
   ['the back key', () => void pressBack(), () => tapQuestion('保留')],
   ['the back key, pressed twice', () => void pressBack(), () => pressBack()],
   ['a tap beside the list', () => page.querySelector<HTMLElement>('.shade-popup')!.click(), () => tapQuestion('保留')],
-])('%s throws no ticks away unasked', async (_case, leave, keep) => {
+])('%s neither throws ticks away unasked nor hands them over', async (_case, leave, keep) => {
   const picked = pickMany({ title: '参与人', rows: ['李伟', '孙浩'], label: name => name })
-  const row = () => [...page.querySelectorAll('button')].find(button => button.textContent.includes('孙浩'))
-  await vi.waitFor(() => expect(row()).toBeTruthy())
-  row()!.click()
+  const button = (text: string) => [...page.querySelectorAll('button')].find(one => one.textContent.includes(text))
+  await vi.waitFor(() => expect(button('孙浩')).toBeTruthy())
+  button('孙浩')!.click()
   leave()
   await settled()
   expect(question()?.text).toBe('勾选还没有确定，要放弃吗？')
   await keep()
+  await settled()
+  button('确定(1)')!.click()
   expect(await picked).toEqual(['孙浩'])
 })

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { context } from './context'
 import { confirm } from './feedback'
 import { locals } from './locals'
@@ -60,10 +61,19 @@ export async function quitOffLine() {
   goto('index')
 }
 
-/** Offers offline mode, and says whether the user has chosen it; nothing where there are no offline screens to go to. */
+/**
+ * Offers offline mode, and says whether the user has chosen it; nothing where there are no offline screens to go to. When
+ * the signal is back first, the question goes: a late "进入" would lead away from a client that works.
+ */
 export async function offerOffline(title: string, text: string, cancel = '取消') {
   if (!hasState('offlineIndex')) return undefined
-  const yes = await confirm(title, text, { ok: '进入', cancel })
+  const signalBack = new AbortController()
+  const stop = watch(
+    () => context.internetStatus,
+    online => online && signalBack.abort(),
+  )
+  const yes = await confirm(title, text, { ok: '进入', cancel, signal: signalBack.signal }).finally(stop)
+  if (signalBack.signal.aborted) return undefined
   if (yes) centerOffLine()
   return yes
 }

@@ -335,6 +335,22 @@ test('when nobody has answered for a while, offline mode is offered once', async
     requests: [],
   })
 })
+test.each([
+  ['at the start', 60_000, '系统提示'],
+  ['on the way', 0, '离线模式'],
+])('offline mode that was offered %s is not offered any more when the signal is back', async (_case, time, title) => {
+  offline(false)
+  client.network = 'none'
+  await restart()
+  if (time) feedbackGone()
+  await vi.advanceTimersByTimeAsync(time)
+  expect(question()?.title).toBe(title)
+  events.network(false)
+  await settled()
+  events.network(true)
+  await settled()
+  expect({ question: question(), loggedIn: isLogin() }).toEqual({ question: undefined, loggedIn: true })
+})
 test('who is being asked something else is not asked that too', async () => {
   offline(false)
   client.network = 'none'

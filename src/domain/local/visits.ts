@@ -108,6 +108,8 @@ export const fileTypes = { photo: '1', clip: '8', towerCheck: '99' } as const
 export const myVisits = () => ({ account: account() })
 /** The finished ones among them that the server does not have. */
 export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
+/** Those that he has not checked out of: no upload offers them. */
+export const openVisits = () => visits.all({ ...myVisits(), opstatus: '1' })
 
 /** How many of the user's task towers of today have no visit yet, or one that is still open. */
 export const openTaskCount = () =>

@@ -12,6 +12,8 @@ export function judgeBolts({ boltrate }: BoltRate) {
   return rate && verdicts().of(rate.gte(97))
 }
 
+/** A forgotten point makes 790 of 79.0, which passes. */
+const caution = ({ boltrate }: BoltRate) => (exact(boltrate)?.gt(100) ? '超过100%，请核对' : undefined)
 export const boltFields = [
-  reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%' }, { whole: 3, decimals: 2 }),
+  reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%', caution }, { whole: 3, decimals: 2 }),
 ]

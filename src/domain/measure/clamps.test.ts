@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { gaps } from '@/kit/form/fields'
-import { type Clamp, crimpParts, type Fitting, judgeClamp, layoutOfGrade, layoutOfSizes } from './clamps'
+import { type Clamp, clampCaveat, crimpParts, type Fitting, judgeClamp, layoutOfGrade, layoutOfSizes } from './clamps'
 
 const square: Clamp = { checkType: '5', weldingLeftu: '45', weldingRigtu: '9.5', weldingLeftd: '45.2' }
 
@@ -19,6 +19,14 @@ test.each<[Fitting, Clamp, string | undefined]>([
   ['4', { weldingSize: '99' }, undefined],
 ])('fitting %s with %j under an S of 45.2 is %s', (status, clamp, code) =>
   expect(judgeClamp(status, { oppositeCrimping: '45.2', ...clamp })?.code).toBe(code),
+)
+
+test.each([
+  ['4.52', '压接尺寸数值少见，请核对单位和小数点。'],
+  ['452', '压接尺寸数值少见，请核对单位和小数点。'],
+  ['44', ''],
+])('of a size of %s under an S of 45.2 is said "%s"', (weldingSize, caveat) =>
+  expect(clampCaveat('3', { weldingSize, oppositeCrimping: '45.2' })).toBe(caveat),
 )
 
 test.each([

@@ -2,7 +2,7 @@ import type { Check } from '@/kit/form/checks'
 import { exact } from '@/kit/form/decimals'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import { type Field, textOf } from '@/kit/form/fields'
-import { type Measurement, type Part, reading, verdicts } from './measurement'
+import { farOffInWords, isFarOff, type Measurement, type Part, reading, verdicts } from './measurement'
 import type { Source } from './places'
 
 /** The four crimped fittings of a span, by a record's `status`. */
@@ -138,6 +138,13 @@ export const clampChecks = (status: Fitting, clamp: Clamp): Check[] => [
   // there is no verdict as long as a size is missing, or S
   [status !== groundSleeve && !judgeClamp(status, clamp), '请输入压接尺寸！'],
 ]
+
+export const clampCaveat = (status: Fitting, clamp: Clamp) =>
+  farOffInWords(
+    sizesOf(status, clamp)
+      .filter(size => isFarOff(clamp[size], clamp.oppositeCrimping))
+      .map(sizeLabel),
+  )
 
 /** The left and the right ground wire, among the phases. */
 const groundWires = ['3', '10']

@@ -3,6 +3,7 @@ import {
   type BasicEngineering,
   findings,
   type Foundation,
+  foundationCaveat,
   foundationParts,
   judgeFoundation,
   storedParts,
@@ -44,6 +45,11 @@ test.each<[Foundation, string | undefined, object?]>([
   const record = { basicEngineering, ...measured }
   expect(judgeFoundation(record)?.code).toBe(code)
   expect(findings(record)).toMatchObject(found)
+})
+
+test('an item that is far off its design is named before the save', () => {
+  const record = { basicEngineering, columnSectionaRel: '500', columnSectionaRel2: '5200', anchorHeightaRel: '10' }
+  expect(foundationCaveat(record)).toBe('立柱断面尺寸、地脚螺栓外露高度数值少见，请核对单位和小数点。')
 })
 
 test('of two sizes of a leg, the one that is off is marked', () => {

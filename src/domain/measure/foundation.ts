@@ -2,7 +2,7 @@ import type Big from 'big.js'
 import type { Check } from '@/kit/form/checks'
 import { exact } from '@/kit/form/decimals'
 import type { Field } from '@/kit/form/fields'
-import { type Measurement, type Part, reading, verdicts } from './measurement'
+import { farOffInWords, isFarOff, type Measurement, type Part, reading, verdicts } from './measurement'
 
 const legs = ['a', 'b', 'c', 'd'] as const
 type Leg = (typeof legs)[number]
@@ -113,6 +113,15 @@ export const foundationChecks = (record: Foundation): Check[] => [
   [!record.basicEngineering, '未取得基础设计值，请重新选择杆塔！'],
   [!judgeFoundation(record), '请至少输入一项可判定的实测值！'],
 ]
+/** Names the items of which a value is far off its design. */
+export const foundationCaveat = (record: Foundation) =>
+  farOffInWords(
+    items.flatMap(item => {
+      const values = legs.flatMap(rules[item].values)
+      const isOff = values.some(({ key, design }) => design && isFarOff(record[key], record.basicEngineering?.[design]))
+      return isOff ? rules[item].title : []
+    }),
+  )
 
 /** The items that a stored record has failed, with their legs. */
 export const faultsOf = (record: Findings) =>

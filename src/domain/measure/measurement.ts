@@ -54,6 +54,18 @@ export interface Part<R> {
   folded?: boolean
 }
 
+/**
+ * Whether a size is less than half of what it should be, or more than double: in the wrong unit, or without its point,
+ * it would pass where only the other side has a limit.
+ */
+export function isFarOff(measured: unknown, expected: unknown) {
+  const [size, usual] = [exact(measured), exact(expected)]
+  return !!size && !!usual?.gt(0) && (size.times(2).lt(usual) || size.gt(usual.times(2)))
+}
+/** Stands in front of the question before the save. */
+export const farOffInWords = (names: readonly string[]) =>
+  names.length ? `${names.join('、')}数值少见，请核对单位和小数点。` : ''
+
 /** A row that is only shown. */
 export const shown = <R>(key: Member<R>, label: string, unit?: string): Field<R> => ({
   key,

@@ -31,6 +31,8 @@ interface Filled extends ReportForm {
 export interface Edition {
   /** The towers to pick from. */
   near(at: Point): Promise<TowerRow[]>
+  /** Where there are none: from which list he can report at any other tower. */
+  elsewhere?: string
   /** After a shot with "dangerOptions" the form offers to draw on the photo; "bridge" brings its own way to do that. */
   camera: 'dangerOptions' | 'bridge'
   /** What a photo says at its foot. */
@@ -82,6 +84,7 @@ const maintenance: Edition = {
 const dayPlan: Edition = {
   ...plain,
   near: planTowersNear,
+  elsewhere: '1公里内没有计划中的杆塔。其他杆塔请在“随手拍”的杆塔列表中点“上报”。',
   camera: 'bridge',
   mark: (tower, entity) => `${tower}${partOf(entity, '<br/>')}${entity.fxlx_value_str ?? ''}`,
   async columns({ entity, tower }) {

@@ -16,11 +16,14 @@ const steps: Record<'first' | 'upgraded', Partial<Record<Part, (parentId: string
   },
   upgraded: { sblx: levels.typesWithFacility, sdsb: levels.devicesOf, sbbj: levels.partsOfDevice },
 }
+/** The checks of the upgraded form ask for its rows by these words. */
+const labels = { first: {}, upgraded: { sblx: '部件', sdsb: '部位', sbbj: '部位种类' } }
 
 /** Classifies level by level against the library on the phone. */
 export const localChain = (chosen: () => Classification, library: keyof typeof steps) =>
   classificationChain(chosen, {
     library,
+    labels: labels[library],
     rows: Object.keys(steps[library]) as Part[],
     async local(part, parentId) {
       if (!(await haveLibrary())) return void showToastTop(noLibrary)

@@ -22,13 +22,14 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const shown = shownRecord(kind, params, begun)
   const { state, texts, groups, files } = shown
   const walk = recordWalk({ title: () => appName, show: shown.fxrecord })
-  guardUnsaved(() => texts)
   const chosen = reactive<Classification>({})
+  const unsaved = guardUnsaved(() => [texts, chosen])
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
   function begun(record: DangerRecord): void {
     if (!params.readonly) walk.at(record.id)
     chain.clear()
     Object.assign(chosen, kind.classified?.(record))
+    unsaved.saved()
   }
 
   /** The questions of a step, over the page; false when the user leaves them. */

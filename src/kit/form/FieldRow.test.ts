@@ -21,6 +21,7 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   expect(await typed('10~1')).toBe('10~1')
   expect(await typed('10')).toBe('10')
   expect(await typed('10x'), 'a number stays one').toBe('10')
+  if (type === 'number') expect(await typed('5,2')).toBe('5.2')
 
   // as when a server's answer comes late
   record.limit = '10/15'
@@ -28,13 +29,13 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   expect(record.limit).toBe('10/15')
 })
 
-test('a whole number takes nothing after its point, and does not join it on', async () => {
+test.each(['12.5', '12,5', '12。5'])('a whole number takes nothing after the point of %s', async typed => {
   const record = reactive({ count: '' })
   const page = document.createElement('div')
   const field = { key: 'count', label: '数量', type: 'digit' } as const
   createApp(() => h(FieldRow<typeof record>, { field, record, locked: false })).mount(page)
   const input = page.querySelector('input')!
-  for (const key of '12.5') {
+  for (const key of typed) {
     input.value += key
     input.dispatchEvent(new Event('input'))
     await nextTick()

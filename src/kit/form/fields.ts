@@ -158,6 +158,11 @@ export const textOf = (value: unknown) => String(value ?? '')
 const empty = (value: unknown) => !textOf(value).trim()
 export const valueOf = <R>(field: Field<R>, record: R) =>
   textOf(field.computed ? field.computed(record) : record[field.key])
+/** What stands in red below the field. An angle of 8.75° is soon typed as 8 and 75, and no instrument shows that. */
+export function remarkOn<R>(field: Field<R>, record: R) {
+  const isOver = field.angle?.some(key => Math.abs(Number(record[key])) >= 60)
+  return field.fault?.(record) ?? field.caution?.(record) ?? (isOver ? '分、秒应小于60，请核对' : undefined)
+}
 export const rowsOf = <R>(field: Field<R>, record: R) => (record[field.key] ?? []) as Record<string, unknown>[]
 /** Whether `changes`, the new values that an application for a change proposes, has one for this field. */
 export const isProposed = <R>({ key, labelKey }: Field<R>, changes: Partial<R> = {}) =>

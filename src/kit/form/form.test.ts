@@ -7,7 +7,7 @@ import { feedback } from '@/core/feedback'
 import { back, goto, leave, resumes, stack } from '@/core/screens'
 import { firstFailure, passes } from './checks'
 import { dictionaries, dictItems } from './dictionaries'
-import { enter, type Field, fill, gaps, shownText, tapItem, withComputed } from './fields'
+import { enter, type Field, fill, gaps, remarkOn, shownText, tapItem, withComputed } from './fields'
 import { cleanNumber, stepped } from './numbers'
 import { addRow, removeRow, repeated } from './repeated'
 import { timesGoOn } from './timesGoOn'
@@ -128,6 +128,11 @@ describe('a measurement', () => {
     [{ ...angle, length: '501', spans: [{ name: 'a' }] }, undefined],
     [{ ...angle, length: '3', spans: [{ name: 'a' }], celsius: '-' }, '请输入温度！'],
   ])('%o lacks %s', (reading, gap) => expect(firstFailure(gaps(fields, reading))).toBe(gap))
+
+  test.each([
+    [{ d: '8', f: '59.5', m: '0' }, undefined],
+    [{ d: '8', f: '75', m: '0' }, '分、秒应小于60，请核对'],
+  ])('of the angle %o is said: %s', (reading, remark) => expect(remarkOn(fields[0], reading)).toBe(remark))
 
   test.each([
     ['toast', () => feedback.toasts],

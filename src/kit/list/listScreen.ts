@@ -43,6 +43,8 @@ export interface ListScreen<R> {
   /** What stands beside a tab's name. */
   badge(tab: string): string
   show(tab: string): Promise<void>
+  /** Turns to the tab while another screen opens: its rows come on the return, and till then the present ones stand. */
+  turnTo(tab: string): void
   /** Loads the first page for what is chosen now, without the old rows and their ticks. */
   restart(): Promise<void>
   /** The search key of the keyboard. */
@@ -108,6 +110,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   function restart() {
     untick()
     return list.restart()
+  }
+  function turnTo(tab: string) {
+    state.tab = tab
+    if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })
   }
   filter?.onSearch(() => {
     state.tab = tabs?.searched ?? state.tab
@@ -196,11 +202,11 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     badge: tab => (Number(counts[tab]) > 0 || tabs?.showsZero ? String(counts[tab] ?? '') : ''),
     show(tab) {
-      state.tab = tab
-      if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })
+      turnTo(tab)
       tabs?.tapped?.(tab)
       return restart()
     },
+    turnTo,
     restart,
     async search() {
       // without `onEnter` the list follows the search field by itself

@@ -34,19 +34,19 @@ test("ticks on a server's rows stay through pages and searches, in the order of 
   expect(sheet.done.mock.calls[0][0].map((one: Person) => one.id)).toEqual([9, 2, 1])
 })
 
-test('ticks that were just made can be kept when the list is closed; nothing is asked without any', async () => {
+test('a list with new ticks closes only when they are given up; nothing is asked without any', async () => {
   const rows = ['李伟', '孙浩'].map((name, id) => ({ id, name }))
   const sheet = await open({ rows, chosen: [rows[0]] })
   await sheet.close()
-  expect(sheet.done).toHaveBeenLastCalledWith()
+  expect(sheet.done.mock.calls).toEqual([[]])
   sheet.tap(rows[1])
-  for (const [button, kept] of [
-    ['放弃', []],
-    ['保留', [rows]],
+  for (const [button, calls] of [
+    ['保留', [[]]],
+    ['放弃', [[], []]],
   ] as const) {
     void sheet.close()
     await tapQuestion(button)
-    expect(sheet.done).toHaveBeenLastCalledWith(...kept)
+    expect(sheet.done.mock.calls).toEqual(calls)
   }
 })
 
@@ -94,5 +94,7 @@ test('a tree is fetched level by level, again after a failure, and answers leave
   for (const node of ['a22', 'a21']) await tap(node)
   void tree.close()
   await tapQuestion('保留')
+  expect(done).toHaveBeenCalledTimes(3)
+  tree.confirm()
   expect(done).toHaveBeenLastCalledWith(both)
 })

@@ -77,7 +77,6 @@ export function treeChoice<N>(options: TreeOptions<N>, done: (picked?: Picked<N>
     confirm: () => answer([...picked]),
     async close() {
       if (!picked.size || (await givesUpTicks())) done()
-      else answer([...picked])
     },
   }
 }

@@ -60,10 +60,6 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   /** The picked rows that are handed over when the user confirms. */
   const counted = computed(() => (options.shownOnly ? listed().filter(isPicked) : [...picked.values()]))
   const isChanged = () => picked.size !== chosen.length || !chosen.every(isPicked)
-  function finish() {
-    options.listed?.(listed())
-    done(counted.value)
-  }
   return {
     text,
     list,
@@ -76,13 +72,13 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
     untick: () => picked.clear(),
     confirm() {
       if (!counted.value.length && !mayBeNone) return tell(noneChosen, tellBy)
-      finish()
+      options.listed?.(listed())
+      done(counted.value)
     },
     /** Ticks that were just made are not thrown away unasked. */
     async close() {
       const mayKeep = options.many && counted.value.length > 0 && isChanged()
       if (!mayKeep || (await givesUpTicks())) done()
-      else finish()
     },
   }
 }

@@ -148,6 +148,18 @@ test('a dropped connection comes back after two seconds, and nothing said meanwh
   expect(askedAll('POST /user/readOffLineMsg')[0].params).toEqual({ userId: 'u-liwei', count: '1' })
 })
 
+test('what was typed in a conversation is there after a look at another screen, until it is sent', async () => {
+  await connected()
+  const open = () => openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  const first = open()
+  first.ctrl.text.value = '下午开会'
+  first.leave()
+  const { ctrl } = open()
+  expect(ctrl.text.value).toBe('下午开会')
+  ctrl.sendText()
+  expect(open().ctrl.text.value).toBe('')
+})
+
 test('what is said after hours in the pocket does not go into a connection that has died there', async () => {
   await connected()
   const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))

@@ -1,4 +1,4 @@
-import { computed, ref, watchEffect } from 'vue'
+import { computed, watchEffect } from 'vue'
 import { context } from '@/core/context'
 import { choose, once, toast } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
@@ -14,7 +14,10 @@ import { conversationWith, keepConversations, type Message, removeMessage, title
 export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
   const conversation = conversationWith(type, id)
   const title = computed(() => titleOf(conversation))
-  const text = ref('')
+  const text = computed({
+    get: () => conversation.typed ?? '',
+    set: typed => (conversation.typed = typed),
+  })
   const shown = useShown()
   // messages that come in while the conversation is shown count as read
   watchEffect(() => {
@@ -26,8 +29,10 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
 
   function sendText() {
     if (!text.value.trim()) return toast('请输入要发送的消息!', 'middle')
-    void send(conversation, { content: text.value })
+    const content = text.value
+    // first, as the phone keeps the conversation with what is still typed
     text.value = ''
+    void send(conversation, { content })
   }
   const sendPicture = once(async () => {
     const file = await takePicture(context.photo.options)

@@ -45,6 +45,8 @@ export interface Conversation {
   id: string
   messages: Message[]
   unread: number
+  /** What the user has typed and not sent yet. */
+  typed?: string
 }
 
 export const chat = reactive({

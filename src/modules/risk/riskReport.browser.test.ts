@@ -11,7 +11,7 @@ test('from the login to the check-out, with a problem reported on the way that o
   const form = page.locator('[data-screen=defectsUpgradesReport]')
   await form.getByText('220kV泉东线003号杆塔').waitFor()
   await form.getByRole('button', { name: '缺陷', exact: true }).click()
-  await form.getByText('详细分类').click()
+  await form.getByText('缺陷类别').click()
   await page.getByRole('button', { name: '本体缺陷' }).click()
   await form.getByRole('button', { name: '严重', exact: true }).click()
   await form.getByPlaceholder('请输入问题描述...').fill('B相绝缘子伞裙破损')

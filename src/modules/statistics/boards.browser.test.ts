@@ -29,7 +29,7 @@ test("a defect that is reported today stands in the manager's board, also under 
   await page.locator('.row:visible', { hasText: '220kV泉东线003号杆塔' }).getByRole('button', { name: '上报' }).click()
   const form = page.locator('[data-screen=defectsUpgradesReport]')
   await form.getByRole('button', { name: '缺陷', exact: true }).click()
-  await form.getByText('详细分类').click()
+  await form.getByText('缺陷类别').click()
   await page.getByRole('button', { name: '本体缺陷' }).click()
   await form.getByRole('button', { name: '严重', exact: true }).click()
   await form.getByPlaceholder('请输入问题描述...').fill('B相绝缘子伞裙破损')

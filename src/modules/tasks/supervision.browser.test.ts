@@ -34,6 +34,8 @@ test('a task tower that is patrolled leaves the warnings, and its leader finds t
   expect(await warnings.getByText(name).count()).toBe(0)
 
   await leader.goBack()
+  await warnings.getByRole('button', { name: /500kV泰泉I线/ }).waitFor()
+  await leader.goBack()
   await leader.locator('[data-screen=indexForMore]').getByRole('button', { name: '巡视记录' }).last().click()
   await leader
     .locator('[data-screen=olvuJobOpCompleted]')

@@ -2,6 +2,7 @@ import { loading } from '@/core/feedback'
 import {
   type Clamp,
   kindsOfFitting,
+  clampCaveat,
   clampChecks,
   crimpParts,
   crimpsInWords,
@@ -137,6 +138,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
       subject: ['installPhase', 'seat', 'installLine', 'spacerDistance'],
       ...(isJudged && { judge: record => judgeClamp(status, record), storedVerdict }),
       checks: record => clampChecks(status, record),
+      caveat: record => clampCaveat(status, record),
       dayLimit: !onConductor(status),
       url: '/olvuTubeLine/save',
       params: (record, verdict) => ({

@@ -6,6 +6,7 @@ import {
   faultsOf,
   findings,
   type Foundation,
+  foundationCaveat,
   foundationChecks,
   foundationParts,
   foundationValues,
@@ -79,6 +80,7 @@ export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
       measured: () => foundationValues,
       judge: judgeFoundation,
       checks: foundationChecks,
+      caveat: foundationCaveat,
       url: foundationSave,
       params: (record, verdict) => ({
         ...membersOf(record, ['lineId', 'towerId', 'examiner', 'inspectionDate', ...foundationValues]),

@@ -6,6 +6,7 @@ import { stamps, tubeLines } from '@/domain/local/measurements'
 import {
   allSizes,
   type Clamp,
+  clampCaveat,
   clampChecks,
   crimpParts,
   type Fitting,
@@ -54,6 +55,7 @@ export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
     fresh: { examinerName: context.user.empName },
     parts: record => [...head, ...crimpParts(status, record), closing],
     checks: record => clampChecks(status, record),
+    caveat: record => clampCaveat(status, record),
     corner: { label: '我的记录', run: () => goto('offline_tubeLineList', { status }) },
     judge: isJudged ? record => judgeClamp(status, record) : undefined,
     confirm: isJudged ? undefined : () => confirm('温馨提示', '确定提交吗?'),

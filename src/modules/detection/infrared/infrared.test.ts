@@ -59,6 +59,9 @@ test('an infrared record goes out with its ratio, its people, and the other circ
     remarks: '5%2525',
     detectUserId: 'u-liwei,u-wangfang',
   })
+  const next = await openForm(() => addInfraredCtrl({}))
+  expect(next.record).toMatchObject({ implementationUnit: '一班5%', officeId: 'o-1' })
+  expect(next.record.towerId).toBeUndefined()
 })
 
 test('the other circuit of a tower that was chosen without signal is asked for once more at the save', async () => {

@@ -1,4 +1,4 @@
-import { context } from '@/core/context'
+import { context, onLogout } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert, loading } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
@@ -62,6 +62,10 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
   },
 ]
 
+/** The unit of the detection before. It is the same at every clamp of the day, and long to type. */
+let lastUnit: string | undefined
+onLogout(() => (lastUnit = undefined))
+
 interface Opening {
   /** The stored record that is changed; without it a new one is made. */
   item?: Spot
@@ -81,7 +85,8 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       const own = readonly ? {} : { companyId, officeId }
       return stored && { ...own, ...stored, canyurenIds: others?.join(',') }
     }
-    const record = { ...prefill, companyId, companyName, officeId, officeName, begunOn: getNowDate() }
+    const own = { companyId, companyName, officeId, officeName, implementationUnit: lastUnit }
+    const record = { ...prefill, ...own, begunOn: getNowDate() }
     // a look-up that fails has been told, and refuses no tower
     if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
     return record
@@ -111,7 +116,10 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     verdict: ({ conclusionName: text }) => (readonly && text ? { text, tone: resultTone(text) } : undefined),
     checks: kind.checks,
     tellBy: 'alert',
-    confirm: async record => (await partnersKnown(record, partner)) && takeDate(record),
+    async confirm(record) {
+      if (!item) lastUnit = record.implementationUnit
+      return (await partnersKnown(record, partner)) && takeDate(record)
+    },
     save: {
       request: record => ({
         method: 'post',

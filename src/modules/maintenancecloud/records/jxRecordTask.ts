@@ -2,6 +2,7 @@ import { busy, confirm, loading, openPopup, showToastTop } from '@/core/feedback
 import { RequestFailed } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
+import type { ListScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
 import { confirmFinish, type DayRecord, nameOf, stageLooks, stageOf, statuses } from './record'
@@ -47,14 +48,14 @@ const finish = async (record: DayRecord) =>
 const cancel = (record: DayRecord) =>
   updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
 
-function actions(record: DayRecord): Actions {
+function actions(record: DayRecord, fillIn: () => unknown): Actions {
   const stage = stageOf(record)
   if (stage === 'finished' || stage === 'cancelled') return []
   const work: Actions =
     stage === 'waiting'
       ? [{ label: '开工', look: isToday(record) ? 'main' : undefined, run: () => start(record) }]
       : [
-          { label: '填写记录', look: 'main', run: () => gotoDetail('jxRecordStart', record) },
+          { label: '填写记录', look: 'main', run: fillIn },
           { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) },
           { label: '记录仪/布控球', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) },
           { label: '完工', look: 'minor', run: () => finish(record), after: 'reload' },
@@ -74,8 +75,13 @@ function row(record: DayRecord): RowLook {
   }
 }
 
-export const jxRecordTaskCtrl = () =>
-  paperList<DayRecord>({
+export function jxRecordTaskCtrl() {
+  function openRecord(state: 'jxRecordStart' | 'jxRecordDetail', record: DayRecord) {
+    // one that was begun just now still stands on the first tab, and would be gone from there on the return
+    if (stageOf(record) === 'started') screen.turnTo('2')
+    gotoDetail(state, record)
+  }
+  const screen: ListScreen<DayRecord> = paperList<DayRecord>({
     title: '每日检修记录',
     list: 'recordTaskList',
     counts: 'recordTaskStatus',
@@ -83,6 +89,8 @@ export const jxRecordTaskCtrl = () =>
     kept: 'recordStatus',
     labels: ['待开工', '进行中', '已结束'],
     row,
-    actions,
-    open: record => gotoDetail('jxRecordDetail', record),
+    actions: record => actions(record, () => openRecord('jxRecordStart', record)),
+    open: record => openRecord('jxRecordDetail', record),
   })
+  return screen
+}

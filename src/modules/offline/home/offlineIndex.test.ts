@@ -160,6 +160,22 @@ test('who leaves with records on the phone is reminded of them, and sees where t
   expect(question()?.emphasis).toContain('未上传')
 })
 
+test('who has forgotten to check out is told where, as no upload offers that visit', async () => {
+  signIn()
+  const mine = { account: account(), opobjname: '002号杆塔' }
+  await qavdb.transaction([
+    visits.insert([
+      { ...mine, opstatus: '1' },
+      { ...mine, opstatus: '2', remark: '1' },
+    ]),
+  ])
+  const { ctrl } = open()
+  await vi.waitFor(() => expect(ctrl.stillIn.value).toEqual(['002号杆塔']))
+  expect(ctrl.unsent.value).toBe(false)
+  void ctrl.exit()
+  expect(question()?.emphasis).toBe('002号杆塔尚未签退，签退后才能上传。')
+})
+
 function goOffline() {
   signIn()
   goto('index')

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
-import { openTaskCount } from '@/domain/local/visits'
+import { openTaskCount, openVisits } from '@/domain/local/visits'
 import { recordsWaiting } from '@/domain/local/waiting'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
@@ -29,6 +29,8 @@ export function offlineIndexCtrl() {
   const waiting = ref<Record<string, number>>({})
   /** Whether records wait for their upload. */
   const unsent = ref(false)
+  /** The towers where the user still has to check out. */
+  const stillIn = ref<string[]>([])
   /** The full menu is shown in pages, the smaller ones are a single page. */
   const paged = computed(() => group.value === 'allMenu')
 
@@ -45,6 +47,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
+    stillIn.value = [...new Set((await openVisits()).map(visit => visit.opobjname ?? '1基杆塔'))]
   }
   void opened()
   whenOutdated(opened)
@@ -66,7 +69,12 @@ export function offlineIndexCtrl() {
     const question = new AbortController()
     context.confirmPopup = { close: () => question.abort() }
     // these records do not go up by themselves, and the online screens do not show them
-    const emphasis = unsent.value ? '本机还有记录未上传，请记得上传。' : undefined
+    const emphasis = [
+      unsent.value && '本机还有记录未上传，请记得上传。',
+      stillIn.value.length && `${stillIn.value.join('、')}尚未签退，签退后才能上传。`,
+    ]
+      .filter(Boolean)
+      .join('')
     const choices = { ok: '退出', emphasis, signal: question.signal }
     if (await confirm('离线模式', '网络已经恢复，是否退出离线模式', choices)) await loading(quitOffLine)
   }
@@ -91,6 +99,7 @@ export function offlineIndexCtrl() {
     paged,
     count,
     unsent,
+    stillIn,
     due,
     sections: computed(() =>
       paged.value

@@ -219,6 +219,7 @@ test('the upgraded edition wants the classification as deep as the deployment ke
   saveSetting('danger_tier', 4)
   saveSetting('danger_type_show', 2)
   const ctrl = await form('upgraded', planTower)
+  expect(ctrl.chain.rows().map(row => row.label)).toEqual(['部件', '部位', '部位种类'])
   await refused(ctrl, '请选择隐患部件...')
   await tap(() => ctrl.chain.select('sblx'), '绝缘子')
   await refused(ctrl, '请选择隐患部位...')
@@ -250,8 +251,12 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
     latitude_gps,
     longitude_gps: '117.05',
   })
-  await qavdb.transaction([planTowers.insert([at('近', '36.668'), at('远', '36.67'), at('无坐标')])])
   const ctrl = await form('dayPlan')
+  void ctrl.chooseTower()
+  await settled()
+  expect(question()?.text).toContain('其他杆塔请在“随手拍”的杆塔列表中点“上报”')
+  await tapQuestion('确定')
+  await qavdb.transaction([planTowers.insert([at('近', '36.668'), at('远', '36.67'), at('无坐标')])])
   void ctrl.chooseTower()
   await settled()
   expect(sheet()).toEqual(['近'])

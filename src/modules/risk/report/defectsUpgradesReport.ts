@@ -102,11 +102,13 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     dangerType: () => draft.form.dangerRecordType,
   })
 
+  /** How the row of the category is called, also where it is found missing. */
+  const categoryName = () => `${kindName(draft.form.dangerRecordType)}类别`
   const gaps = (): Check[] => {
-    const { tower, dangerRecordType, category, dangerScale, recordRemarks } = draft.form
+    const { tower, category, dangerScale, recordRemarks } = draft.form
     return [
       [!tower, '请选择杆塔...'],
-      [state.defect_type_show && !category, `请选择${kindName(dangerRecordType)}类别...`],
+      [state.defect_type_show && !category, `请选择${categoryName()}...`],
       [!dangerScale, '请选择风险等级...'],
       [!recordRemarks, '请填写风险描述...'],
       [!draft.photos.photos.length, '请拍摄照片...'],
@@ -193,9 +195,10 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       chain.clear()
       enterInto(draft.form, { dangerRecordType: type, category: undefined, words: '' })
     },
+    categoryName,
     async chooseDefectType() {
       if (!state.defectTypeList.length) await busy('加载中', 60_000, defectAllType)
-      const category = await pick('详细分类', state.defectTypeList, ({ name }) => name)
+      const category = await pick(categoryName(), state.defectTypeList, ({ name }) => name)
       if (category) draft.entered.category = category
     },
     setKeys: () => classifyByWords(draft.form.chosen, draft.form.words.trim(), draft.form.dangerRecordType),

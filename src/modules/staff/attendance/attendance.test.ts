@@ -253,6 +253,16 @@ test('only today can be clocked, also past midnight; another day shows its own r
   expect(question()!.title).toBe('确定要早退打卡吗？')
 })
 
+test('left open overnight, the page says that it shows another day, and leads to today', async () => {
+  const { ctrl, page } = await open()
+  vi.setSystemTime('2026-07-07T08:10:00')
+  resumes.tell()
+  await settled()
+  expect(page).toMatchObject({ dakaDateStr: '2026-07-06', today: '2026-07-07' })
+  await ctrl.showToday()
+  expect(page).toMatchObject({ dakaDateStr: '2026-07-07', dateStr: '2026.07.07', showShanbanFlag: true })
+})
+
 test('the page renews itself every 7 seconds while it is in front, one request at a time, also after a failure', async () => {
   const { cover, show, page } = await open()
   duty(client.world).downDateStand = '18:00'

@@ -56,12 +56,13 @@ const isAfternoon = () => new Date().getHours() >= 12
 /** The start and the end of duty, clocked where the user stands. */
 export function attendanceCtrl() {
   const today = getNowDate()
-  const allContent = reactive({ dakaDateStr: today, time: '', ...blankDay(today) })
+  const allContent = reactive({ dakaDateStr: today, today, time: '', ...blankDay(today) })
   const position = recentPosition()
   /** The user is confirming a clock-in, or it is being sent: meanwhile the page is not refreshed. */
   let clocking = false
   function tick() {
     allContent.time = getNowFormatDate(1)
+    allContent.today = getNowDate()
     // after hours in his pocket the phone would clock the user out at the office, where he was in the morning
     if (!clocking && !position.known()) Object.assign(allContent, nowhere)
   }
@@ -183,6 +184,13 @@ export function attendanceCtrl() {
     return true
   }
 
+  async function showDay(day: string) {
+    Object.assign(allContent, { dakaDateStr: day }, blankDay(day))
+    unsentRemark = {}
+    tick()
+    await attendance_refresh({ forced: true })
+  }
+
   return {
     allContent,
     clocked: () => clockedDay(allContent.dakaRecord, allContent.addresses),
@@ -191,11 +199,8 @@ export function attendanceCtrl() {
     dakaAction,
     async openDatePicker() {
       const day = await pickDate({ value: allContent.dakaDateStr, min: '2016-02-01', max: '2038-11-30' })
-      if (!day) return
-      Object.assign(allContent, { dakaDateStr: day }, blankDay(day))
-      unsentRemark = {}
-      tick()
-      await attendance_refresh({ forced: true })
+      if (day) await showDay(day)
     },
+    showToday: () => showDay(getNowDate()),
   }
 }

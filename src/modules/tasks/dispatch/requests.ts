@@ -172,7 +172,9 @@ export function dispatching(title: string) {
     },
   })
   return async (url: string, params: Params) => {
-    if (!(await confirm(title, '确认下达任务?'))) return false
+    // who moves only the first day of a task leaves the last one behind it
+    const emphasis = String(params.startDateStr) > String(params.endDateStr) ? '开始日期晚于结束日期' : undefined
+    if (!(await confirm(title, '确认下达任务?', { emphasis }))) return false
     return !!(await save(url, params))
   }
 }

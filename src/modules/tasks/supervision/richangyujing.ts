@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { formatDay } from '@/core/dates'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { beforeLeaving, goto, whetherShown } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -135,6 +135,9 @@ export function richangyujingCtrl() {
     return screen.restart()
   }
   const showLines = () => showTowers()
+  const isShown = whetherShown()
+  // from the towers the way back leads to the lines
+  beforeLeaving(() => !view.towersOf || !isShown() || showLines().then(() => false))
   period.onChoice(how => how !== 'turn' && showLines())
 
   function chooseMonth(month: string) {

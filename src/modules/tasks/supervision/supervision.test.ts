@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
+import { goto, leave, stack } from '@/core/screens'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { fill } from '@/kit/form/fields'
 import {
@@ -137,6 +138,18 @@ test('a search in the warnings covers all lines, and is forgotten with the way b
   expect({ requests: client.requests, month: view.month }).toEqual({ requests: [], month: '2025-11' })
   await screen.show('2')
   expect(asked('GET /xunshi/getBzAllLine2')).toMatchObject({ startDateStr: '2026-05-01' })
+})
+
+test('the way back from the towers of a line leads to the lines, and only then out of the warnings', async () => {
+  goto('index')
+  goto('richangyujing', {})
+  const { ctrl } = openScreen(richangyujingCtrl, stack.at(-1)!.life)
+  await settled()
+  await ctrl.screen.open(ctrl.screen.rows[1])
+  await leave()
+  expect([shownScreen()!.name, ctrl.view.towersOf]).toEqual(['richangyujing', undefined])
+  await leave()
+  expect(shownScreen()!.name).toBe('index')
 })
 
 test('the detection warnings offer this month and the next two, across the new year', async () => {

@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, shallowRef, toRaw } from 'vue'
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
@@ -13,7 +13,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
 import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
 import { costSources, hardFaults, waitBriefly } from '../common/choices'
-import { groupByType, type TypeGroup } from '../common/groups'
+import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
 import { recordOf, rowsOf } from '../common/service'
 import { signAndSave, signingWait, storeSigned } from '../common/signing'
@@ -73,8 +73,15 @@ export function approvalCtrl(params: ApprovalParams) {
   async function noteSteps() {
     taken = await stepsTaken()
   }
+  /** How many the applicant has asked for, by the model's record: in `groups` the approver writes over that. */
+  let asked = new Map<ModelRecord, ModelRecord['materialNum']>()
   /** What the applicant has asked for, as it was shown: in `groups` the approver may have changed the numbers since. */
   let wish = ''
+  /** After a wrong tap the approver sees what was asked for. */
+  function otherThanAsked(model: ModelRecord) {
+    const number = textOf(asked.get(toRaw(model)))
+    return number && number !== textOf(model.materialNum) ? `申请数量为${number}` : undefined
+  }
   /** The numbers that the approver has entered stay, unless the applicant asks for something else by now. */
   async function loadRequisition() {
     const stored = await requisitionOf(type === types.device ? 'device' : 'consumable', id)
@@ -82,6 +89,7 @@ export function approvalCtrl(params: ApprovalParams) {
     if (wishOf(stored) === wish) return true
     wish = wishOf(stored)
     requisition.value = stored
+    asked = new Map(stored.modelList?.map(model => [model, model.materialNum]))
     groups.splice(0, Infinity, ...groupByType(stored.modelList ?? []))
     return true
   }
@@ -187,6 +195,7 @@ export function approvalCtrl(params: ApprovalParams) {
     scrap,
     base,
     groups,
+    otherThanAsked,
     form,
     documents,
     earlier,

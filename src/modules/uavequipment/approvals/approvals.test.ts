@@ -80,6 +80,7 @@ test('a requisition is granted with the numbers that the approver has set, once 
   await tapQuestion('确定')
 
   ctrl.groups[0].modelList[0].materialNum = '6'
+  expect(ctrl.otherThanAsked(ctrl.groups[0].modelList[0])).toBe('申请数量为8')
   void ctrl.pass()
   await settled()
   answer('POST /uavMaterialApp/saveHcApproval', () => ({ status: '7', flag: '该申请单已撤回' }))

@@ -10,6 +10,7 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { editions, type OfEdition, onCloud, say } from './order'
+import { endsEarly } from './orderFields'
 import { orderRequests } from './requests'
 
 export interface EndParams extends OfEdition {
@@ -32,7 +33,14 @@ interface End {
 const date = { min: '2016-02-01' }
 const dates: Field<End>[] = [
   { key: 'actualStartTime', label: '实际开始', date, required: true, missing: '请选择开始时间！' },
-  { key: 'actualEndTime', label: '实际结束', date, required: true, missing: '请选择结束时间！' },
+  {
+    key: 'actualEndTime',
+    label: '实际结束',
+    date,
+    required: true,
+    missing: '请选择结束时间！',
+    caution: ({ actualStartTime, actualEndTime }) => endsEarly(actualStartTime, actualEndTime),
+  },
 ]
 
 /** Ends a permitted order: the signature is stored first, and the end names its path. */

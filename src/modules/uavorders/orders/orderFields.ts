@@ -28,6 +28,9 @@ export const emptyOrder = (): OrderForm => ({
   otherSecurity: '',
 })
 
+/** What is said of a period that ends before it begins; it can be sent all the same. */
+export const endsEarly = (start: string, end: string) => (end && end < start ? '早于开始时间，请核对' : undefined)
+
 type OrderField = Field<OrderForm>
 const choiceField = (key: keyof OrderForm, label: string, how: Partial<OrderField>): OrderField => ({
   key,
@@ -75,7 +78,10 @@ export function orderSections(server: OrderRequests) {
       empties: ['ticketTeam', 'ticketTeamName', 'lineId', 'lineName'],
     }),
     choiceField('planStartDate', '开始时间', { date: {} }),
-    choiceField('planEndDate', '结束时间', { date: {} }),
+    choiceField('planEndDate', '结束时间', {
+      date: {},
+      caution: ({ planStartDate, planEndDate }) => endsEarly(planStartDate, planEndDate),
+    }),
     choiceField('workLeader', '工作负责人', {
       labelKey: 'workLeaderName',
       async choose() {

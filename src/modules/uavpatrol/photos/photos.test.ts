@@ -133,7 +133,9 @@ describe('a defect from photos', () => {
     expect(await flightDangers.count()).toBe(0)
 
     await uavdb.run('ALTER TABLE aside RENAME TO olvu_flight_dangerFile')
+    expect(toasts()).toEqual([])
     await screen.next()
+    expect(toasts()).toEqual(['缺陷已保存，随巡视记录上传'])
     const [danger] = await flightDangers.all()
     expect(danger).toMatchObject({ dangerRecordType: '2', recordTower: 'l-qd-001', sblxstr: '', flightType: '1' })
     expect(danger).not.toHaveProperty('sblx')

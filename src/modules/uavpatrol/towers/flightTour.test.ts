@@ -108,6 +108,15 @@ describe('the list', () => {
     expect(screen.rows).toHaveLength(1)
     expect(toasts()).toEqual(['网络超时，请稍后再试!'])
   })
+  test('counts anew when the network is back after a flight', async () => {
+    const { screen } = await open('city')
+    client.network = 'none'
+    await screen.pull().catch(() => {})
+    await putFlights({ id: 'flown', dayTaskId: 'dp-8' })
+    client.network = 'wifi'
+    await screen.list.retry()
+    await vi.waitFor(() => expect(screen.counts[2]).toBe(1))
+  })
 })
 
 describe('a launch', () => {

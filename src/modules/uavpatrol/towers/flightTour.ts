@@ -84,10 +84,19 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     }
   }
 
+  /** The last counts could not be had: those on the tabs are older than the list. */
+  let lacksCounts = false
+  async function askCounts() {
+    const url = `${plansUrl}/flightTaskDayStatus`
+    return http<StatusNums | undefined>({ method: 'get', server, url, params: await planAndPosition() })
+  }
   async function getStatusNums() {
     void findTaskDayRecord?.()
-    const url = `${plansUrl}/flightTaskDayStatus`
-    const { t } = await http<StatusNums | undefined>({ method: 'get', server, url, params: await planAndPosition() })
+    lacksCounts = false
+    const { t } = await askCounts().catch(failure => {
+      lacksCounts = true
+      throw failure
+    })
     if (!t) return
     Object.assign(screen.counts, { [toPatrol.code]: t.dxsNums ?? 0, [unfinished.code]: t.wwcNums ?? 0 })
     const waiting = (await waitingRecords(dayTaskId)).filter(edition.countsAsPatrolled)
@@ -117,10 +126,12 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   const screen: ListScreen<TourRow> = towerList<TourRow>({
     type,
     tabs: { items: [toPatrol, unfinished, patrolled] },
-    pages: async ({ pageNo, tab }) =>
-      tab === patrolled.code
-        ? recordsPage(pageNo)
-        : pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab }),
+    async pages({ pageNo, tab }) {
+      if (tab === patrolled.code) return recordsPage(pageNo)
+      const page = await pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab })
+      if (lacksCounts) void getStatusNums()
+      return page
+    },
     pulled: getStatusNums,
     key: row => (screen.tab === patrolled.code ? row.opid : row.id) ?? row,
     row(row, tab) {

@@ -267,6 +267,12 @@ test.each([
   expect(!!sheet()).toBe(asks)
 })
 
+test('a task whose last day lies before its first is pointed out before it goes out', async () => {
+  void dispatching('任务下达')('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' })
+  await settled()
+  expect(question()?.emphasis).toBe('开始日期晚于结束日期')
+})
+
 const task = { id: 'w', weekname: 'old', taskName: 'L7', lineName: 'Line', name: 'o-1', startDate: '2024-02-03' }
 test('a change keeps the finished towers, stays in the month of its plan, and renames the task', async () => {
   const towersList = [5, 6, 7].map(no => ({ id: `t${no}`, towerNo: `${no}`, finshFlag: no === 5 ? 1 : 0 }))

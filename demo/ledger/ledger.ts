@@ -3,7 +3,8 @@ import { addLedger, type LedgerRow, ledgers, prepare, takeOut } from './applicat
 import { crossing } from './crossings'
 import { tracksTo } from '../maps/tracks'
 import { addMenus } from '../menus'
-import { byDistance, patrolTower, visits } from '../patrol/patrol'
+import { byDistance, patrolTower } from '../patrol/patrol'
+import { patrolsOf } from '../tasks/work'
 import { dict, extendWorld, labelOf, type Line, part, teams, type Tower, type World } from '../world'
 
 addMenus(
@@ -322,14 +323,6 @@ const notes = part(world =>
     })),
 )
 
-/** Patrols from before this world began. */
-const earlierVisits = ['2026-05-18', '2026-04-16'].map(day => ({
-  towerId: 'l-qd-007',
-  userid: 'u-liwei',
-  intime: `${day} 09:12:00`,
-  outtime: `${day} 09:31:00`,
-}))
-
 const statistics: Answers = {
   'POST /towerTaiZhang/getTuZhiList': ({ pageNo, pageSize }) =>
     page(
@@ -379,15 +372,13 @@ const statistics: Answers = {
           .filter(person => (!jgid || person.office.id === jgid) && person.empName.includes(decoded(asked.opusername)))
           .map(person => ({ ...person, officeName: person.office.name })),
       5: () =>
-        [...visits(world), ...earlierVisits]
-          .filter(visit => !id || visit.towerId === id)
-          .map(visit => ({
-            ...visit,
-            intimeStr: visit.intime,
-            outtimeStr: visit.outtime,
-            towerName: world.tower(visit.towerId)?.towerName,
-            opusername: world.person(visit.userid)?.empName,
-          })),
+        patrolsOf(world, { officeId: jgid, towerId: id }).map(visit => ({
+          ...visit,
+          intimeStr: visit.intime,
+          outtimeStr: visit.outtime,
+          towerName: world.tower(visit.towerId)?.towerName,
+          opusername: world.person(visit.userid)?.empName,
+        })),
     }
     return page(rows[tjtype]?.() ?? [], asked.pageNo, asked.pageSize, '1')
   },

@@ -1,4 +1,4 @@
-import { getNowFormatDate } from '../../src/core/dates'
+import { daysFrom, formatDay, getNowFormatDate } from '../../src/core/dates'
 import { type Answers, type Call, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { keepUpload } from '../session/uploads'
@@ -6,6 +6,9 @@ import { part, type World } from '../world'
 import { bank } from './questionBank'
 
 addMenus('员工服务', 1660, ['安规考试', 'exam'], ['考试练习', 'exercise'])
+
+/** A day of this week; 7 is Sunday. */
+const weekday = (day: number, now = new Date()) => formatDay(daysFrom(now, day - (now.getDay() || 7)))
 
 export const examTypes = [
   { id: 'type-1', examTypeName: '模拟考试', ifOpen: '1', totalNo: 10, ifLimitTime: '1', limitTime: 60 },
@@ -184,8 +187,8 @@ export const answers: Answers = {
       {
         taskName: '冬季安全学习',
         content: '完成安规顺序练习，并参加一次模拟考试',
-        startDate: '2026-12-21',
-        endDate: '2026-12-27',
+        startDate: weekday(1),
+        endDate: weekday(7),
       },
       '1',
     ),

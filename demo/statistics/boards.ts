@@ -107,7 +107,9 @@ const dangerAnswers = (units: Units, [byUnit, today, byMonth]: string[]): Answer
 
 const userTypes = ['设备主人', '班组长', '护线员']
 function online(units: Unit[], time: string, types = userTypes) {
-  const groups = units.flatMap(unit => types.map(type => unit.id + type))
+  // the company's people are those of its departments
+  const ids = units.flatMap(({ id }) => (id === 'c-jn' ? [teams.first.id, teams.second.id] : id))
+  const groups = ids.flatMap(id => types.map(type => id + type))
   const sizes = groups.map(group => 3 + Math.floor(chance(group) * 20))
   const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
   const present = sum(sizes.map((size, at) => Math.round(size * (0.6 + 0.4 * chance(groups[at] + time)))))

@@ -7,13 +7,27 @@ import { dueTowers, fits, percentOf } from './due'
 addMenus('统计', 725, ['出勤率', 'attendanceRate'], ['日开机率', 'dayOpenRate'], ['月开机率', 'monthOpenRate'])
 addMenus('全市统计', 810, ['地市巡视', 'diShiXSTongji'], ['地市人员', 'diShiRYTongji'])
 
+const hours = ['08', '10', '12', '14', '16']
+/** The days of a month, "yyyy-MM". */
+const daysOf = (month: string) =>
+  Array.from({ length: 31 }, (_, at) => `${month}-${String(at + 1).padStart(2, '0')}`).filter(
+    day => dayOf(new Date(`${day}T12:00`)) === day,
+  )
 const staff = (world: World) => world.people.filter(person => person.office.id !== teams.section.id)
 const visitsOf = (world: World, person: Person, from: string, to = from) =>
   allVisits(world).filter(visit => visit.userid === person.id && within(visit.intime, from, to))
 
-/** Whether a person had the app open in a month, on a day, or in an hour: whoever visited a tower had, and some others. */
-const hadOpen = (world: World, person: Person, time: string) =>
-  time.slice(0, 10) <= dayOf() && (visitsOf(world, person, time).length > 0 || chance(`${person.id} ${time}`) < 0.6)
+/**
+ * Whether a person had the app open in a month, on a day, or in an hour: whoever visited a tower had, and some others.
+ * Who had it open in one hour had it open on that day, and in that month.
+ */
+function hadOpen(world: World, person: Person, time: string): boolean {
+  if (time > new Date().toLocaleString('sv').slice(0, time.length)) return false
+  if (visitsOf(world, person, time).length) return true
+  if (time.length > 10) return chance(`${person.id} ${time}`) < 0.4
+  const parts = time.length > 7 ? hours.map(hour => `${time} ${hour}`) : daysOf(time)
+  return parts.some(part => hadOpen(world, person, part))
+}
 function opened(world: World, people: Person[], time: string) {
   const count = people.filter(person => hadOpen(world, person, time)).length
   return { total: people.length, count, rate: percentOf(count, people.length) }
@@ -27,7 +41,6 @@ const ofTeam = (world: World, id: string) => staff(world).filter(person => perso
 const columns = (rows: unknown[][], count: number) =>
   Array.from({ length: count }, (_, at) => rows.map(row => String(row[at])))
 
-const hours = ['08', '10', '12', '14', '16']
 function byTime(world: World, batches: { time: string; name: string; members: object }[]) {
   const rows = batches.map(({ time, name }) => {
     const [owners, leaders] = userTypes.map(type => opened(world, ofType(world, type), time))
@@ -96,8 +109,7 @@ export const answers: Answers = {
       })),
     ),
   'GET /tongji/map_huxianyuanMonththTimeList': ({ startDateStr }, world) => {
-    const days = Array.from({ length: 31 }, (_, at) => `${startDateStr.slice(0, 8)}${String(at + 1).padStart(2, '0')}`)
-    const past = days.filter(day => day <= dayOf() && dayOf(new Date(`${day}T12:00`)) === day)
+    const past = daysOf(startDateStr.slice(0, 7)).filter(day => day <= dayOf())
     return byTime(
       world,
       past.map(day => ({ time: day, name: day.slice(5), members: { batchdate: day } })),

@@ -2,7 +2,7 @@ import { type Answers, type Handler, no, page } from '../answers'
 import { addMenus } from '../menus'
 import { type Due, dueTowers, fits, officeName, percentOf } from '../statistics/due'
 import type { World } from '../world'
-import { chance, dayOf, type Kind } from './work'
+import { chance, dayOf, type Kind, patrolsOf } from './work'
 
 addMenus('任务管理', 640, ['巡视管理', 'xsStatistics'])
 
@@ -109,11 +109,11 @@ function summary({ tjtype, officeId, lineIds, voltageGrade }: Params, world: Wor
   )
   if (tjtype === '7') {
     return [...new Set(lines.map(line => line.officeId))].map(id => {
-      const { all, common, zy, zx } = rates(world, { officeId: id })
+      const { common, zy, zx } = rates(world, { officeId: id })
       return {
         officeId: id,
         officeName: officeName(id),
-        yearxssum: all.done,
+        yearxssum: patrolsOf(world, { officeId: id }).length,
         ...common,
         zyzgts: zy.rest,
         zyyxsgts: zy.done,

@@ -86,6 +86,7 @@ const warnings = (kind: Kind, [lines, towers, owners]: string[]): Answers => ({
         ownerName: owner.empName,
         inspectcyclemajor: 30,
         lastTime: visitsAt(world, tower.id)
+          .filter(({ major }) => major === (kind === 'periodic' ? '1' : '2'))
           .map(({ intime }) => intime)
           .sort()
           .at(-1),

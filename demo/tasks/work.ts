@@ -161,6 +161,14 @@ export const pastVisits = part(world => {
 })
 /** The visits of the past months, and those made since the demo started. */
 export const allVisits = (world: World) => [...pastVisits(world), ...visits(world)]
+const officeOf = (world: World, towerId: string) =>
+  world.lines.find(({ id }) => id === world.tower(towerId)?.lineId)?.officeId
+/** The visits of one tower, or this year's at the towers of a team or of all; the latest first. */
+export const patrolsOf = (world: World, { officeId, towerId }: { officeId?: string; towerId?: string }) =>
+  allVisits(world)
+    .filter(visit => (towerId ? visit.towerId === towerId : visit.intime.startsWith(dayOf().slice(0, 4))))
+    .filter(visit => !officeId || officeOf(world, visit.towerId) === officeId)
+    .sort((one, other) => other.intime.localeCompare(one.intime))
 /** Whether a time lies between two days or months, both included. */
 export const within = (time: string, from = '', to = '9') => time >= from && time.slice(0, to.length) <= to
 /** The towers of a plan or task that were patrolled in its time. */

@@ -46,6 +46,16 @@ test('many rows are all stored, in their order, and none that is short takes val
   expect(stored.map(Object.values)).toEqual([...rows, [-1, null], ...rows])
 })
 
+test('where a full phone has refused a table, its reader is told that, and the others are read', async () => {
+  qavdb.define('visits', { id: 'varchar(64)' })
+  const pages = await qavdb.count('PRAGMA page_count')
+  await qavdb.all(`PRAGMA max_page_count = ${pages}`)
+  qavdb.define('refused', { id: 'varchar(64)' })
+  await expect(qavdb.all('SELECT * FROM refused')).rejects.toThrow('SQLITE_FULL')
+  expect(await qavdb.all('SELECT * FROM visits')).toEqual([])
+  await expect(qavdb.all('SELECT * FROM flown'), 'nobody has made it').rejects.toThrow('no such table')
+})
+
 test('a transaction is done whole or not at all, also on a full phone', async () => {
   qavdb.define('visits', { id: 'varchar(64)' })
   await qavdb.run(insertInto('visits', ['id']), ['kept'])

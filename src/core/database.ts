@@ -90,12 +90,14 @@ function localDatabase(name: string) {
     engine: Promise<Engine>
     /** The tables that are in the file, or are being made there. */
     made: Map<string, Promise<void>>
+    /** Why a table could not be made, as on a full phone. */
+    refusals: Map<string, Error>
   }
   let connection: Connection | undefined
 
   function connect(): Connection {
     if (connection?.generation === generation) return connection
-    const opened: Connection = { generation, engine: openNew(name), made: new Map() }
+    const opened: Connection = { generation, engine: openNew(name), made: new Map(), refusals: new Map() }
     connection = opened
     // a failed opening is tried again by whoever needs the database next
     opened.engine.catch(() => {
@@ -105,7 +107,7 @@ function localDatabase(name: string) {
   }
   /** Makes the tables and columns that features have named and the file does not have yet. */
   async function ready() {
-    const { engine: opening, made } = connect()
+    const { engine: opening, made, refusals } = connect()
     const engine = await opening
     const missing = [...tables].filter(([table]) => !made.has(table))
     // on a phone each transaction takes its time: one makes all tables, and only when it fails each gets its own
@@ -113,7 +115,10 @@ function localDatabase(name: string) {
     for (const [table, definition] of missing) {
       const making = together.catch(() => makeTables(engine, [[table, definition]]))
       made.set(table, making)
-      making.catch(() => made.delete(table))
+      making.catch((refusal: Error) => {
+        made.delete(table)
+        refusals.set(table, refusal)
+      })
     }
     // a table that cannot be made (a full phone) must not keep the others from being read
     await Promise.allSettled(made.values())
@@ -123,7 +128,12 @@ function localDatabase(name: string) {
   const ask = <T>(work: (engine: Engine) => Promise<T>) =>
     ready()
       .then(work)
-      .catch(cause => Promise.reject(new DatabaseFailed(String(cause?.message ?? cause), { cause })))
+      .catch(failure => {
+        // only a table that was refused: the flight app's are missing until it has flown
+        const [, missing = ''] = /no such table: (\w+)/.exec(failure?.message) ?? []
+        const cause = connection?.refusals.get(missing) ?? failure
+        throw new DatabaseFailed(String(cause?.message ?? cause), { cause })
+      })
 
   const db = {
     open: () => connect().engine,

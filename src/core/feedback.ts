@@ -89,7 +89,11 @@ function put<T extends { id: number }>(list: T[], entry: Omit<T, 'id'>) {
 
 export function toast(text: string, place: Toast['place'] = 'top', ms = 2500) {
   if (!text || feedback.toasts.some(shown => shown.text === text)) return
-  setTimeout(put(feedback.toasts, { text, place }), ms)
+  const remove = put(feedback.toasts, { text, place })
+  const removeLater = () => setTimeout(remove, ms)
+  if (document.visibilityState !== 'hidden') removeLater()
+  // that a record has not gone out, say, while the phone was in the pocket: it stays for those who take it out again
+  else document.addEventListener('visibilitychange', removeLater, { once: true })
 }
 export const showToastTop = (text: string) => toast(text)
 

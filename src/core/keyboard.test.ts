@@ -20,3 +20,29 @@ test('the page ends above the keyboard, and the field that is typed into is in s
   document.documentElement.style.removeProperty('--zoom')
   field.remove()
 })
+
+test('where the keyboard leaves little of the page, the title makes room until it closes', () => {
+  const view = Object.assign(new EventTarget(), { height: 390, scale: 1 })
+  vi.stubGlobal('innerWidth', 844)
+  vi.stubGlobal('innerHeight', 390)
+  stayAboveKeyboard(view as unknown as VisualViewport)
+  const field = document.body.appendChild(document.createElement('input'))
+  field.scrollIntoView = () => {}
+  field.focus()
+  function isCramped(height: number, page = 390) {
+    vi.stubGlobal('innerHeight', page)
+    Object.assign(view, { height }).dispatchEvent(new Event('resize'))
+    return document.documentElement.classList.contains('cramped')
+  }
+  expect(isCramped(180), 'it lies over the page').toBe(true)
+  expect(isCramped(390)).toBe(false)
+  expect(isCramped(180, 180), 'the page has become smaller').toBe(true)
+  expect(isCramped(390)).toBe(false)
+  vi.stubGlobal('innerWidth', 390)
+  expect(isCramped(844, 844)).toBe(false)
+  expect(isCramped(520, 844), 'much is left').toBe(false)
+  expect(isCramped(280, 280)).toBe(true)
+  field.blur()
+  expect(isCramped(270, 270), 'beside another app').toBe(false)
+  field.remove()
+})

@@ -27,7 +27,7 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   withPartners?: boolean
   /** A tap refuses a second record of a tower. */
   onePerTower?: boolean
-  /** Which records "全选" ticks. Left out, there is no "全选". */
+  /** Which records "全选" ticks: all, or those whose photos all have a part. Left out, there is no "全选". */
   inAll?: TickRules<FlightRecord>['inAll']
   /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
@@ -90,6 +90,10 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
           : undefined,
       tell: showToastTop,
       inAll: table.inAll,
+      refuseAll() {
+        const { rows } = list.list
+        return rows.length && table.inAll && !rows.some(table.inAll) ? '有照片未指定部件，请先点开记录指定' : undefined
+      },
       withoutAll: !table.inAll,
       actions: (chosen, tab) => tickActions(chosen, tab, onPhone.value),
     },

@@ -56,9 +56,15 @@ export function earthingInWords(row: Earthing) {
   ]
 }
 
-/** Without a coefficient all readings convert to 0, and a sound earthing would fail. */
-export const hasCoefficient = ({ jjxs }: Earthing) => !!exact(jjxs)?.gt(0)
-const noCoefficient = '该杆塔没有季节系数，请先用加减按钮设置'
+/**
+ * Without a coefficient all readings convert to 0, and a sound earthing would fail. With one below 1, where the buttons
+ * pass on their way up from 0, a bad one would pass.
+ */
+export const hasCoefficient = ({ jjxs }: Earthing) => !!exact(jjxs)?.gte(1)
+function coefficientFault(earthing: Earthing) {
+  if (hasCoefficient(earthing)) return
+  return exact(earthing.jjxs)?.gt(0) ? '季节系数不应小于1' : '该杆塔没有季节系数，请先用加减按钮设置'
+}
 
 const measuredAt = (leg: Leg) => {
   const label = `接地电阻值${leg.toUpperCase()}`
@@ -76,7 +82,7 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
  * now, only `earthingChecks` says so.
  */
 const lacksCoefficient = (earthing: Earthing) =>
-  earthing.towerId && !earthing.id && !hasCoefficient(earthing) ? noCoefficient : undefined
+  earthing.towerId && !earthing.id ? coefficientFault(earthing) : undefined
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [
   {
     title: '设计参数',
@@ -90,6 +96,6 @@ export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [
   { title: '换算值', fields: legs.map(convertedAt) },
 ]
 export const earthingChecks = (earthing: Earthing): Check[] => [
-  [!hasCoefficient(earthing), noCoefficient],
+  [!hasCoefficient(earthing), coefficientFault(earthing) ?? ''],
   [!judgeEarthing(earthing), '请填写有效的数字！'],
 ]

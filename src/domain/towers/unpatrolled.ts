@@ -33,12 +33,13 @@ export const towersWithVisits = (towers: CountedTower[], officeOf: OfficeOf): Fi
   }),
 })
 
-/** The towers that a plan, a task or a line has not reached. The list opens only when they have come. */
-export async function showWeixunGanta(url: string, params: Params, officeOf: OfficeOf) {
+/** The towers that a plan, a task or a line (`of`) has not reached. The list opens only when they have come. */
+export async function showWeixunGanta(url: string, params: Params, officeOf: OfficeOf, of?: string) {
   const timeout = 40_000
+  const title = `${of ?? ''}未巡视杆塔`
   const towers = await busy('加载中...', timeout, () =>
     httpBare<CountedTower[] | Answer>({ method: 'get', url, params, timeout }),
   )
-  if (!Array.isArray(towers)) return void alert('未巡视杆塔', refusalText(towers) || '暂无数据')
-  await openFigures('未巡视杆塔', async () => towersWithVisits(towers, officeOf))
+  if (!Array.isArray(towers)) return void alert(title, refusalText(towers) || '暂无数据')
+  await openFigures(title, async () => towersWithVisits(towers, officeOf))
 }

@@ -53,6 +53,14 @@ test.each([
   expect(names.map((_, at) => textsAt(at).filter(Boolean))).toEqual([['3 / -'], [], ['4 / 5']])
 })
 
+test.each([
+  [['12月'], 'bar'],
+  [['11月', '12月'], 'line'],
+])('over %s figures stand as a %s: equal ones of a single month do not hide one another', (names, type) => {
+  const series = ['一般', '严重'].map(name => ({ name, data: [7, 7], shape: 'line' as const }))
+  expect(axisChart({ names, time: true, series }).option.series).toMatchObject([{ type }, { type }])
+})
+
 test('forty long names each have a row that holds them', () => {
   const names = Array.from({ length: 40 }, (_, at) => `岱东省电力公司输电运维第${at}班组`)
   expect(axisChart({ names, series: [{ name: '到达率', data: [] }] }).height).toBeGreaterThan(40 * 3 * 17)

@@ -28,6 +28,10 @@ test('what is typed counts from the search on, encoded as each condition says', 
     status: '',
   })
   expect(filter.summary()).toBe('泉东 #1 · 支1号# · 2026-01-01')
+  // keyboards put a space after a word that they propose
+  filter.form.name = 'SB1012 '
+  void filter.search()
+  expect(filter.params().name).toBe('SB1012')
 })
 
 test('an emptied sticky condition stays in force until the reset, which does not search', () => {

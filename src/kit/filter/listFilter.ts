@@ -127,7 +127,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       Object.fromEntries(
         conditions
           .filter(({ key, optional }) => !optional || String(applied[key] ?? '').trim())
-          .map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? ''), encode)]),
+          .map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? '').trim(), encode)]),
       ),
     /** A copy of them with their labels, for another filter to `start` with. */
     inForce: () => ({ ...applied }),

@@ -18,10 +18,12 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   await nextTick()
   expect(record.limit).toBe('10~15')
   expect(input.value).toBe('10~15')
-  expect(await typed('10~1')).toBe('10~1')
+  expect(await typed('10~1,5')).toBe('10~1,5')
   expect(await typed('10')).toBe('10')
   expect(await typed('10x'), 'a number stays one').toBe('10')
-  if (type === 'number') expect(await typed('5,2')).toBe('5.2')
+  if (type === 'number') expect(await typed('5,')).toBe('5.')
+  if (type === 'number') expect(await typed('5。2'), 'pasted').toBe('5.2')
+  expect(await typed('1,200'), 'pasted').toBe('1200')
 
   // as when a server's answer comes late
   record.limit = '10/15'

@@ -21,19 +21,29 @@ export const cleanNumber =
     return sign + before.slice(0, whole) + fraction
   }
 
-/** Turns a typed comma or Chinese stop into a point: a number drops what is none of its signs, and 5,2 became 52. */
+/**
+ * Turns a comma or Chinese stop into a point: a number drops what is none of its signs, and 5,2 became 52. Only the
+ * comma of a pasted 1,200 is left to be dropped: that is no 1.2.
+ */
 function commaToPoint(event: Event) {
   const box = event.target as HTMLInputElement
   // what a keyboard is still composing is its own; it says "input" once more at the end
-  if ((event as InputEvent).isComposing || !/[,，。]/.test(box.value)) return
-  const caret = box.selectionStart
-  box.value = box.value.replace(/[,，。]/g, '.')
+  if ((event as InputEvent).isComposing) return
+  // without a keypad for numbers the box holds a text that was stored, such as "10~15"
+  if (!box.hasAttribute('inputmode')) return
+  const caret = box.selectionStart ?? 0
+  const text = box.value.replace(/[,，。]/g, (sign, at: number, whole: string) => {
+    const isTyped = at === caret - 1
+    return !isTyped && sign !== '。' && /^\d{3}(?!\d)/.test(whole.slice(at + 1)) ? sign : '.'
+  })
+  if (text === box.value) return
+  box.value = text
   box.setSelectionRange(caret, caret)
 }
 
-/** The same for all boxes of a row, before the row itself reads them; `v-comma-to-point="false"` leaves them alone. */
-export const vCommaToPoint: Directive<HTMLElement, boolean | undefined> = {
-  mounted: (row, { value = true }) => value && row.addEventListener('input', commaToPoint, true),
+/** The same for all boxes of a row, before the row itself reads them. */
+export const vCommaToPoint: Directive<HTMLElement> = {
+  mounted: row => row.addEventListener('input', commaToPoint, true),
 }
 
 /** The number one step up (1) or down (-1), within its bounds. */

@@ -238,6 +238,18 @@ test.each([true, false])('after a lost answer (arrived: %s) there is one new pla
   ])
 })
 
+test('after a lost answer the user is not asked which of two plans that read alike is his', async () => {
+  const { form, confirmed } = await open()
+  const { panelType, panelName, acceptanceDate } = plans(client.world).find(({ id }) => id === 'plan-1')!
+  Object.assign(form, filled(), { panelType, panelName, acceptanceDate, sections: [stretch('003', '009')] })
+  const stores = client.answers[save]
+  answer(save, (...call) => (stores(...call), silence()))
+  await confirmed()
+  void confirmed()
+  await settled()
+  expect(sheet()?.filter(text => text.startsWith('是：'))).toHaveLength(1)
+})
+
 test('a plan whose answer got lost in the evening is not moved to the next day in the morning', async () => {
   vi.useFakeTimers({ now: new Date(2027, 0, 5, 20), toFake: ['Date'] })
   const { form, confirmed } = await open()

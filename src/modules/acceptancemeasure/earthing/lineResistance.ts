@@ -56,8 +56,9 @@ export const lineResistanceListCtrl = () =>
  */
 async function getDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
-  const request = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
-  const answer = await orNothing(request)
+  const ask = () => httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
+  // once more if it fails: nobody at the tower knows them by heart, and the buttons lead from 0 to 1.4 in 28 taps
+  const answer = await orNothing(ask().catch(ask))
   if (answer === undefined) showToastTop('设计值和季节系数获取失败，请手动填写')
   return answer ? { design: textOf(answer.jdDz), jjxs: textOf(answer.jjxs) || noTower.jjxs } : undefined
 }

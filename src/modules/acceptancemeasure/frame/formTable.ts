@@ -44,7 +44,9 @@ export interface FormTable<R extends Measurement, Item = R> {
   checks?(record: R): readonly Check[]
   /** The question before the save, where the usual one about "合格" and "不合格" does not fit the verdict. */
   question?(verdict?: Verdict): string | undefined
-  /** What the verdict was made without: said in front of the question before the save. */
+  /**
+   * What the verdict was made without, or which readings look mistyped: said in front of the question before the save.
+   */
   caveat?(record: R): string
   /** The record can only be changed within a day after the measurement. */
   dayLimit?: boolean

@@ -112,9 +112,21 @@ describe('earthing', () => {
     expect(await form.tap()).toBe('请填写设计值（Ω）！')
     form.type({ design: '10' })
     expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
+    form.type({ jjxs: '0.15' })
+    expect(await form.tap()).toBe('季节系数不应小于1')
     form.type({ jjxs: '1.05' })
     await form.save()
     expect(last('1').record).toMatchObject({ towerNo: '005', gaugeda2: '7.455', gaugedd2: '10.500', gaugeflag: '1' })
+  })
+
+  test('a tower whose values break off on their way has them all the same', async () => {
+    const design = 'GET /olvuLineResistance/getDsjBytowerId'
+    const real = client.answers[design]
+    answer(design, () => (answer(design, real), silence()))
+    const form = await open()
+    await form.choose('lineId', line)
+    await form.choose('towerId', '004')
+    expect([form.shows('design', 'jjxs'), toasts()]).toEqual([['15', '1.4'], []])
   })
 
   test.each([

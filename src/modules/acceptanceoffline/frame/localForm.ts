@@ -24,7 +24,9 @@ interface LocalFormTable<R extends Measurement> {
   judge?(record: R): Verdict | undefined
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
-  /** What the verdict was made without: said in front of the question before the save. */
+  /**
+   * What the verdict was made without, or which readings look mistyped: said in front of the question before the save.
+   */
   caveat?(record: R): string
   /** The question before the save, for kinds that do not ask "测量结果为合格确定提交吗?". */
   confirm?(verdict?: Verdict): Promise<boolean>

@@ -55,7 +55,7 @@ export function failureAt(
   if (!resistance || !design || !judgedPoints(readings.towerType).includes(point)) return
   // no earthing is perfect: zero says that the instrument was not connected
   if (resistance.eq(0)) return '换算值为0'
-  if (resistance.gt(design)) return '超过设计值'
+  if (resistance.gt(design)) return textOf(readings.design).trim() ? '超过设计值' : '没有设计值，按不合格处理'
 }
 
 /** `gaugeflag` "0" passes and "1" fails; without it, `lacks` says what has to be entered first. */

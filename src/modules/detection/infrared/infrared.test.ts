@@ -4,6 +4,7 @@ import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
   asked,
+  askedAll,
   client,
   openScreen,
   question,
@@ -178,6 +179,8 @@ test('a stored record is changed under its id, date and people; a refusal keeps 
   await tapButton(ctrl.actions(ctrl.rows[0]), '修改')
   const { item } = shownScreen()!.params
   const form = await openForm(() => addInfraredCtrl({ item }))
+  // by the list: on a weak signal each reading takes its time
+  expect(askedAll('POST /detect/formForInfrared'), 'read once').toHaveLength(1)
   answer('POST /detect/saveInfrared', () => no('不行'))
   await form.save()
   expect(asked('POST /detect/saveInfrared')).toMatchObject({

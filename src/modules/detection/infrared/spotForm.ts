@@ -75,10 +75,15 @@ interface Opening {
 function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefill) {
   const { id: me, companyId, companyName, deptId: officeId, deptName: officeName } = context.user
   const readonly = !!item && type === '2'
+  /** The list has read the record for this form: only a later `load` asks for it, as a colleague may have changed it. */
+  let justRead = item
 
   async function load(): Promise<Spot | undefined> {
     if (item) {
-      const stored = readonly ? item : await storedRecord<Spot>(`/detect/formFor${kind.family}`, item.id)
+      const stored = readonly
+        ? item
+        : (justRead ?? (await storedRecord<Spot>(`/detect/formFor${kind.family}`, item.id)))
+      justRead = undefined
       // the save adds the user himself
       const others = stored?.[kind.people]?.split(',').filter(id => id !== me)
       // a record that is only shown must not name the team of whoever looks at it

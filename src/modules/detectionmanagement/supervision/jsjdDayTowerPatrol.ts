@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
@@ -24,23 +25,23 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   const ofPlan = (tower: PlanTower) => ({ ...tower, projectName: plan.projectName, detectionType: plan.detectionType })
 
   /** The tower that was tapped last, until the server has said whether the user is near enough. */
-  let awaited: string | undefined
+  const awaited = ref<string>()
   /** Opens the form, if the server finds that the user is near enough. */
   async function gotoJianCe(tower: PlanTower) {
-    const isDoubleTap = awaited === tower.id
+    const isDoubleTap = awaited.value === tower.id
     if (isDoubleTap) return
-    awaited = tower.id
+    awaited.value = tower.id
     try {
       const at = await getPosition()
       const answer = await checkDistance(tower.id, at)
       // nothing covers the list meanwhile: the user may have left it, or tapped on another tower
-      if (!isShown() || awaited !== tower.id) return
+      if (!isShown() || awaited.value !== tower.id) return
       if (!ok(answer, '0')) return void alert('杆塔检测', refusalOr(answer))
       void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(record => {
         if (record) noteRecord(tower, record)
       })
     } finally {
-      if (awaited === tower.id) awaited = undefined
+      if (awaited.value === tower.id) awaited.value = undefined
     }
   }
   /**
@@ -77,7 +78,12 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     },
     key: tower => tower.id,
     renewsOnReturn: true,
-    row: (tower, tab) => ({ title: tower.towerName, ...savedMark(tower, tab) }),
+    row: (tower, tab) => ({
+      title: tower.towerName,
+      ...savedMark(tower, tab),
+      // on a weak signal this takes half a minute, in which the tap would seem to have done nothing
+      ...(awaited.value === tower.id && { right: '正在核对距离...', tone: undefined }),
+    }),
     open,
     actions: (tower, tab) => [
       { label: '风险记录', run: () => goto('defectsNewList', { item: tower }) },

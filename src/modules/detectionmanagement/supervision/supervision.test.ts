@@ -113,9 +113,12 @@ test('who taps on another tower while the server measures the distance gets that
     return measure(...call)
   })
   for (const at of [0, 1, 1]) await tap(screen, at)
+  const marks = () => screen.rows.map(row => screen.look(row).right === '正在核对距离...')
+  expect(marks().slice(0, 3)).toEqual([false, true, false])
   waiting.forEach(release => release())
   await settled()
   expect(stack.map(({ params }) => params.item)).toMatchObject([{ id: screen.rows[1].id }])
+  expect(marks()).not.toContain(true)
 })
 
 test('a tower goes on with its record also while the list could not be renewed', async () => {

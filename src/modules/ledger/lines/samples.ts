@@ -13,5 +13,5 @@ export const samples: Samples<typeof screens> = {
   towerTzList: station,
   userTzList: station,
   scribblingsTzList: { params: { xsTjLineId: 'l-qd' } },
-  xsTzList: { params: { tjTower: 'l-qd-007' } },
+  xsTzList: { params: { tjTower: 'l-qd-021' } },
 }

@@ -12,7 +12,7 @@ interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {
 
 /** Two words are the name of a line and the number of a tower, "泉东线 012"; anything else is searched for as a name. */
 export function towerSearch(text: string) {
-  const words = text.split(' ').filter(Boolean)
+  const words = text.split(/\s+/).filter(Boolean)
   if (words.length === 2) return { towerName: words[0], towerNo: words[1] }
   return { towerName: words.length === 1 ? words[0] : text }
 }

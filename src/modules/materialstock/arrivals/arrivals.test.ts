@@ -53,6 +53,9 @@ test('the stock is asked for by what is filled in, and no result empties the lis
   await ctrl.inventorysearch()
   expect(asked('POST /Material/findInventoryList')).toEqual({ wzId: 'wz-clamp' })
   expect(ctrl.rows.value).toHaveLength(3)
+  ctrl.query.sdNo = 'SB1012 '
+  await ctrl.inventorysearch()
+  expect(ctrl.rows.value).toHaveLength(1)
   ctrl.query.sdNo = 'none'
   await told(ctrl.inventorysearch(), '无查询结果')
   expect(ctrl.rows.value).toEqual([])

@@ -47,7 +47,9 @@ export function sskcCtrl() {
     }),
     reset: () => void Object.assign(query, { sdNo: undefined, material: undefined, dName: undefined }),
     inventorysearch: once(async () => {
-      const params = { 'material.sdNo': query.sdNo || undefined, wzId: query.material?.id, dName: query.dName }
+      const { sdNo, dName, material } = query
+      // a keyboard puts a space after a word that it proposes: the store would find nothing
+      const params = { 'material.sdNo': sdNo?.trim() || undefined, wzId: material?.id, dName: dName?.trim() }
       const stock = payloadOf(await loading(() => http<StockRow[]>(post('/Material/findInventoryList', params))))
       rows.value = asList(stock)
       if (!stock) void alert('提示', '无查询结果')

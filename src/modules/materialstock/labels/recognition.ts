@@ -30,6 +30,7 @@ export const itemFacts = (item: MaterialRecord) =>
     ['生产日期', pDateA(item)],
     ['设备编号', item.sdNo],
     ['子物资数量', Number(item.materialNum) > 1 ? item.materialNum : ''],
+    ['子物资库存', Number(item.materialNum) > 1 && item.useFlag === '06' ? item.subKcNum : ''],
     ['备注', item.remark],
   ] as const
 

@@ -8,7 +8,7 @@ import type { Column } from '@/kit/table/columns'
 import { readRelaxed } from '@/plugins/relaxed'
 import { monthSubtitle, statisticsMonths } from '../periods'
 import type { ReachedRow } from './assumed'
-import { nameColumns, reachedColumns } from './reached'
+import { listedOf, nameColumns, reachedColumns } from './reached'
 import { arrivalBars, type MapList, tongji, weixunHint } from './shared'
 
 interface ArrivalRow extends ReachedRow {
@@ -41,8 +41,11 @@ export function inspectionArrivalAnalysisCtrl() {
       const { list, mapList } = await tongji<{ list: ArrivalRow[]; mapList: MapList }>(path, {
         startDateStr: `${month}-01`,
       })
-      const unpatrolled = ({ lineId, jgid }: ArrivalRow) =>
-        showWeixunGanta('/tongji/getWeixunGantaForZhouqi', { lineId, deptId: jgid, startDateStr: month }, () => jgid)
+      function unpatrolled(row: ArrivalRow) {
+        const { lineId, jgid } = row
+        const params = { lineId, deptId: jgid, startDateStr: month }
+        return showWeixunGanta('/tongji/getWeixunGantaForZhouqi', params, () => jgid, listedOf(row))
+      }
       function tap(row: ArrivalRow) {
         if (row.gtddl === '100%') return undefined
         // asked without an office or a line, the server would list the towers of everybody

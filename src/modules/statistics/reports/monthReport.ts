@@ -26,8 +26,8 @@ const reachedRate = rateColumn<PlanRow>('到达率', row => row.percent)
 
 const periodicTeams: Shows = ({ list }, month) => {
   const drawn = asList(list).filter(row => figure(row.allokcs) !== 0)
-  const unpatrolled = (id?: string) =>
-    showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, tower => tower.deptId)
+  const unpatrolled = ({ id, officeName }: PlanAnswer['list'][number]) =>
+    showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, tower => tower.deptId, officeName)
   return {
     charts: [
       arrivalBars(
@@ -36,7 +36,7 @@ const periodicTeams: Shows = ({ list }, month) => {
       ),
     ],
     table: tableOf<PlanAnswer['list'][number]>(list, [team, reachedRate], {
-      tap: row => figure(row.percent) !== 100 && (() => unpatrolled(row.id)),
+      tap: row => figure(row.percent) !== 100 && (() => unpatrolled(row)),
       hint: weixunHint,
     }),
   }

@@ -196,6 +196,15 @@ describe('the arrival analysis', () => {
     await tapOf(popup(), 0)!()
     expect(last().params).toMatchObject({ deptId: 'o-1' })
   })
+
+  test('the towers behind a row say whose they are: those behind a section are of its whole line', async () => {
+    const screen = await open(inspectionArrivalAnalysisCtrl)
+    for (const whose of ['输电运维一班', '500kV泰泉I线', '500kV泰泉I线全线']) {
+      await tapOf(screen, 0)!()
+      expect(popup().title).toBe(`${whose}未巡视杆塔`)
+      if (screen.tab < 2) await screen.show(screen.tab + 1)
+    }
+  })
 })
 
 describe('the daily analysis', () => {
@@ -329,6 +338,12 @@ describe('the tower analysis', () => {
     })
     expect(detail.table.title).toBe('未巡视杆塔')
     expect(cells(detail).length).toBe(cells(screen)[0][2])
+
+    await screen.show(2)
+    const sections = screen.latest.figures!.table!
+    ;(sections.columns[2].tap!(sections.rows[0]) as () => void)()
+    const ofLine = await open(() => towerDetailCtrl(shownScreen()!.params as never))
+    expect(ofLine.latest.caption).toBe('2024-05-02 至 2024-05-15 · 220kV泉东线全线')
   })
 })
 
@@ -362,7 +377,7 @@ describe('the attendance', () => {
     await search({ officeId: 'o-2', name: '  ' })
     expect(last().params).toEqual({ ...days, officeId: 'o-2' })
     await search({ officeId: '', name: ' 李' })
-    expect(last().params).toEqual({ ...days, empName: ' 李' })
+    expect(last().params).toEqual({ ...days, empName: '李' })
     await screen.pull()
     expect(last().params).toEqual({ ...days, officeId: 'o-2' })
     expect(screen.table.filter!.summary()).toBe('输电运维二班')

@@ -11,7 +11,7 @@ import type { View } from '@/kit/report/reportTable'
 import { barredDays, statisticsDays } from '../periods'
 import { dragFlags, type ReachedRow } from './assumed'
 import { asChoices, officesBelow } from '@/domain/pick/offices'
-import { nameColumns, rate } from './reached'
+import { listedOf, nameColumns, rate } from './reached'
 import { tongji } from './shared'
 
 export interface TowerRow extends ReachedRow {
@@ -56,13 +56,11 @@ export function towerAnaylzeCtrl() {
   const view = (by: keyof typeof dragFlags, path: string, without?: 'deptId' | 'lineId'): View => {
     const days = () => ({ startDateStr: period.from, endDateStr: period.to })
     /** What a tap on a row's number does: opens the patrolled towers (1) or the others (2). */
-    const towers =
-      (type: '1' | '2') =>
-      ({ deptId, lineId }: TowerRow) =>
-      () => {
-        const voltageGrade = String(filter.params().voltageGrade)
-        goto('towerDetail', { type, ...days(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by] })
-      }
+    const towers = (type: '1' | '2') => (row: TowerRow) => () => {
+      const { deptId, lineId } = row
+      const voltageGrade = String(filter.params().voltageGrade)
+      goto('towerDetail', { type, ...days(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by], of: listedOf(row) })
+    }
     return {
       label: `按${nameColumns[by].label}`,
       async load() {
@@ -113,6 +111,8 @@ interface TowerDetailParams {
   deptId?: string
   lineId?: string
   dragFlag?: string
+  /** The name of the team or line whose towers they are. */
+  of?: string
 }
 export function towerDetailCtrl({
   type,
@@ -122,11 +122,12 @@ export function towerDetailCtrl({
   deptId,
   lineId,
   dragFlag,
+  of,
 }: TowerDetailParams) {
   const params = { startDateStr, endDateStr, voltageGrade, deptId, lineId, dragFlag, pageType: type }
   async function load() {
     const { t } = await tongji<Answer<CountedTower[]>>('towerRecordList', params)
-    return { period: `${startDateStr} 至 ${endDateStr}`, table: tableOf(t, towerColumns) }
+    return { period: `${startDateStr} 至 ${endDateStr}`, narrowedTo: of, table: tableOf(t, towerColumns) }
   }
   return reportScreen({ title: { 1: '已巡视杆塔', 2: '未巡视杆塔' }[type] ?? '', views: [{ load }], uncovered: true })
 }

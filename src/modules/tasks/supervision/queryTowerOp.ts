@@ -122,7 +122,7 @@ export const queryTowerOpLinesCtrl = ({
 
 /** "12" finds every tower whose number contains 12; "3 9" finds the third to the ninth tower along the line. */
 function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
-  const [first, last] = text.split(' ')
+  const [first, last] = text.split(/\s+/)
   if (last === undefined) return contains(String(towerNo), text)
   return Number(ordernum) >= Number(first) && Number(ordernum) <= Number(last)
 }

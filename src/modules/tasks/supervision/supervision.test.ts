@@ -206,6 +206,9 @@ test('towers are found by number or by range, and one that was not patrolled sho
   const screen = await open(() => queryTowerOpTowersCtrl({ line: { id: 'l-qd' }, scope }))
   const found = (text: string) => ((screen.text = text), screen.rows.map(row => row.ordernum))
   expect(found('10 21 30')).toEqual([10, 21])
+  // two spaces, and the wide one of some keyboards
+  expect(found('10  21')).toEqual([10, 21])
+  expect(found('10　21')).toEqual([10, 21])
   expect(found('1')).toEqual([10, 21])
   expect(found('')).toEqual([10, 21, 30])
   for (const [at, days] of [{ startDateStr: '2025-11-01 00:00:00', endDateStr: '2025-11-20 23:59:59' }, {}].entries()) {

@@ -96,7 +96,12 @@ test('scanned devices are put where the next location is scanned, and only those
   await ctrl.photos!.put(localFile('a.jpg'))
   goto('rkManage')
   goto('shebruku')
-  await ctrl.save()
+  void ctrl.save()
+  await settled()
+  // who does not read that a device stays outside would take it for stored in
+  expect(question()?.text).toBe('SN2600018没有勾选或没有放入货位，不会入库。是否继续？')
+  expect(askedAll('POST /uavMaterialApp/saveShebeiRk')).toEqual([])
+  await tapQuestion('仍要保存')
   const { json } = askedAll('POST /uavMaterialApp/saveShebeiRk').at(-1)!
   expect(json).toMatchObject({
     fileName: 'a.jpg,',
@@ -165,11 +170,16 @@ test('a purchase takes the devices of its models, and loses none by a save that 
   expect(listed(ctrl)).toEqual(all)
   const save = client.answers['POST /uavMaterialApp/savePurchaseMaterial']
   answer('POST /uavMaterialApp/savePurchaseMaterial', () => ({ status: '-1' }))
-  await ctrl.save()
+  async function saveOne() {
+    void ctrl.save()
+    await settled()
+    await tapQuestion('仍要保存')
+  }
+  await saveOne()
   expect(await said()).toEqual({ title: '提示', text: '系统错误，请联系管理员！' })
   expect(listed(ctrl)).toEqual(all)
   answer('POST /uavMaterialApp/savePurchaseMaterial', save)
-  await ctrl.save()
+  await saveOne()
   const { modelList } = askedAll('POST /uavMaterialApp/savePurchaseMaterial').at(-1)!.json
   expect(modelList).toMatchObject([{ modelId: 'em-fx3', materialList: [{ id: 'ed-21', areaId: 'ea-1' }] }])
   expect(modelList).toHaveLength(1)

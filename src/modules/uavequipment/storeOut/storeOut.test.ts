@@ -60,7 +60,11 @@ test('devices of a requisition are scanned one after the other, taken out again,
 
   client.script['Camera takePicture'] = () => localFile('issue.jpg')
   await screen.photos.add()
-  await screen.save()
+  void screen.save()
+  await settled()
+  expect(question()?.text).toBe('还没有扫描：DC-300 电池 2 件\n出库后申请单即结束，是否继续？')
+  expect(askedAll(saveDevices)).toEqual([])
+  await tapQuestion('仍要出库')
   expect(askedAll(saveDevices)[0].json).toMatchObject({
     id: 'er-1',
     operators: 'u-tianjing',
@@ -89,6 +93,15 @@ test('a device that the service does not place is said, and keeps what was scann
   }
 })
 
+test('a model whose number is not known is named without one before the save', async () => {
+  const screen = await opened(() => shebchukuCtrl('er-1'))
+  await scan(screen, 11)
+  for (const row of screen.rows.value) Object.assign(row, { approvalNum: undefined, materialNum: undefined })
+  void screen.save()
+  await settled()
+  expect(question()?.text).toBe('还没有扫描：DC-300 电池\n出库后申请单即结束，是否继续？')
+})
+
 test('an emergency takes devices and whole sets; a row goes with its last device, a set row as a whole', async () => {
   const screen = await opened(yjChukuCtrl)
   await screen.save()
@@ -111,7 +124,10 @@ test('an emergency takes devices and whole sets; a row goes with its last device
   screen.remove(screen.rows.value[0], { id: 'ed-13' })
   screen.removeRow(screen.rows.value[2])
   expect(placed(screen.rows.value)).toEqual([['ed-11'], []])
-  await screen.save()
+  void screen.save()
+  await settled()
+  expect(question()?.text).toMatch(/^还没有扫描：DC-300 电池 \d 件\n是否继续？$/)
+  await tapQuestion('仍要出库')
   expect(storeOutOrders(client.world).at(-1)).toMatchObject({ recipient: 'u-tianjing', devices: ['ed-11'] })
   expect(shownScreen()?.name).toBe('deviceOut')
 })

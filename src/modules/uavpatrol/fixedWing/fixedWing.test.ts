@@ -66,12 +66,13 @@ async function submit(form: Form) {
   await settled()
   await tapQuestion('确定')
 }
-/** Searches in a picker of the cloud's rows, and ticks all that it finds. */
+/** Searches in a picker of the cloud's rows, and ticks all that it finds; answers what was ticked before. */
 async function tickFound(form: Form, label: string, search: string) {
   await tapField(form, label)
   const { props, done } = feedback.popups.at(-1)!
   done((await props.pages(1, search)).rows)
   await settled()
+  return props.chosen
 }
 
 test('the form asks for what is missing, field by field', async () => {
@@ -118,7 +119,7 @@ test('a tower that is being chosen when the names of the operators come is not l
 test('a flight goes up with its section, operators and models, and is found in the list and its detail', async () => {
   const form = await filled()
   expect(form.draft.form.uavUserName).toBe('高琳')
-  await tickFound(form, '作业人员', '陈')
+  expect(await tickFound(form, '作业人员', '陈')).toMatchObject([{ empName: '高琳' }])
   expect(asked('POST /base/app/treeData/getEmpList')).toEqual({
     pageNo: '1',
     pageSize: '12',

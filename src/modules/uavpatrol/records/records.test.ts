@@ -336,6 +336,11 @@ describe('the flights of the day plans', () => {
     expect(screen.list.rows).toHaveLength(2)
     expect(ticked(screen)).toEqual(['a'])
   })
+  test('"全选" says why it ticks none', async () => {
+    const screen = await city({ id: 'no part', noPart: 1 })
+    screen.list.ticks!.tapAll()
+    expect(toasts()).toEqual(['有照片未指定部件，请先点开记录指定'])
+  })
   test.each([
     [false, '0', '请检查内存卡是否和设备相连接！\n照片还在无人机上：220kV泉东线001号杆塔'],
     [true, '0', '未检测到外接设备，是否继续上传？\n照片还在无人机上：220kV泉东线001号杆塔'],

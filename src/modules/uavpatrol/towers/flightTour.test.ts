@@ -108,8 +108,9 @@ describe('the list', () => {
     expect(screen.rows).toHaveLength(1)
     expect(toasts()).toEqual(['网络超时，请稍后再试!'])
   })
-  test('counts anew when the network is back after a flight', async () => {
+  test.each(['0', '2'])('on tab %s, counts anew when the network is back after a flight', async tab => {
     const { screen } = await open('city')
+    await screen.show(tab)
     client.network = 'none'
     await screen.pull().catch(() => {})
     await putFlights({ id: 'flown', dayTaskId: 'dp-8' })

@@ -53,9 +53,11 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     // the server takes the GPS position under these names
     return { dayTaskId, longitudeBaidu: lastPosition.lontitude, latitudeBaidu: lastPosition.latitude }
   }
-  function pageOf(name: string, pageNo: number, params: Record<string, string | number>) {
+  /** The last counts could not be had: those on the tabs are older than the list. */
+  let lacksCounts = false
+  async function pageOf(name: string, pageNo: number, params: Record<string, string | number>) {
     const paging = whileFull(10, { names: ['currentPage'] })
-    return serverPage<TourRow>(pageNo, {
+    const page = await serverPage<TourRow>(pageNo, {
       method: 'get',
       server,
       url: `${plansUrl}/${name}`,
@@ -63,6 +65,8 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       success: '0',
       paging,
     })
+    if (lacksCounts) void getStatusNums()
+    return page
   }
 
   /** The records that only the phone has. */
@@ -84,8 +88,6 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     }
   }
 
-  /** The last counts could not be had: those on the tabs are older than the list. */
-  let lacksCounts = false
   async function askCounts() {
     const url = `${plansUrl}/flightTaskDayStatus`
     return http<StatusNums | undefined>({ method: 'get', server, url, params: await planAndPosition() })
@@ -126,12 +128,10 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
   const screen: ListScreen<TourRow> = towerList<TourRow>({
     type,
     tabs: { items: [toPatrol, unfinished, patrolled] },
-    async pages({ pageNo, tab }) {
-      if (tab === patrolled.code) return recordsPage(pageNo)
-      const page = await pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab })
-      if (lacksCounts) void getStatusNums()
-      return page
-    },
+    pages: async ({ pageNo, tab }) =>
+      tab === patrolled.code
+        ? recordsPage(pageNo)
+        : pageOf('flightTaskDayTower', pageNo, { ...(await planAndPosition()), dayTaskStatus: tab }),
     pulled: getStatusNums,
     key: row => (screen.tab === patrolled.code ? row.opid : row.id) ?? row,
     row(row, tab) {

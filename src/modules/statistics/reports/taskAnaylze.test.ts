@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
@@ -24,6 +25,9 @@ test("a company's usual level holds after each load; a search narrows on the pho
   await ctrl.table.filter!.search()
   expect(table().rows).toEqual([t[1]])
   expect(askedAll(key)).toHaveLength(1)
+  answer('GET /tongji/getWeixunGantaForMonthTask', () => [])
+  await (table().tap!(t[1]) as () => Promise<void>)()
+  expect(feedback.popups.at(-1)!.props).toMatchObject({ title: '东山线未巡视杆塔' })
   await ctrl.load()
   expect(table().rows).toEqual([t[0]])
   expect(askedAll(key)).toHaveLength(2)

@@ -14,8 +14,8 @@ const levels = async () =>
   asList(await getVoltageLevelList<(DictItem | string)[]>()).map(level =>
     typeof level === 'string' ? { label: level, value: level } : level,
   )
-const unpatrolled = ({ id, deptId, name }: AnalysedTask) =>
-  showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId, name)
+const unpatrolled = ({ id, deptId, name, lineName }: AnalysedTask) =>
+  showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId, name || lineName)
 
 /**
  * How far each task of a month has come. Team, type and grade go to the server. Level and line are searched for among

@@ -75,6 +75,8 @@ export interface World {
   uploads: Map<string, { type: string; content: Uint8Array }>
   person(id: string): Person | undefined
   tower(id: string): Tower | undefined
+  /** The line of a tower. */
+  lineOf(towerId: string): Line | undefined
   /** Metres from a tower to a GPS point. */
   metresTo(towerId: string, latitude: unknown, longitude: unknown): number
   newId(): string
@@ -240,6 +242,7 @@ export function makeWorld(): World {
     // towers can be added while the world runs. One that stood there from the start is found also when it is deleted:
     // records still name it
     tower: id => byId.get(id) ?? towers.find(tower => tower.id === id),
+    lineOf: towerId => lines.find(line => line.id === world.tower(towerId)?.lineId),
     metresTo(towerId, latitude, longitude) {
       const tower = world.tower(towerId)
       return tower ? metres(Number(tower.wdgps), Number(tower.jdgps), Number(latitude), Number(longitude)) : Infinity

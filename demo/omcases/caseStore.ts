@@ -144,8 +144,7 @@ export function findCase(world: World, id: string) {
   return cases[0]
 }
 
-export const teamOf = (world: World, { recordTower }: StoredCase) =>
-  world.lines.find(line => line.id === world.tower(recordTower)?.lineId)?.officeId
+export const teamOf = (world: World, { recordTower }: StoredCase) => world.lineOf(recordTower)?.officeId
 export const isOpen = (one: StoredCase) => one.taskDefinitionKey !== 'ybh'
 /** The handling is for the line's own team, the confirmation for the reporter. */
 export function caseWaitsFor(world: World, one: StoredCase, me: Person) {

@@ -59,8 +59,7 @@ export function flowsOf(
   return taskDefinitionKey === 'sbzrcl_simple' ? [reported, reviewed] : [reported]
 }
 
-export const lineOf = (world: World, danger: Danger) =>
-  world.lines.find(line => line.id === world.tower(danger.recordTower)?.lineId)
+export const lineOf = (world: World, danger: Danger) => world.lineOf(danger.recordTower)
 /** Leaders review what is reported on their team's lines, the team's linemen repair it. */
 export function waitsFor(world: World, danger: Danger, me?: Person) {
   const [, role] = steps[danger.taskDefinitionKey]

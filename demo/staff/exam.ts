@@ -1,14 +1,12 @@
-import { daysFrom, formatDay, getNowFormatDate } from '../../src/core/dates'
+import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, type Call, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { keepUpload } from '../session/uploads'
+import { weekday } from '../tasks/work'
 import { part, type World } from '../world'
 import { bank } from './questionBank'
 
 addMenus('员工服务', 1660, ['安规考试', 'exam'], ['考试练习', 'exercise'])
-
-/** A day of this week; 7 is Sunday. */
-const weekday = (day: number, now = new Date()) => formatDay(daysFrom(now, day - (now.getDay() || 7)))
 
 export const examTypes = [
   { id: 'type-1', examTypeName: '模拟考试', ifOpen: '1', totalNo: 10, ifLimitTime: '1', limitTime: 60 },

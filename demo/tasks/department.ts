@@ -3,17 +3,17 @@ import { dayPlans } from '../dayplanpatrol/plans'
 import { dueTowers, fits, percentOf } from '../statistics/due'
 import type { Person, World } from '../world'
 import { due, flown, kindsOf, thisMonth } from './rates'
-import { allDangers, allVisits, chance, dayOf, within } from './work'
+import { allDangers, allVisits, chance, dayOf, weekday, within } from './work'
 
 // The statistics of a department and of one of its people: on the home, and on the screens behind it.
 
 type Params = Record<string, string>
 /** The first day of this week, month or quarter. */
-function since(code: string, now = new Date()) {
-  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
-  const monday = new Date(year, month, day + 1 - (now.getDay() || 7))
-  const starts = [monday, new Date(year, month), new Date(year, month - (month % 3))]
-  return dayOf(starts[Number(code) - 1])
+function since(code: string) {
+  const now = new Date()
+  const [year, month] = [now.getFullYear(), now.getMonth()]
+  const starts = [weekday(1), dayOf(new Date(year, month)), dayOf(new Date(year, month - (month % 3)))]
+  return starts[Number(code) - 1]
 }
 const people = (world: World, { deptId, opuserId }: Params) =>
   world.people.filter(person => person.deptId === (deptId ?? world.person(opuserId)?.deptId))

@@ -5,7 +5,7 @@ import { allVisits, tasks, within } from './work'
 export const answers: Answers = {
   'GET /bas/getTowerOpDetail': ({ opobjid, deptId, startDateStr, endDateStr }, world): TowerRecords => {
     const tower = world.tower(opobjid)
-    const officeId = world.lines.find(line => line.id === tower?.lineId)?.officeId
+    const officeId = world.lineOf(opobjid)?.officeId
     const byTask = (time: string) =>
       tasks(world).some(task => task.towerIds.includes(opobjid) && within(time, task.from, task.to))
     return {

@@ -53,6 +53,11 @@ export interface Task {
 }
 
 export const dayOf = (date = new Date()) => date.toLocaleDateString('sv')
+/** A day of this week; 7 is Sunday. */
+export function weekday(day: number) {
+  const today = new Date()
+  return dayOf(new Date(today.getFullYear(), today.getMonth(), today.getDate() + day - (today.getDay() || 7)))
+}
 /** The first and last day of the month that lies so many before this one. */
 function monthBefore(months: number) {
   const today = new Date()
@@ -161,13 +166,11 @@ export const pastVisits = part(world => {
 })
 /** The visits of the past months, and those made since the demo started. */
 export const allVisits = (world: World) => [...pastVisits(world), ...visits(world)]
-const officeOf = (world: World, towerId: string) =>
-  world.lines.find(({ id }) => id === world.tower(towerId)?.lineId)?.officeId
 /** The visits of one tower, or this year's at the towers of a team or of all; the latest first. */
 export const patrolsOf = (world: World, { officeId, towerId }: { officeId?: string; towerId?: string }) =>
   allVisits(world)
     .filter(visit => (towerId ? visit.towerId === towerId : visit.intime.startsWith(dayOf().slice(0, 4))))
-    .filter(visit => !officeId || officeOf(world, visit.towerId) === officeId)
+    .filter(visit => !officeId || world.lineOf(visit.towerId)?.officeId === officeId)
     .sort((one, other) => other.intime.localeCompare(one.intime))
 /** Whether a time lies between two days or months, both included. */
 export const within = (time: string, from = '', to = '9') => time >= from && time.slice(0, to.length) <= to

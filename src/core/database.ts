@@ -129,7 +129,7 @@ function localDatabase(name: string) {
     ready()
       .then(work)
       .catch(failure => {
-        // only a table that was refused: the flight app's are missing until it has flown
+        // says why a table was refused. Others are only not there yet: the flight app makes its own when it first flies
         const [, missing = ''] = /no such table: (\w+)/.exec(failure?.message) ?? []
         const cause = connection?.refusals.get(missing) ?? failure
         throw new DatabaseFailed(String(cause?.message ?? cause), { cause })

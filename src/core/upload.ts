@@ -110,14 +110,18 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   return answer as T
 }
 
+/** Whether an address on the server is that of a file of this phone: the server keeps it under its name. */
+export const isAddressOf = (file: string, address?: unknown) =>
+  typeof address === 'string' && address.endsWith(file.split('/').pop()!)
+
 /** Looks for a local file by its name in the answer of `listed`, which names the files of a record. */
 export const listedFile = async (listed: Request, file: string) =>
-  recordNaming(await http({ ...listed, quiet: true }), file.split('/').pop()!)
+  recordNaming(await http({ ...listed, quiet: true }), file)
 /** The record within an answer that names the file, however deep it lies. */
 function recordNaming(value: unknown, file: string): UploadAnswer | undefined {
   if (typeof value !== 'object' || !value) return undefined
   const members = Object.values(value)
-  if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
+  if (members.some(member => isAddressOf(file, member))) return value
   for (const member of members) {
     const record = recordNaming(member, file)
     if (!record) continue

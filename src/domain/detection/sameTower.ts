@@ -73,13 +73,14 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
 }
 
 /**
- * For what is asked once more right before a save. A server that cannot say holds nobody back: only without a connection
- * the record has to wait.
+ * For what is asked around a save. A server that cannot say holds nobody back, and gives nothing: only without a
+ * connection the record has to wait.
  */
-export const unlessLost = (request: Promise<unknown>) =>
-  request.catch(failure => {
+export const unlessLost = <T>(request: Promise<T>) =>
+  request.catch((failure): undefined => {
     if (isLost(failure)) throw failure
   })
+
 /**
  * Right before a save: where no answer came when the tower of a new record was chosen, it is checked once more. `circuit`
  * is what the check writes into the record. False when the tower is refused now.

@@ -11,7 +11,7 @@ import {
   whyWaiting,
   writeOutbox,
 } from '@/core/outbox'
-import { idIn } from '@/core/upload'
+import { idIn, isAddressOf } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
@@ -85,8 +85,9 @@ export function photoUnits(
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unmatched = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
-      const fileName = photo.imageURI.split('/').pop()!
-      const file = stored.find(({ fileid, filepath }) => String(fileid) === photo.id || filepath?.endsWith(fileName))
+      const file = stored.find(
+        ({ fileid, filepath }) => String(fileid) === photo.id || isAddressOf(photo.imageURI, filepath),
+      )
       const unit = unitOf(typeId)
       const isWaiting = !!entryOf(photo)
       const hasArrived = !!photo.id || !!file

@@ -2,6 +2,7 @@ import {
   type AxisChart,
   type Drawing,
   figure,
+  hasBarsOnly,
   heading,
   headingHeight,
   legendHeight,
@@ -148,9 +149,9 @@ function drawn(chart: AxisChart, figures: Figures, layout: Layout): Drawing {
 // ---- days or months, from left to right ------------------------------------------------------------------------
 
 function alongTime(given: AxisChart): Drawing {
-  // the lines of a single month are mere points, where equal figures would hide one another
-  const isSingle = given.names?.length === 1
-  const chart = isSingle ? { ...given, series: given.series.map(one => ({ ...one, shape: 'bar' as const })) } : given
+  const chart = hasBarsOnly(given)
+    ? { ...given, series: given.series.map(one => ({ ...one, shape: 'bar' as const })) }
+    : given
   const figures = figuresOf(chart)
   const { names } = figures
   // up to four names fit side by side. The months of a year are all named, at a slant: 13 where the year begins in the

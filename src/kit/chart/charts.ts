@@ -11,7 +11,7 @@ import { type Drawing, figure, type Heading, heading, headingHeight, tooltip } f
  */
 
 export { axisChart } from './axisChart'
-export { type AxisChart, type Drawing, figure, type Series, type Tool } from './drawing'
+export { type AxisChart, type Drawing, figure, hasBarsOnly, type Series, type Tool } from './drawing'
 
 export interface Slice {
   name: string

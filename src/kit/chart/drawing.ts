@@ -79,3 +79,5 @@ export interface AxisChart extends Heading {
   /** The tools above the chart: all of them, or those named. */
   tools?: true | readonly Tool[]
 }
+/** The lines of a single day or month are mere points, where equal figures would hide one another. */
+export const hasBarsOnly = ({ time, names }: AxisChart) => !!time && names?.length === 1

@@ -26,7 +26,7 @@ interface LookUp {
   /** Files like this one are sent also while the form is closed. */
   unattended: boolean
   /** Whether the outbox still has it for this record. */
-  isWaiting: () => boolean
+  isWaiting: boolean
   /** Stands for its picture when the phone has that no more. */
   sentPreview?: string
 }
@@ -40,15 +40,15 @@ function lookedUp<T extends Omit<Attachment, 'preview'>>(
   { owner, unattended, isWaiting, sentPreview = '' }: LookUp,
 ) {
   const mayBeSent = unattended || attachment.posted || !isFresh(attachment)
-  const sentId = mayBeSent && !isWaiting() ? finishedFor(attachment, owner)?.id : undefined
+  const sentId = mayBeSent && !isWaiting ? finishedFor(attachment, owner)?.id : undefined
   const found = { ...attachment, id: attachment.id ?? sentId, preview }
   if (preview) {
     // the outbox is done with some files, and was told to leave them on the phone
-    const isSent = (attachment.posted || wasWaiting) && !isWaiting()
+    const isSent = (attachment.posted || wasWaiting) && !isWaiting
     return isSent ? { ...found, sent: true } : found
   }
   // a file that nothing can have sent is not on the server: it only cannot be read
-  return mayBeSent && !isWaiting() ? { ...found, file: '', preview: sentPreview, sent: true } : found
+  return mayBeSent && !isWaiting ? { ...found, file: '', preview: sentPreview, sent: true } : found
 }
 /** Whether the outbox had a kept file for this draft, and the user has deleted it there after a refusal. */
 const isDeleted = (attachment: Partial<Attachment> & { file: string }, { owner, unattended }: LookUp) =>
@@ -77,15 +77,16 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
       list: { unattended: boolean; owner(): string | undefined; state(file: T & { preview: string }): unknown },
       sentPreview?: string,
     ) {
+      /** As it is in this moment: the outbox goes on meanwhile. */
       const how = (file: T): LookUp => ({
         owner: filedAs ?? list.owner(),
         unattended: !!filedAs || list.unattended,
-        isWaiting: () => !!(filedAs ? entryFor(file, filedAs) : list.state({ ...file, preview: '' })),
+        isWaiting: !!(filedAs ? entryFor(file, filedAs) : list.state({ ...file, preview: '' })),
         sentPreview,
       })
       const left = files.filter(file => !isDeleted(file, how(file)))
       const read = await Promise.all(
-        left.map(async file => ({ wasWaiting: how(file).isWaiting(), preview: await previewOf(file.file) })),
+        left.map(async file => ({ wasWaiting: how(file).isWaiting, preview: await previewOf(file.file) })),
       )
       return () => left.map((file, at) => lookedUp(file, read[at], how(file)))
     }

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, reactive } from 'vue'
 import FieldRow from './FieldRow.vue'
+import type { Field } from './fields'
+import { cleanNumber } from './numbers'
 
 test.each(['number', 'digit'] as const)('a %s field makes no number of a stored text that is none', async type => {
   const record = reactive({ limit: '10~15' })
@@ -74,4 +76,17 @@ test('a step button goes on while it is held, and the click that ends the hold i
   sign.dispatchEvent(pressed)
   expect(pressed.defaultPrevented, 'the number is not left before it has its sign').toBe(true)
   vi.useRealTimers()
+})
+
+test('a comma in an angle becomes a point also while the keyboard still composes', async () => {
+  const record = reactive({ d: '', f: '', m: '' })
+  const page = document.createElement('div')
+  const clean = cleanNumber({ whole: 2 })
+  const field: Field<typeof record> = { key: 'd', label: '角度', angle: ['f', 'm'], clean }
+  createApp(() => h(FieldRow<typeof record>, { field, record, locked: false })).mount(page)
+  const minutes = page.querySelectorAll('input')[1]
+  minutes.value = '5，2'
+  minutes.dispatchEvent(new InputEvent('input', { isComposing: true }))
+  await nextTick()
+  expect(record.f).toBe('5.2')
 })

@@ -136,7 +136,7 @@ export async function renew<R extends object>(record: R, { load, fields, step }:
   return false
 }
 /**
- * For a stored record that is judged: runs `renewal`, which calls `renew`. False where that returns false, and where the
+ * For a record that is judged: runs `renewal`, which calls `renew`. False where that returns false, and where the
  * verdict is another by now than the user has seen: he looks at it first, and taps again.
  */
 export async function keepsVerdict(verdict: () => string | undefined, renewal: () => Promise<boolean>) {

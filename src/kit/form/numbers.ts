@@ -26,9 +26,10 @@ export const cleanNumber =
  * comma of a pasted 1,200 is left to be dropped: that is no 1.2.
  */
 function commaToPoint(event: Event) {
-  const box = event.target as HTMLInputElement
-  // what a keyboard is still composing is its own; it says "input" once more at the end
-  if ((event as InputEvent).isComposing) return
+  const box = event.target as HTMLInputElement & { composing?: boolean }
+  // Vant's boxes, which note this, wait until the keyboard has composed its text, and then say "input" once more; those
+  // of an angle read each sign at once
+  if (box.composing) return
   // without a keypad for numbers the box holds a text that was stored, such as "10~15"
   if (!box.hasAttribute('inputmode')) return
   const caret = box.selectionStart ?? 0

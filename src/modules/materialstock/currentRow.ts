@@ -1,6 +1,6 @@
 import { alert, loading } from '@/core/feedback'
-import { RequestFailed } from '@/core/http'
 import type { PagedListOf } from '@/kit/list/pagedList'
+import { orNothing } from '@/kit/load/orNothing'
 
 /**
  * The tapped row. While its list is being renewed, or when that has failed, the list is loaded first, and the row found
@@ -9,9 +9,7 @@ import type { PagedListOf } from '@/kit/list/pagedList'
  */
 export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...keys: (keyof R)[]) {
   if (!list.loading && !list.failed) return shown
-  await loading(list.renew).catch(failure => {
-    if (!(failure instanceof RequestFailed)) throw failure
-  })
+  await orNothing(loading(list.renew))
   const row = list.failed ? undefined : list.rows.find(other => keys.every(key => other[key] === shown[key]))
   if (!row) void alert('提示', '明细未能更新，请先重新加载')
   return row

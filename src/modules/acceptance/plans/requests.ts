@@ -2,6 +2,7 @@ import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { orNothing } from '@/kit/load/orNothing'
 import type { AssumedPlanMembers } from './assumed'
 
 /** "1" is the acceptance of a line, "2" its re-inspection. */
@@ -56,11 +57,7 @@ async function listOf<R>(url: string, params: Params) {
 }
 export const dictionary = (dictType: string) => listOf<DictItem>('/olvuLineResistance/getDictByType', { dictType })
 /** For names that a screen can do without. When they do not come, the user has been told, and the list is empty. */
-export const orNone = <R>(asked: Promise<R[]>) =>
-  asked.catch((failure): R[] => {
-    if (failure instanceof RequestFailed) return []
-    throw failure
-  })
+export const orNone = async <R>(asked: Promise<R[]>) => (await orNothing(asked)) ?? []
 export const initLine = async () =>
   (await listOf<{ xlid: string; lineName: string }>('/olvuLineResistance/chooseLineNew', { status: '3' })) ?? []
 export const towersOf = async (lineId: string) =>

@@ -21,11 +21,12 @@ import type { FormParams } from '@/domain/measure/kinds'
 import { verdicts } from '@/domain/measure/measurement'
 import { alwaysEmptying, lineField, spanField, spanName } from '@/domain/measure/places'
 import { type Field, itemsOf, type Member, membersOf, textOf } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import type { StoredClampNames } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { gradeEntry, gradeOfLine, orNothing, server, type ServerSpan, spanFrom, spanOf } from '../frame/source'
+import { gradeEntry, gradeOfLine, server, type ServerSpan, spanFrom, spanOf } from '../frame/source'
 
 export interface StoredClamp extends Clamp, StoredClampNames {
   status?: Fitting

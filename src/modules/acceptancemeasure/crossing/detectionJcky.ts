@@ -22,11 +22,12 @@ import { checkTypeOf, type FormParams, stores } from '@/domain/measure/kinds'
 import { type Part, shown } from '@/domain/measure/measurement'
 import { alwaysEmptying, lineField, refuse, towerField } from '@/domain/measure/places'
 import { type Field, membersOf } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import { theodoliteSave } from '../assumed'
 import { closing, type FormTable } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { gradeOfTask, orNothing, server } from '../frame/source'
+import { gradeOfTask, server } from '../frame/source'
 import { type CrossingForm, crossingSource, flat, getTTSH, saveParams, type StoredCrossing } from './requests'
 
 const theodolite = { label: '经纬仪', kind: '5' } as const

@@ -1,10 +1,11 @@
 import type { DictItem } from '@/core/helpers'
-import { http, type Params, RequestFailed } from '@/core/http'
+import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
 import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
 import { dictionaries } from '@/kit/form/dictionaries'
+import { orNothing } from '@/kit/load/orNothing'
 import { unrefused } from '@/kit/load/unrefused'
 
 // The choices of the online forms, and what else they ask the server for.
@@ -76,13 +77,6 @@ export async function getTowerData(
   const url = `/${family}/getTowerData`
   return (await unrefused<{ bCTower?: TowerData }>({ method: 'post', url, params: { id } }))?.bCTower ?? {}
 }
-
-/** For a request whose answer a form can do without: one that fails brings nothing. */
-export const orNothing = <T>(request: Promise<T>) =>
-  request.catch(failure => {
-    if (!(failure instanceof RequestFailed)) throw failure
-    return undefined
-  })
 
 /** Lets the user choose among the towers of new lines around him. */
 export const pickNearTower = () => nearTowers({ ask: newTowersNear, none: () => refuse('附近没有杆塔！') }).choose()

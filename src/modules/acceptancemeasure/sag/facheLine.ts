@@ -15,8 +15,9 @@ import { calculateDA, calculateDB, ofLedger, type SpanEnd, spanEnd, spanFacts } 
 import { personField } from '@/domain/pick/staff'
 import { exact } from '@/kit/form/decimals'
 import { type Field, textOf } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import { closing } from '../frame/formTable'
-import { getTowerData, orNothing, server } from '../frame/source'
+import { getTowerData, server } from '../frame/source'
 import { phaseSeqType } from './assumed'
 import { sagForm, sagList, type StoredSag } from './sagForm'
 

@@ -3,8 +3,8 @@ import { type CrossSpan, crossSpan, nearSpan } from '@/domain/measure/sag/crossS
 import { ratingChecks } from '@/domain/measure/sag/fields'
 import { selectPreTower, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import { textOf } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import { closing } from '../frame/formTable'
-import { orNothing } from '../frame/source'
 import { crossSpanSave } from './assumed'
 import { ask, sagForm, sagList, sagSpans, type StoredSag } from './sagForm'
 

@@ -8,10 +8,11 @@ import { calculateDDesignSag, ratingByCode, type Sag, wireType } from '@/domain/
 import { chooseTower, getDesignSag, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import type { Items } from '@/kit/form/dictionaries'
 import { type Field, type Member, membersOf, textOf } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import type { FormTable } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList, type MeasureListTable } from '../frame/measureList'
-import { gradeOfTask, orNothing, server } from '../frame/source'
+import { gradeOfTask, server } from '../frame/source'
 
 /** A sag on the server. Those taken across a span have names of their own for three values, and for who measured. */
 export interface StoredSag extends Sag {

@@ -13,11 +13,12 @@ import {
   sumOffset,
 } from '@/domain/measure/slant'
 import { type Field, membersOf, textOf } from '@/kit/form/fields'
+import { orNothing } from '@/kit/load/orNothing'
 import { slantSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { getTowerData, orNothing, server } from '../frame/source'
+import { getTowerData, server } from '../frame/source'
 
 type StoredSlant = Slant & { result?: string }
 const storedVerdict = ({ result }: StoredSlant) => verdicts().byCode(result)

@@ -13,11 +13,12 @@ import {
   subSpanPlace,
   type SubSpans,
 } from '@/domain/measure/subSpan'
+import { orNothing } from '@/kit/load/orNothing'
 import type { StoredSubSpans } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { orNothing, server, spanFrom, spanOf } from '../frame/source'
+import { server, spanFrom, spanOf } from '../frame/source'
 
 /** Its `id` is the span's: one measurement of a span is told from the next by its time, and the ids of its lengths. */
 export type StoredTimeSpan = Span & Omit<Measurement, 'id'> & StoredSubSpans & { result?: string }

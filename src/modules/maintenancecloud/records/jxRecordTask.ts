@@ -1,9 +1,9 @@
 import { busy, confirm, loading, openPopup, showToastTop } from '@/core/feedback'
-import { RequestFailed } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
+import { orNothing } from '@/kit/load/orNothing'
 import { paperList } from '../paperList'
 import { confirmFinish, type DayRecord, nameOf, stageLooks, stageOf, statuses } from './record'
 import { recordOn, saveRecordTask, updateRecordTask } from './requests'
@@ -18,10 +18,6 @@ declare module '@/core/context' {
 
 const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
 
-/** For `catch`: the user has been told that the request failed, and the row is shown as it was. */
-function noAnswer(failure: unknown) {
-  if (!(failure instanceof RequestFailed)) throw failure
-}
 /** What a record gets when its day begins: its name, the place, and the weather. */
 async function begunNow(record: DayRecord): Promise<Partial<DayRecord>> {
   const at = await getPosition()
@@ -33,14 +29,14 @@ async function start(record: DayRecord) {
   if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
   if (!(await confirm('开工提示', '是否确定开工?'))) return
   const begun = await busy('正在获取位置和天气...', 60_000, () => begunNow(record))
-  const send = () => saveRecordTask(begun, '开工').catch(noAnswer)
+  const send = () => orNothing(saveRecordTask(begun, '开工'))
   if (await busy('正在提交中,请稍后...', 120_000, send)) {
     showToastTop('开工成功!')
     Object.assign(record, begun)
     return
   }
   // the answer may have got lost: a record that the server has as begun is shown so
-  const underway = await loading(() => recordOn('underway', record)).catch(noAnswer)
+  const underway = await orNothing(loading(() => recordOn('underway', record)))
   Object.assign(record, underway?.record)
 }
 const finish = async (record: DayRecord) =>

@@ -47,7 +47,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
-    stillIn.value = [...new Set((await openVisits()).map(visit => visit.opobjname ?? '1基杆塔'))]
+    stillIn.value = [...new Set((await openVisits()).map(visit => visit.opobjname ?? '未命名杆塔'))]
   }
   void opened()
   whenOutdated(opened)

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { whetherShown } from '@/core/screens'
-import { recordOpened } from '@/core/upload'
+import { isAddressOf, recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { previewOf } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
@@ -49,8 +49,8 @@ export function channelTowers(channel: ChannelItem) {
     towerLists.value = asList(towers)
     for (const tower of towerLists.value) {
       const stored = asList(tower.videoFiles)
-      // the server keeps a file under its name: it may have one whose answer got lost
-      const isStored = (file: string) => stored.some(({ imageURI }) => imageURI.endsWith(file.split('/').pop()!))
+      // the server may have one whose answer got lost
+      const isStored = (file: string) => stored.some(({ imageURI }) => isAddressOf(file, imageURI))
       const waiting = channel.opid ? waitingFor(ownerOf(tower)).filter(({ file }) => !isStored(file)) : []
       tower.videoFiles = [...stored, ...waiting.map(({ file }) => ({ imageURI: file }))]
       for (const photo of tower.videoFiles) photo.preview = await pictureOf(photo.imageURI)

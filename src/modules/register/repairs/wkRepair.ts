@@ -42,7 +42,7 @@ function repairPhotos(defect: RegisterRow) {
         fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
         listed: () => detailOf({ what: 'defect', server: 'main' }, id),
       }),
-      mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect) ?? ''}`],
+      mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect)}`],
       taken: () => void notice('图片上传成功！'),
     })
   return recordDraft({ name: `wkRepairPhotos_${id}`, fresh: () => ({}), photos })

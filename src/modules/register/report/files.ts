@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
 import { remover } from '@/domain/danger/attachments'
 import { flightPhotoFile, flightPhotos } from '@/domain/local/flights'
-import { towerText } from '@/domain/towers/records'
+import { towerText, withoutPlace } from '@/domain/towers/records'
 import { passes } from '@/kit/form/checks'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
@@ -49,7 +49,7 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
     mark() {
       const { tower, title, content } = form()
       const place = towerText(tower)
-      return [`${place}<br/>${what === 'hazard' ? title : content.slice(place.length)}`]
+      return [`${place}<br/>${what === 'hazard' ? title : withoutPlace(content, place)}`]
     },
   })
 }

@@ -173,14 +173,14 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   let reporting: Promise<unknown> = Promise.resolve()
   // a new report that was left open overnight is one of an earlier day too; one that is being sent goes out first
   if (!id) onNewDay(() => void reporting.catch(() => {}).then(state.again))
-  const report = once(async () => {
+  async function report() {
     await draft.ready()
     if (!state.ready || !isValid()) return
     if (!(await save())) return
     // should the form stay open, another tap must not send the same report again
     draft.beginNext()
     toList()
-  })
+  }
 
   return {
     title: id ? '上报详情' : '新增上报',
@@ -191,7 +191,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       { fields, title: '进场拍照', photos: photos.of('jc') },
       { fields: [], title: '离场拍照', photos: photos.of('lc') },
     ],
-    save: () => (reporting = report()),
+    save: once(() => (reporting = report())),
     toList,
     goToXiezhu: () => goto('videoChat'),
     ...(id && {

@@ -1,13 +1,13 @@
 import { context } from '@/core/context'
-import { type Answer, httpBare } from '@/core/http'
+import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, whenOutdated } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { monthStrip } from '@/kit/dates/monthStrip'
+import { unrefused } from '@/kit/load/unrefused'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
-import { unrefusedBare } from '@/kit/load/unrefused'
 
 /** The month's tasks of the user's team, and the way to plan more. */
 export function monthTaskCtrl() {
@@ -21,9 +21,8 @@ export function monthTaskCtrl() {
   const kind = typeAndGrade()
   async function load() {
     const params = { monthStr: period.yearMonth, officeId, manager: owner.value(), ...kind.params() }
-    const request = { method: 'get', url: '/task/findTaskAnaylzeList', params } as const
-    const { t } = await unrefusedBare<Answer<AnalysedTask[]>>(request)
-    return { table: tableOf(t, taskColumns) }
+    const tasks = await unrefused<AnalysedTask[]>({ method: 'get', url: '/task/findTaskAnaylzeList', params })
+    return { table: tableOf(tasks, taskColumns) }
   }
   const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
   // a load covers the report, so a return from another app on the same day starts none

@@ -82,8 +82,8 @@ export const unlessLost = <T>(request: Promise<T>) =>
   })
 
 /**
- * Right before a save: where no answer came when the tower of a new record was chosen, it is checked once more. `circuit`
- * is what the check writes into the record. False when the tower is refused now.
+ * Right before a save: where no answer came when the tower of a new record was chosen, it is checked once more.
+ * `circuit` is what the check writes into the record. False when the tower is refused now.
  */
 export async function isTowerTaken<R extends { id?: string; towerId?: string; towerNo?: string }>(
   record: R,

@@ -189,8 +189,8 @@ export function shownRecord(
         const flows = at === kind.step(state.record) ? [] : asList(await kind.history(details))
         return { record: details, at, by: whoTook(state.record.task?.name, flows) }
       },
-      // a colleague has decided the step: the page shows the record as it is now. Unless the user has its next step too,
-      // it no longer waits for him
+      // a colleague has decided the step: the page shows the record as it is now. Unless the user has its next step
+      // too, it no longer waits for him
       async leave() {
         const { id } = state.record
         await fxrecord(id, true)

@@ -38,8 +38,8 @@ export function spokenTime(value: string | number = '') {
 export const spokenDays = (...days: (string | undefined)[]) =>
   [...new Set(days)].filter(Boolean).map(spokenTime).join(' 至 ')
 /**
- * From when to when: "今天 09:01 - 09:40", or "昨天 16:30 - 今天 09:40"; of what began and ended in one minute, only when
- * it began.
+ * From when to when: "今天 09:01 - 09:40", or "昨天 16:30 - 今天 09:40"; of what began and ended in one minute, only when it
+ * began.
  */
 export function spokenSpan(from?: string | number, to?: string | number) {
   const [start, end] = [spokenTime(from), spokenTime(to)]

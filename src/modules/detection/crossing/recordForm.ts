@@ -140,7 +140,8 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     },
     station: record => record.deptId,
     confirm: async record =>
-      // the tower of a ledger entry is taken as it is: only one chosen here leaves `isSameTower` empty without an answer
+      // the tower of a ledger entry is taken as it is: only one chosen here leaves `isSameTower` empty without an
+      // answer
       (await isTowerTaken(record, record.isSameTower ?? record.jckyid)) && takeEntry(record),
     failed,
     leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),

@@ -24,8 +24,8 @@ export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
 }
 
 /**
- * The field for a line's quantity: one that the chosen area does not have becomes 0, and the user is told how much there
- * is. The save waits for `checked`: else it would be sent before that.
+ * The field for a line's quantity: one that the chosen area does not have becomes 0, and the user is told how much
+ * there is. The save waits for `checked`: else it would be sent before that.
  */
 export function withinStock(area: () => string | undefined) {
   const here = whetherShown()

@@ -106,7 +106,7 @@ export function dhysAddCtrl(item: Arrival = {}) {
     name: '验收记录',
     keptAs: 'dhysAdd',
     about: () => form.materialInfo?.id,
-    prepare: async () => !item.id || ((await renew(form, { load, fields, step: 'pFlag' })) && isValid()),
+    prepare: async () => !item.id || renew(form, { load, fields, step: 'pFlag', isValid }),
     send: () =>
       // this server wants the type without a charset
       materialSave({ ...post('/Material/saveDhys'), json: recordToSend(), contentType: 'application/json' }),

@@ -90,7 +90,7 @@ export function rkSqCtrl(item?: Receipt) {
       form.materialCode = ''
     },
     async prepare() {
-      if (id) return (await renew(form, { load: loadStored, fields: () => fields })) && isValid()
+      if (id) return renew(form, { load: loadStored, fields: () => fields, isValid })
       if (form.materialCode) return true
       const next = await loadAgain()
       if (next) form.materialCode = next.materialCode

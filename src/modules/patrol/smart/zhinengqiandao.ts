@@ -74,7 +74,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   } = {}
   const list = pagedList<NearbyTask>(loadTasks, { start: false })
   function lookAt(reported: Position) {
-    // the phone reports again and again: where it has found no place (see `loadTasks`), the list stands without an alert
+    // the phone reports again and again: where it has found no place (see `loadTasks`), the list stands without an
+    // alert
     if (!checkPosition(reported.lontitude)) return
     search = { reported }
     void list.refresh()

@@ -100,8 +100,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     wait: '提交中...',
     // in whatever order the defects were ticked
     about: () => recordIds.split(',').sort().join(','),
-    // the office may have emptied what the form needs
-    prepare: async () => (await renew(draft.form, { load: loadLatest, fields: () => repairFields })) && isComplete(),
+    prepare: () => renew(draft.form, { load: loadLatest, fields: () => repairFields, isValid: isComplete }),
     async send() {
       const answer = await http({ method: 'post', url: '/bemrDefectRecord/saveRepairing', params: record() })
       const saved = ok(answer, '1')

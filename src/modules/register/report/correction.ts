@@ -78,8 +78,8 @@ export function correctionCtrl(params: CorrectionParams) {
   }
 
   /**
-   * The detail may lack the tower and the reviewer's comment, which the list's row has. All else that it lacks is empty:
-   * the row may be older.
+   * The detail may lack the tower and the reviewer's comment, which the list's row has. All else that it lacks is
+   * empty: the row may be older.
    */
   function withRow(detail: RegisterRecord): RegisterRecord {
     const { towerId, lineId, lineName, towerNo, reviewComment } = item
@@ -131,9 +131,13 @@ export function correctionCtrl(params: CorrectionParams) {
   const save = draft.saving({
     lookUp: isHazard ? repeatable : sentOn,
     wait: `${names[what]}提交中...`,
-    // once more, as colleagues may have emptied what the record needs; its photos have been checked
-    prepare: async () =>
-      (await renew(form(), { load: loadLatest, fields: () => entry.fields() })) && entry.complete(true),
+    prepare: () =>
+      renew(form(), {
+        load: loadLatest,
+        fields: () => entry.fields(),
+        // `true`: without its photos, which have been checked
+        isValid: () => entry.complete(true),
+      }),
     send: addDanger,
     id: () => item.id,
   })

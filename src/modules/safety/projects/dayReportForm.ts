@@ -145,7 +145,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   const save = draft.saving({
     name: '每日上报',
     // the scene may have come further since the report was opened: its progress must not fall below that
-    prepare: async () => !id || ((await renew(draft.form, { load: loadAgain, fields: () => fields })) && isValid()),
+    prepare: async () => !id || renew(draft.form, { load: loadAgain, fields: () => fields, isValid }),
     send: () => sendRecord('saveDayReport', record()),
     lookUp: id
       ? repeatable

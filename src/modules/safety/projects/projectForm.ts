@@ -155,7 +155,7 @@ export function projectForm(id?: string) {
     wait: '保存中！',
     async prepare() {
       const loadAgain = async () => (await load()) ?? tellNotSaved()
-      return !id || ((await renew(form, { load: loadAgain, fields: () => fields })) && isValid())
+      return !id || renew(form, { load: loadAgain, fields: () => fields, isValid })
     },
     send: () => writeTo(id ? form : {}),
     // a new project is looked for among the company's latest

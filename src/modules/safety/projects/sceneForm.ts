@@ -130,7 +130,7 @@ function sceneForm({ id, projectId = '' }: { id?: string; projectId?: string }):
   }
   const saveScene = draft.saving({
     name: '现场',
-    prepare: async () => !id || ((await renew(draft.form, { load: loadAgain, fields: () => fields })) && isValid()),
+    prepare: async () => !id || renew(draft.form, { load: loadAgain, fields: () => fields, isValid }),
     send: () => sendRecord('saveScene', record()),
     lookUp: id ? repeatable : byId(sent => findByPhotos('findScenePage', sent), distinctMembers),
     // a new scene that had arrived without an answer, and that the user has changed since

@@ -166,8 +166,8 @@ export function approvalCtrl(params: ApprovalParams) {
   let signUrl = ''
   const save = saving({
     wait: signingWait,
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try.
-    // A requisition that was withdrawn, changed and submitted again may have taken no step
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try. A requisition
+    // that was withdrawn, changed and submitted again may have taken no step
     prepare: async (..._entered: unknown[]) => !isRequisition || showsTheSame(() => wish, loadRequisition),
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({

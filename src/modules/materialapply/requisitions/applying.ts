@@ -11,7 +11,7 @@ import type { Saving } from '@/kit/draft/saving'
  */
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
-/** What a new requisition is called: its answer may get lost, and the applicant write the next one over it. */
+/** The `name` under which `saving` speaks of a new requisition. A stored one has none: no other is written over it. */
 export const newRequisition = '领用申请'
 
 interface Applying<R> extends Pick<SaveRules, 'refusals'>, Pick<Saving<true, [], R>, 'name' | 'prepare' | 'arrived'> {

@@ -18,7 +18,7 @@ import { dzStatus, saveLySq } from './assumed'
 import { areaField } from './choices'
 import { editable, type Requisition, writtenAlike } from './requests'
 
-/** What an urgent requisition has beside the usual one. */
+/** The second record of an urgent requisition, beside its `materialLyRequisition`. */
 interface Urgent {
   id?: string
   lineId?: string
@@ -60,7 +60,7 @@ export function lyUrgentSqCtrl({ item: opened = {} }: Opening) {
       requisition.id ? findMaterialByrId(requisition.id) : undefined,
       urgentData(opened),
     ])
-    // the form of a stored requisition stays closed without them: a save would wipe what has not come
+    // a stored requisition does not open without its lines and data: a save would wipe what has not come
     if (requisition.id && !storedLines) return false
     if (opened.id && !data) return false
     materials = storedLines

@@ -29,7 +29,7 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     warehouseAreaName: item.lyData?.warehouseAreaName ?? '',
     wId: '',
     wName: '',
-    /** What is done by the chosen work ticket. Nothing until the server has told. */
+    /** The work that the chosen ticket is for; undefined until the server has told. */
     remarksFlow: undefined as string | undefined,
     phoneNum: '',
     mApplyType: item.lyData?.mApplyType,

@@ -81,7 +81,7 @@ export function writtenPage(pageNo: number) {
 }
 /**
  * For a new requisition that got no answer. The phone does not know its number, which the server makes: the user is
- * shown those of his requisitions that he has written on the same day, with these members as they were `sent`.
+ * shown his requisitions of the same day with the values that `sent` returns.
  */
 export const writtenAlike = (sent: () => Partial<Requisition>) =>
   alike({
@@ -108,11 +108,11 @@ export const ownPage = (pageNo: number, materialCode: string) =>
     paging: counted(5),
   })
 /**
- * Asks whether the user has applied to keep the materials of a requisition for longer. Status "1" says that he has not,
- * "2" that all of them have been returned; else the number of that application comes in `t`.
+ * Asks whether there is an application to keep the materials of a requisition for longer (延期申请). Status "1" says that
+ * there is none, "2" that all materials have been returned; else `t` is its number.
  */
 export const delayOf = (id: string) =>
   ({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }) as const
-/** That number; nothing where there is none, or where the server has failed, whose words may stand in its place. */
+/** The number in an answer to `delayOf`; nothing after a failure, where `t` may hold the server's words instead. */
 export const delayNumber = (answer: Answer) =>
   ok(answer, '-1') || refusedInWords(answer) ? undefined : String(answer.t ?? '') || undefined

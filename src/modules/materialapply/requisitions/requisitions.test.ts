@@ -78,6 +78,7 @@ test('a new application gets its lines back with the type that they had', async 
   for (const [type, left] of [
     ['绝缘子', []],
     ['金具', lines],
+    ['金具', []],
   ] as const) {
     void fill(
       fields.find(field => field.key === 'mApplyType')!,
@@ -86,6 +87,8 @@ test('a new application gets its lines back with the type that they had', async 
     await settled()
     await tapSheet(type)
     expect(draft.form.materialLists).toEqual(left)
+    // the user removes all lines, and the type check then leaves no type
+    Object.assign(draft.form, { mApplyType: '', materialLists: [] })
   }
 })
 

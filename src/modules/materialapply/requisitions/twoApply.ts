@@ -73,18 +73,19 @@ export function twoApplyCtrl(id?: string) {
     return draft.form.useType === standing ? code.replace('LS', 'CB') : code.replace('CB', 'LS')
   })
 
-  /** The user chooses another type of material, which empties the lines; see `aside`. The form has the former type. */
+  /** Runs before another type of material enters the form: sets the lines aside, or brings them back; see `aside`. */
   function changeApplytype(form: Form, type: string) {
     const { mApplyType: formerType, materialLists } = form
     const aside = { ...form.aside }
+    // lines that had no type yet count as lines of the new one
     if (!aside.type && materialLists.length) aside.type = formerType || type
-    const wasFirstType = !formerType || formerType === aside.type
+    // the type check of an emptied form leaves no type: what lies aside stays then
+    const wasFirstType = formerType ? formerType === aside.type : materialLists.length > 0
     if (wasFirstType) aside.lines = materialLists
-    enterInto(
-      form,
-      { aside, materialLists: type === aside.type ? editable(aside.lines) : [] },
-      { field: 'materialLists' },
-    )
+    const returned = type === aside.type ? editable(aside.lines) : []
+    // once back in the form they no longer lie aside: whichever the user removes there must not return
+    if (returned.length) aside.lines = []
+    enterInto(form, { aside, materialLists: returned }, { field: 'materialLists' })
   }
   function emptyQuantities(form: Form) {
     const aside = { ...form.aside, lines: withoutQuantities(form.aside.lines) }

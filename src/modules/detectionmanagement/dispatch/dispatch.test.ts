@@ -14,6 +14,8 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
+  tapSheet,
   tapThrough,
 } from '../../../../test/client'
 import { getTowerListByLineId } from '../lines'
@@ -108,7 +110,7 @@ test('a task whose answer got lost is given out again only when the user says so
   expect(shownScreen()?.name).toBe('index')
 })
 
-test('with one kind of detection less, a task whose answer got lost is still the same task', async () => {
+test('with other kinds of detection ticked, a task whose answer got lost is not given out twice', async () => {
   const saveDetections = 'POST /olvuDetectionWarn/saveTask'
   const jcTaskItme = {
     kpiId: 'LZJC,ZXJC',
@@ -126,7 +128,14 @@ test('with one kind of detection less, a task whose answer got lost is still the
   void submit()
   await settled()
   expect(sheet()).toContain('没有成功，再次提交')
+  await tapSheet('已经成功，现在填写的是另一条任务')
+  expect(question()?.text).toContain('去掉重复的部分')
+  await tapQuestion('确定')
   expect(askedAll(saveDetections)).toHaveLength(1)
+  answer(saveDetections, () => ({ status: '1' }))
+  form.kpiIds = ['ZXJC']
+  await submit()
+  expect(JSON.parse(String(askedAll(saveDetections)[1].body))).toMatchObject({ kpiId: 'ZXJC' })
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {

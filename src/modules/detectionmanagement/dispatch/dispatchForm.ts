@@ -117,11 +117,11 @@ export function dispatchForm(kind: DispatchKind, knownTask: Partial<Task> = {}) 
   }
   // without a `lookUp`, as the server lists a task for its executors only: after a lost answer the user is asked
   const save = saving({
-    name: '任务', // a kind that was ticked after a lost answer can go out alone
+    name: '任务', // after a lost answer the user may fill in another task in the same form
     wait: '提交中！',
     keptAs: `dispatch_${kind.title}`,
     about: (task: Task) => [task.kpiId, task.lineId],
-    // a kind of detection that has gone out already would go out again beside one that was ticked since
+    // one kind in common is enough: with the kinds that were ticked since, it would be dispatched a second time
     overlaps: ([kinds, line]: string[], [kindsNow, lineNow]: string[]) =>
       line === lineNow && kindsNow.split(',').some(kind => kinds.split(',').includes(kind)),
     send: kind.send,

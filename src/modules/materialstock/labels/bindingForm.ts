@@ -15,7 +15,7 @@ import {
   storeQuery,
 } from '@/domain/material/labels'
 import { byId } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
+import { haveCommon, saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { suggestions } from './suggestions'
@@ -100,11 +100,12 @@ export function bindingForm(batch: boolean) {
 
   const save = saving({
     keptAs: 'binding',
-    about: (label: string) => label,
-    async send(_label: string, request: Request, _numbers: string[]) {
+    about: (labels: string[]) => labels,
+    overlaps: haveCommon,
+    async send(_labels: string[], request: Request, _numbers: string[]) {
       return !!payloadOf(await http(request)) || void alert('保存失败', '请确认参数')
     },
-    note(_label: string, _request: Request, numbers: string[]) {
+    note(_labels: string[], _request: Request, numbers: string[]) {
       const { materialId: id, pDate } = pageData
       return { record: state.Onedata ?? { id, materialName: nameInput.state.text }, pDate, numbers }
     },
@@ -114,13 +115,13 @@ export function bindingForm(batch: boolean) {
     lookUp: byId(
       ({ label, mId }) =>
         onceBound(label, async () => ((await getMaterialId(label)) === String(mId) ? label : undefined)),
-      (label: string) => ({ label, mId: pageData.materialId }),
+      ([label]: string[]) => ({ label, mId: pageData.materialId }),
     ),
   })
   /** Binds the labels with these ids and numbers, and goes back to the list. `labelParams` name them to the server. */
   async function bind(url: string, labelParams: Params, labels: string[], numbers: string[]) {
     if (!state.Onedata) {
-      // only the record says whether the material has sub-materials; how many, the user may have counted by now
+      // the record says whether there are sub-materials: if so, the number that the user has entered by now stays
       const counted = pageData.isSub === 'true' && pageData.subNum
       await loading(loadRecord)
       if (counted && pageData.isSub === 'true') pageData.subNum = counted
@@ -128,9 +129,9 @@ export function bindingForm(batch: boolean) {
     const { materialId: mId, pDate, remark, isSub: sub, subNum } = pageData
     if (sub === 'true' && !isCount(subNum)) return refuseCount()
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }
-    // without sub-materials their number is not on the page, and the user could not correct it
+    // a wrong `subNum` may be left from before the user chose 否, which hides its field: it counts as 1
     const params = { mId, remark, pDate, sub, subNum: isCount(subNum) ? subNum : 1, ...by, ...labelParams }
-    if (!(await save(labels[0], storeQuery(url, params), numbers))) return
+    if (!(await save(labels, storeQuery(url, params), numbers))) return
     void alert('编码绑定', '保存完成')
     back()
   }

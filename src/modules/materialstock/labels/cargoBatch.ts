@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { alert, confirm, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { commaList, scanLabel } from '@/domain/material/labels'
-import { saving } from '@/kit/draft/saving'
+import { haveCommon, saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 
@@ -26,8 +26,10 @@ export function cargoBatchCtrl() {
     }
   })
   const send = saving({
+    name: '货位记录',
     keptAs: 'cargoBatch',
-    about: (params: Params) => params.qrCode,
+    about: (_params: Params) => codes.map(code => code.id),
+    overlaps: haveCommon,
     async send(params: Params) {
       const { t } = await http({ method: 'post', url: '/Material/test', params, timeout: 5000 })
       return !!t || void alert('失败', '')

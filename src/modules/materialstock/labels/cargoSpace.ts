@@ -67,7 +67,7 @@ export function cargoSpaceCtrl() {
   })
   /** True while nothing can be saved. */
   const saveCheck = () => state.judging || !place.msId
-  /** False when the user has chosen to make a new cargo space: only that can be filled in. */
+  /** False while the user makes a new cargo space: the shelf's spaces are listed, and he has chosen none of them. */
   const readonly = () => saveCheck() || !lists.spaceId || !!place.spaceId
   guardUnsaved(() => (readonly() ? {} : state.Onedata))
   void cascade.loadAreas()

@@ -8,6 +8,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  sheet,
   silence,
   tapQuestion,
   tapSheet,
@@ -167,6 +168,12 @@ test('the batch of cargo labels scans on, and sends doubles as they are', async 
   await start(ctrl.save)
   expect(asked('POST /Material/test')!.qrCode).toEqual(`${code(41).id},`.repeat(2))
   expect(await said()).toEqual({ title: '失败', text: '' })
+  answer('POST /Material/test', silence)
+  await ctrl.save().catch(() => {})
+  ctrl.codes.push(code(42))
+  void ctrl.save()
+  await settled()
+  expect(sheet()).toContain('已经成功，现在填写的是另一条货位记录')
 })
 
 test('suggestions match exactly, follow the keys, and let go of a choice whose text is changed', () => {
@@ -323,7 +330,7 @@ test('a batch takes each free label once, and binds as many as were counted', as
   expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual([code(43).name, code(41).name])
 })
 
-test('a label that was scanned after a lost save does not pass for bound', async () => {
+test.each([true, false])('after a lost save of a batch its labels are not bound again (one more: %s)', async more => {
   context.scanHistory = []
   const ctrl = await opened(scanBatchCtrl)
   for (const serial of [41, 42]) await scan(serial, ctrl.scan)
@@ -333,8 +340,9 @@ test('a label that was scanned after a lost save does not pass for bound', async
   const { [key]: binds } = client.answers
   answer(key, (...request) => (binds(...request), silence()))
   await ctrl.save().catch(() => {})
-  await scan(43, ctrl.scan)
-  ctrl.form.pageData.num = '3'
+  if (more) await scan(43, ctrl.scan)
+  else ctrl.list.data.find(({ mdName }) => mdName === code(41).name)!.state = false
+  ctrl.form.pageData.num = more ? '3' : '1'
   await start(ctrl.save)
   await tapSheet('放弃修改，结束填写')
   expect(context.scanHistory.map(entry => entry.qrCodeName)).toEqual([code(42).name, code(41).name])

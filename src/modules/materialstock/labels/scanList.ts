@@ -20,7 +20,7 @@ declare module '@/core/context' {
   }
 }
 
-/** Opens the form for a free label, or what a bound one is on. */
+/** Opens the form for a free label; for a bound one, the item that bears it. */
 async function open({ id: qrCode, number: qrCodeName }: Label) {
   const materialId = (await checkQrCode(qrCode)) ? null : await getMaterialId(qrCode)
   if (materialId === '') refuseLabel('您扫描的二维码无法使用')

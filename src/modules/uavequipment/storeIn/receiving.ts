@@ -5,7 +5,7 @@ import { alert, confirm, once, openPopup, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import type { Found as FoundRecord } from '@/kit/draft/lookUps'
-import { saving } from '@/kit/draft/saving'
+import { haveCommon, saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -106,7 +106,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       if (!device.areaId) Object.assign(device, { areaId, name })
     }
   }
-  async function place(tdCode: string) {
+  async function takeCode(tdCode: string) {
     const answer = await way.find(tdCode, rows.value)
     const status = String(answer.status)
     // "1" the code of a device, "2" that of a storage location
@@ -154,7 +154,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     // a save without an answer is remembered under this name
     keptAs: `receiving_${of}`,
     about: outgoingIds,
-    overlaps: (earlier: string[], now: string[]) => now.some(id => earlier.includes(id)),
+    overlaps: haveCommon,
     lookUp: { sent: () => [outgoingIds(), photos && pathsOf(photos)], find: findInStore },
     send() {
       // the time is noted when a location is scanned; devices that came with their location need no scan
@@ -166,7 +166,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
       return store(way.operation, { json: record })
     },
   })
-  /** The save closes the form: who has scanned a device and not placed it would take it for stored in. */
+  /** Asks about scanned devices that the save leaves out: once the form is closed, they would pass for stored in. */
   async function mayLeaveOut() {
     const going = outgoing()
     const left = devices().filter(device => !going.includes(device))
@@ -204,7 +204,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     devices,
     allPlaced,
     progress,
-    scan: scanCycle(checkCodeForMaterial, place),
+    scan: scanCycle(checkCodeForMaterial, takeCode),
     getMatDet: purchased ? undefined : getMatDet,
     save,
   }

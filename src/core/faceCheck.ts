@@ -8,7 +8,7 @@ import { askUserRecord, getHotAppversion, takeOver } from './version'
 
 declare module './context' {
   interface Context {
-    /** "1" while a renewed face check has been started in this run. */
+    /** "1" from the announcement of a face check until its end. */
     faceCheckStatus?: string
   }
 }
@@ -16,6 +16,7 @@ declare module './context' {
 /** The id of the group in which the face kit keeps the company's faces; nothing until the first is registered. */
 export async function companyFaceGroup() {
   const answer = await http<string>({ method: 'post', url: '/sys/getGroupId' })
+  // only "ok" is known. Any other word means "none", even "error": else a company could never register its first face
   return answer.flag === 'ok' ? answer.t : undefined
 }
 

@@ -16,6 +16,9 @@ async function accepted(step: ReturnType<typeof face.register>) {
   return answer
 }
 
+const whyFailed = (failure: unknown) =>
+  failure instanceof FaceRefused ? '人脸未能识别，请换一张照片!' : (whyNotSent(failure) ?? '网络不稳定，请重新注册!')
+
 /**
  * Registers the user's face, by which the login knows him: the phone's face kit keeps the face in the company's group,
  * the server the picture and the group's id.
@@ -75,8 +78,7 @@ export function faceCtrl() {
     try {
       await busy('加载中...', 120_000, () => enrol(true))
     } catch (failure) {
-      if (failure instanceof FaceRefused) return alert(title, '人脸未能识别，请换一张照片!')
-      return alert(title, whyNotSent(failure) ?? '网络不稳定，请重新注册!')
+      return alert(title, whyFailed(failure))
     }
     await done()
   })
@@ -91,8 +93,8 @@ export function faceCtrl() {
         // the user may have a picture and no registered face that could be deleted
         await enrol(!deleted)
       })
-    } catch {
-      return alert(title, deleted ? '重新注册未成功，当前没有已注册的人脸，请重新注册!' : '网络不稳定，请重新注册!')
+    } catch (failure) {
+      return alert(title, deleted ? '重新注册未成功，当前没有已注册的人脸，请重新注册!' : whyFailed(failure))
     }
     deleted = false
     await done()

@@ -39,7 +39,7 @@ const portrait = {
   saveToPhotoAlbum: true,
   correctOrientation: true,
 }
-/** Replaces the user's profile picture; the provincial server takes it at an address of its own. */
+/** Replaces the user's profile picture. In a province "我的信息" sends it to `/avatar`. */
 export async function changePicture(url: '/image/upload' | '/avatar') {
   const failed = (failure?: unknown) => alert('上传头像', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
   const file = await choosePicture(portrait, failed)

@@ -70,6 +70,8 @@ function face(photo = '', refused?: (typeof operations)[Code]) {
 const [me, company, file] = ['QAV_liwei', '泉城供电公司', 'file:///data/face.jpg']
 
 test('the first face of a company makes its group', async () => {
+  // how the server says "none" is not known: it may be this
+  answer('POST /sys/getGroupId', () => ({ flag: 'error' }))
   void face().zhuce()
   await settled()
   expect(steps()).toEqual([

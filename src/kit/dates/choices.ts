@@ -6,9 +6,8 @@ export type How = 'tap' | 'turn' | 'newDay'
 type Listener = (how: How) => unknown
 
 /**
- * Tells each choice of days to the screen that made the strip, and to the list that was given it. `goOn` runs on the
- * first look after midnight, with the day that was today before: it takes a period that was left on that day on to the
- * new one, and then returns true.
+ * Tells each choice of days to the screen that made the strip, and to the list that was given it. `goOn` runs when the
+ * user comes back on a new day. If the period still stands on `lastToday`, it moves it to today and returns true.
  */
 export function choices(changed: (() => unknown) | undefined, goOn: (lastToday: string) => boolean) {
   const listeners: Listener[] = changed ? [() => changed()] : []

@@ -39,6 +39,7 @@ test.each([
   ['2025-12-31 09:01:00', '2026-01-01 09:40:00', '昨天 09:01 - 今天 09:40'],
   ['2025-12-31 09:01:00', '2026-01-01 09:01:00', '昨天 09:01 - 今天 09:01'],
   ['2026-01-01 09:01:00', undefined, '今天 09:01'],
+  [undefined, '2026-01-01 09:40:00', '今天 09:40'],
 ])('a flight from %s to %s is %s', (from, to, said) => {
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 20) })
   expect(spokenSpan(from, to)).toBe(said)

@@ -43,8 +43,8 @@ export const spokenDays = (...days: (string | undefined)[]) =>
  */
 export function spokenSpan(from?: string | number, to?: string | number) {
   const [start, end] = [spokenTime(from), spokenTime(to)]
-  if (start && end && dayText(from) !== dayText(to)) return `${start} - ${end}`
+  if (!start || !end) return start || end
+  if (dayText(from) !== dayText(to)) return `${start} - ${end}`
   const endClock = end.match(/\d\d:\d\d$/)?.[0]
-  if (!endClock || start.endsWith(endClock)) return start
-  return start ? `${start} - ${endClock}` : endClock
+  return !endClock || start.endsWith(endClock) ? start : `${start} - ${endClock}`
 }

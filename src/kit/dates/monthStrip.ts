@@ -21,9 +21,7 @@ export function turned(year: number, month: number, halves: 1 | -1) {
 }
 
 export interface MonthOptions {
-  /**
-   * What a turn leaves to the next strip is the half-year's last month, June or December, not the one selected here.
-   */
+  /** After a turn the next strip opens on the half-year's last month, June or December, not on the selected one. */
   remembersHalf?: boolean
   /** A turn forward from March selects July, which is next to the half-year that was left, and not September. */
   turnsToEdge?: boolean
@@ -42,8 +40,8 @@ export function monthStrip(
 ) {
   const { onChoice, tell } = choices(changed, lastToday => {
     const now = thisMonth()
-    const wasLeft = !strip.tapped && lastToday.startsWith(strip.yearMonth)
-    if (!wasLeft || now.month === strip.month) return false
+    const followsToday = !strip.tapped && lastToday.startsWith(strip.yearMonth)
+    if (!followsToday || now.month === strip.month) return false
     Object.assign(strip, now)
     return true
   })

@@ -5,6 +5,5 @@ export { faceCheck } from './faceCheck'
 export { sendWaiting } from './outbox'
 export { checkUpdate, getProcessId, renewUser } from './version'
 
-// the files that the last run has left are read before any is added or sent: later, this would forget that some are
-// already on their way
+// reads the files that the last run has left. This comes first, as it forgets which files are on their way
 void reloadOutbox()

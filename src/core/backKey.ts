@@ -2,7 +2,7 @@ import { backTo, currentPath, leave, setStackFollower, stack } from './screens'
 
 const backActions: { priority: number; run: () => boolean | void }[] = []
 /**
- * For something that lies over the screen, a picture viewer say: `run` closes it when the back key is pressed, and
+ * For something that lies over the screen, such as a picture viewer: `run` closes it when the back key is pressed, and
  * returns false when there is nothing to close. The highest priority comes first. Call the returned function when the
  * key no longer matters.
  */
@@ -26,8 +26,8 @@ export function pressBack() {
  */
 export function connectHistory() {
   /**
-   * The place of the shown entry; the home's is 0. Below it lies one more: without that the back key would leave the app
-   * while a sheet is open over the home.
+   * The place of the shown entry; the home's is 0. Below it lies one more: without that the back key would leave the
+   * app while a sheet is open over the home.
    */
   let depth = -1
   let isFollowing = false

@@ -25,7 +25,7 @@ export interface User {
   avatar?: string
   pthotsStatus?: string
   messageFlag?: string
-  /** Added by the client: milliseconds of the last typed login. */
+  /** Added by the client: milliseconds of the last login by password or face. */
   loginTime?: number
   /** Added by the client: the VPN address the login went through, empty for a direct one. */
   vpnAddress?: string

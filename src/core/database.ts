@@ -129,7 +129,7 @@ function localDatabase(name: string) {
     ready()
       .then(work)
       .catch(failure => {
-        // says why a table was refused. Others are only not there yet: the flight app makes its own when it first flies
+        // if the table could not be made, that reason is given. The flight app makes its own tables at its first flight
         const [, missing = ''] = /no such table: (\w+)/.exec(failure?.message) ?? []
         const cause = connection?.refusals.get(missing) ?? failure
         throw new DatabaseFailed(String(cause?.message ?? cause), { cause })

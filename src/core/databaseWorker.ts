@@ -3,7 +3,7 @@ import type { Engine, Statement, Trouble, Value } from './database'
 export type Ask = { id: number; database: string; ask: 'open' | 'runPiece' | 'rollBack' | 'all'; args: unknown[] }
 export type Tell = { id: number; answer?: unknown; failure?: string; sql?: string }
 
-/** So many rows are made and handed over in a moment: the page stays alive however many there are. */
+/** Rows that are made and handed over at a time: few enough for the page to go on answering its user. */
 const rowsInPiece = 2000
 /** The statements of a transaction in pieces, so that a long one need not be handed over at once. */
 function* piecesOf(statements: Statement[]) {

@@ -12,7 +12,7 @@ interface AttachmentItem {
   fileName: string
   filePath: string
 }
-/** Of "12#塔.pdf" the part behind "#" would be cut off, and with it the ending by which the phone's viewers know it. */
+/** The name without folders, "#" and "?": as an address "12#塔.pdf" would lose the ending that viewers know it by. */
 export const plainName = (name: string) =>
   name
     .split(/[/\\]/)

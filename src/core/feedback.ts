@@ -1,8 +1,8 @@
 import { type Component, markRaw, reactive } from 'vue'
 
 /**
- * What the client tells and asks its user: toasts, notices, overlays, questions and action sheets. Controllers call
- * the functions; FeedbackHost.vue draws what `feedback` holds; tests read it and answer through it.
+ * What the client tells and asks its user: toasts, notices, overlays, questions and action sheets. Controllers call the
+ * functions; FeedbackHost.vue draws what `feedback` holds; tests read it and answer through it.
  */
 export interface Toast {
   id: number
@@ -16,7 +16,7 @@ export interface Question {
   text: string
   /** One sentence that must not be missed, shown below the text. */
   emphasis?: string
-  /** After the text: words that change while the question is open (the seconds left, say), and what follows them. */
+  /** After the text: words that change while the question is open (such as the seconds left), and what follows them. */
   running?: { figure: () => string; after: string }
   ok: string
   /** What `ok` does cannot be undone, or must not be passed over. */
@@ -92,7 +92,7 @@ export function toast(text: string, place: Toast['place'] = 'top', ms = 2500) {
   const remove = put(feedback.toasts, { text, place })
   const removeLater = () => setTimeout(remove, ms)
   if (document.visibilityState !== 'hidden') removeLater()
-  // that a record has not gone out, say, while the phone was in the pocket: it stays for those who take it out again
+  // the phone is in the pocket, and the toast may say that a record has not gone out: it stays until the user looks
   else document.addEventListener('visibilitychange', removeLater, { once: true })
 }
 export const showToastTop = (text: string) => toast(text)

@@ -71,8 +71,8 @@ const unimportant = (work: Promise<unknown>): Promise<void> =>
   )
 
 /**
- * Keeps the server's to-do list up with a report or a review step. A risk has the `type` 1 and the `dangerType` 3; in the
- * O&M edition the type is 2, and 1 or 2 stands for a hidden danger or a defect.
+ * Keeps the server's to-do list up with a report or a review step. A risk has the `type` 1 and the `dangerType` 3. In
+ * the O&M edition the `type` is 2, and the `dangerType` 1 for a hidden danger or 2 for a defect.
  */
 export function updateBackLog(type: number, towerId: string, dangerType: number) {
   const params = { userId: context.user.id, type, towerId, dangerType }

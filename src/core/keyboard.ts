@@ -7,7 +7,7 @@ export function stayAboveKeyboard(view = window.visualViewport) {
   /** The greatest height seen with each width: that without the keyboard. */
   const wholes = new Map([[innerWidth, innerHeight]])
   view?.addEventListener('resize', () => {
-    // a page that is drawn larger shows less of itself too
+    // zooming in with two fingers makes the visible part smaller too
     const isPinched = view.scale > 1
     const covered = isPinched ? 0 : Math.max(0, innerHeight - view.height)
     const { style, classList } = document.documentElement

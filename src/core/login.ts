@@ -18,7 +18,7 @@ export function loginCtrl() {
   const visible = ref(false)
   const programs = ref<Program[]>()
   const chosen = locals.getObject('programInfo')
-  context.city = Array.isArray(chosen.address) ? (chosen._title ?? '') : ''
+  context.city = Array.isArray(chosen.address) ? (chosen._title ?? '') : '' // useless without its servers
 
   const fetchPrograms = async () => (programs.value = await getPlatFormList())
   // the login is drawn first

@@ -9,7 +9,7 @@ import { completePosition, type Position } from './position'
 
 // Services that the client offers and that none of its own screens calls yet: they stay for those that will.
 
-/** The toast's second name, by which others know it. */
+/** The toast at the top, under its second name. */
 export { showToastTop as showShortTop } from './feedback'
 
 // ---- places ---------------------------------------------------------------------------------------------------
@@ -37,11 +37,12 @@ export const mapService = {
   getPositionByGpsStr: (lng: Degrees, lat: Degrees) => addressOf(Number(lng), Number(lat)),
 }
 
-/** A country, province, city or town of the configuration file; what lies in it stands below it. */
+/** A country, province, city or town of the configuration file. */
 interface Area {
   _name: string
   [level: string]: string | Area | Area[]
 }
+/** The areas that lie directly in one: all its members but the attributes, which begin with "_". */
 const within = (area: Area) =>
   Object.entries(area).flatMap(([level, below]) => (level.startsWith('_') ? [] : (below as Area | Area[])))
 
@@ -84,7 +85,7 @@ export async function downApkUrl(address: string) {
   }
 }
 
-/** Sends a text to the writing side of the speech service. */
+/** Sends a text to the speech service, which answers with a text. */
 export const translate = (text: string) =>
   httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })
 

@@ -18,10 +18,10 @@ import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import { aborted, forgetTurn, inTurn } from './outboxTurn'
 import { idIn, isLost, listedFile, recordOpened, stopsAll, upload, type UploadAnswer, whyNotSent } from './upload'
 
-// Everything recorded on the phone that has to reach a server: photos, recordings, clips. `outboxEntries.ts` writes a
-// file down before it is sent, and it leaves the phone only when the server has accepted it. What failed is shown as
-// such, can be sent again, and goes up by itself when the connection is back, or the user comes back to the client.
-// `outboxTurn.ts` lets one page (an open tab of the client) send at a time.
+// Photos, recordings and clips on their way to a server. `outboxEntries.ts` writes a file down before it is sent, and
+// it leaves the phone only when the server has accepted it. What failed is shown as such, can be sent again, and goes
+// up by itself when the connection is back, or the user comes back to the client. `outboxTurn.ts` lets one page (an
+// open tab of the client) send at a time.
 export { entryOf, finished, keepFile, letGo, outbox, waitingFor, writeOutbox } from './outboxEntries'
 export type { NewOutgoing, Outgoing } from './outboxStore'
 
@@ -72,8 +72,9 @@ type Undo = (answer: UploadAnswer) => unknown
 const toUndo = new Map<Outgoing, () => unknown>()
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
-  // another page has sent it, or the user has deleted it
-  if (!allEntries.has(entry.id)) return undoUnanswered(entry)
+  // another page has sent the file, or the user has deleted it. If he has, an earlier try may have left it on the
+  // server
+  if (!allEntries.has(entry.id)) return undoIfTakenBack(entry)
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
   try {
@@ -83,31 +84,32 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     // an ended session or a busy server is a reason too, but says nothing against this file
     const refused = !!reason && !stopsAll(failure)
     Object.assign(entry, { state: 'failed', share: 0, reason, refused })
-    undoUnanswered(entry)
+    undoIfTakenBack(entry)
     throw failure
   }
   const undo = takenBack.get(entry.id)
   if (undo) {
     takenBack.delete(entry.id)
+    // if somebody else has logged in meanwhile, he may not delete it on the server
     if (isMine(entry)) void undoStored(entry, undo, answer)
     return
   }
-  // a draft that comes back needs the id: with `deletable` to delete the file on the server, with `keep` to know that
-  // the file, which is still on the phone, has been sent
+  // for a draft that comes back: it needs the id to delete a `deletable` file on the server, and a `keep` file, which
+  // is still on the phone, would look unsent without this note
   if (entry.deletable || entry.keep) noteFinished({ file: entry.file, owner: entry.owner, id: idIn(answer) })
   shareRecord(entry, answer)
-  const cover = keepNext(entry, answer)
+  const cover = keepCover(entry, answer)
   const struckOff = forget(entry)
   tellAccepted(entry, answer)
   outboxStore.tell({ accepted: [plain(entry), answer] })
   await struckOff
   if (!entry.keep) await deleteFileByPath(entry.file)
-  // a cover that does not go up waits in the outbox, as any other file
+  // the cover of a clip follows at once. One that does not go up waits in the outbox, as any other file
   if (cover) await asUnderway(cover, deliver(cover)).catch(() => {})
 }
 async function transfer(entry: Outgoing, signal?: AbortSignal) {
   const { url, server, file, mime, fields, accepted, unsure: wasUnsure } = entry
-  // written down first: the page may be closed at any moment from here on
+  // from here on the page may be closed at any moment, and nobody would know whether the file has arrived
   await setUnsure(entry, true)
   try {
     // somebody else has logged in meanwhile, or the file was deleted: it fails as if there were no connection
@@ -115,11 +117,10 @@ async function transfer(entry: Outgoing, signal?: AbortSignal) {
     const onProgress = (share: number) => (entry.share = share)
     return await upload({ url, server, file, mime, fields, accepted, onProgress, signal })
   } catch (failure) {
-    // where the file was not taken, or broke off on its way, this try has left nothing on the server; an earlier one
-    // may have. Otherwise all of it had gone up, and it may have arrived
-    const wasNotTaken = !!whyNotSent(failure)
-    const hasLeftNothing = wasNotTaken || entry.share < 1
-    if (hasLeftNothing) void setUnsure(entry, !!wasUnsure)
+    const wasTurnedAway = !!whyNotSent(failure)
+    const brokeOff = entry.share < 1
+    // this try has left nothing on the server: the file is only unsure if an earlier one has made it so
+    if (wasTurnedAway || brokeOff) void setUnsure(entry, !!wasUnsure)
     throw failure
   }
 }
@@ -129,10 +130,12 @@ function setUnsure(entry: Outgoing, unsure: boolean) {
 }
 
 /**
- * Takes back a file that the user has deleted: it is not sent any more, and goes from the phone. Where it may have
- * reached the server, `undo` deletes it there, and is given what the server answered to the file.
+ * Takes back a file that the user has deleted: it is not sent any more, and is deleted from the phone, unless its entry
+ * says `keep`. Where it may have reached the server, `undo` deletes it there, and is given what the server answered to
+ * the file.
  */
 export async function takeBack(file: string, undo?: Undo, entry = entryOf(file)) {
+  // also without an `undo`: should the file arrive all the same, `deliver` must not report it as accepted
   if (entry?.state === 'sending') takenBack.set(entry.id, undo ?? (() => {}))
   else if (entry && undo) void undoStored(entry, undo)
   if (entry) await forget(entry)
@@ -141,8 +144,9 @@ export async function takeBack(file: string, undo?: Undo, entry = entryOf(file))
 }
 
 /**
- * Deletes a refused file for good. The form or visit that shows it takes it out. A draft that is opened later finds a
- * note of the deletion: otherwise it would think that the file, which has no entry any more, had been sent.
+ * Deletes a refused file for good. An open form or visit that shows the file hears of it by `onRefusedDeleted`. A draft
+ * that is opened later finds a note of the deletion: a file that is neither in the outbox nor on the phone would
+ * otherwise count as sent.
  */
 export async function deleteRefused(entry: Outgoing) {
   // while the user was asked, it may have set out once more, or arrived
@@ -158,22 +162,27 @@ export function onRefusedDeleted(tell: (entry: Outgoing) => void) {
   return () => void deletionListeners.delete(tell)
 }
 
-/** Deletes a file on the server that the user has deleted on its way, and whose upload got no answer. */
-function undoUnanswered(entry: Outgoing) {
+/**
+ * If the user has deleted the file while it was to be sent, deletes it on the server too, should one of its uploads
+ * have arrived there.
+ */
+function undoIfTakenBack(entry: Outgoing) {
   const undo = takenBack.get(entry.id)
   takenBack.delete(entry.id)
   if (undo) void undoStored(entry, undo)
 }
-/** A file whose upload got no `answer` may be on the server all the same. */
+/** Deletes a file on the server. Where its upload got no `answer`, it is first looked for there. */
 async function undoStored(entry: Outgoing, undo: Undo, answer?: UploadAnswer) {
   let stored = answer
   try {
     stored ??= await foundOnServer(entry)
     if (stored !== undefined) await undo(stored)
   } catch (failure) {
-    // a server that could not say whether it has the file is asked again; one that would not delete it is not
-    if (stored !== undefined && !stopsAll(failure)) throw failure
-    // a file that stays on the phone may be added again by then, and would be taken for the deleted one
+    // the server refuses to delete the file: it is not asked again
+    const isRefused = stored !== undefined && !stopsAll(failure)
+    if (isRefused) throw failure
+    // tried again later. Not for a file that stays on the phone: the user may have added it again by then, and that one
+    // would be deleted
     if (!entry.keep) toUndo.set(entry, () => undoStored(entry, undo, stored))
   }
 }
@@ -193,7 +202,10 @@ const storedBefore = (entry: Outgoing) =>
   foundOnServer(entry).catch(failure => {
     if (stopsAll(failure)) throw failure
   })
-/** The server has opened a record for the first file of an owner: the owner's other files go to that record too. */
+/**
+ * `owner` is the id of a record on the phone. With the first of its files the server opens a record of its own, which
+ * the other files then have to name.
+ */
 function shareRecord({ recordIn, owner, account: sender }: Outgoing, answer: UploadAnswer) {
   const record = recordOpened(answer)
   if (!recordIn || !record) return
@@ -203,8 +215,8 @@ function shareRecord({ recordIn, owner, account: sender }: Outgoing, answer: Upl
     void writeEntry(other)
   }
 }
-/** Writes down the file that follows this one and needs its id: the cover of a clip. */
-function keepNext({ next, url, server, owner, account: sender }: Outgoing, answer: UploadAnswer) {
+/** Writes down the cover of a clip, which needs the clip's id: it is sent after the clip. */
+function keepCover({ next, url, server, owner, account: sender }: Outgoing, answer: UploadAnswer) {
   if (!next) return undefined
   const id = idIn(answer)
   if (!id) {
@@ -251,8 +263,8 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const sender = account()
   const waiting = () =>
     [...allEntries.values()].filter(entry => entry.account === sender && (!owner || entry.owner === owner))
-  // a file that went ahead of its record and got no answer: only that record can tell whether the file has arrived. A
-  // run for all files leaves it out
+  // a run for all files leaves out one that was sent ahead of its record and got no answer: only that record can tell
+  // whether the file has arrived
   const waitsForRecord = (entry: Outgoing) => !owner && !!entry.ahead && !!entry.unsure
   const isDue = (entry: Outgoing) => !waitsForRecord(entry) && (how.only?.(entry) ?? true)
   await inTurn(async () => {
@@ -271,11 +283,12 @@ async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
   const sending = underway.get(entry.id)
   if (sending) await Promise.race([sending.catch(() => {}), aborted(how.signal)])
   if (sending || !allEntries.has(entry.id)) return true
-  // another run is sending the first photo of the same tower, whose answer names the record that this one goes to
+  // the server opens the record of these files with the first that arrives, and the others have to name it. If another
+  // run is sending one of them right now, its answer brings the record's id
   const lacksRecord = entry.recordIn && !entry.fields[entry.recordIn]
-  const first = lacksRecord && waitingFor(entry.owner).find(other => underway.has(other.id))
-  if (first) {
-    await Promise.race([underway.get(first.id)!.catch(() => {}), aborted(how.signal)])
+  const onItsWay = lacksRecord && waitingFor(entry.owner).find(other => underway.has(other.id))
+  if (onItsWay) {
+    await Promise.race([underway.get(onItsWay.id)!.catch(() => {}), aborted(how.signal)])
     // `sendWaiting` asks the signal before the next file, and ends the run
     if (how.signal?.aborted) return true
     return sendNext(entry, how)

@@ -5,8 +5,8 @@ import { locals, storedList } from './locals'
 import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import type { Accepted } from './upload'
 
-// Writes down the files that wait to be sent; `outbox.ts` sends them. An entry is one such file here, and a page one open
-// tab of the client.
+// Writes down the files that wait to be sent; `outbox.ts` sends them. An entry is one such file here, and a page one
+// open tab of the client.
 
 declare module './locals' {
   interface Stored {
@@ -141,7 +141,7 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
       if (recordIn && fields[recordIn]) corrected[recordIn] = fields[recordIn]
       known.fields = corrected
     }
-    // `ahead` ends when the record has arrived and its files are handed over again without it; it is never set again
+    // `ahead` is never set again: it ends when the record has arrived, and its files are handed over with `ahead` false
     if (known.ahead) known.ahead = what.ahead
     void writeEntry(known)
     return known

@@ -39,7 +39,7 @@ test('on Android the shell knows the whole position', async () => {
   client.script['LocationProvider getPosition'] = '{"latitude":"36.1","lontitude":"117.2","addr":"泉城"}'
   expect(await getPosition()).toEqual({ latitude: '36.1', lontitude: '117.2', addr: '泉城' })
   client.script['LocationProvider getPosition'] = { latitude: 36.1, lontitude: 117.2, accuracy: 2000 }
-  expect(await getPosition({ rough: true })).toMatchObject({ latitude: 36.1 })
+  expect(await getPosition({ approximate: true })).toMatchObject({ latitude: 36.1 })
   await expect(getPosition({ quiet: true })).rejects.toThrow()
   client.script['LocationProvider getPosition'] = () => Promise.reject('{"describe":"GPS未开启"}')
   await expect(getPosition()).rejects.toThrow()

@@ -62,14 +62,14 @@ export async function getPosition({
   /** No alert on failure. For what was not caused by a tap: the default while screens renew themselves on a return. */
   quiet = resumes.isTelling(),
   /** Takes also a fix that may be over 1 km off, for a list that is only sorted by it. Nobody is checked in by one. */
-  rough = false,
+  approximate = false,
   /** For a tower's own place: after a fix that `isRough`, over 100 m off, waits some seconds for a better one. */
   exact = false,
 } = {}): Promise<Position> {
   if (isAndroid()) {
     try {
       const position = await shellPosition()
-      if (rough) return position
+      if (approximate) return position
       refuseApproximate(position)
       return exact && isRough(position)
         ? await orBetter(position, () => shellPosition().catch(() => position))
@@ -79,7 +79,7 @@ export async function getPosition({
     }
   }
   const fix = await phone
-    .fix({ rough, exact })
+    .fix({ approximate, exact })
     .catch((failure: unknown) => failWith((failure as Error).message || '定位失败', quiet))
   return completePosition(fix, quiet)
 }

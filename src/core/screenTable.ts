@@ -54,5 +54,5 @@ async function loadFeatures() {
     throw failure
   }
 }
-/** For a name that is in no table yet: the features' tables, while they are still to come. */
+/** The loading of the features' tables, in one of which an unknown name may stand; nothing once they are there. */
 export const tablesToCome = () => (loadTables && !areLoaded ? screensReady() : undefined)

@@ -101,11 +101,11 @@ test.each([
   ['indexForDishi', 'indexForDishi'],
   ['index', 'index'],
   ['DaoxianList', 'index'],
-])('the way home from above %s leads to %s', (lowest, home) => {
+])('the way home from above %s leads to %s', async (lowest, home) => {
   table()
   goto(lowest)
   goto('DaoxianForm')
-  goHome()
+  await goHome()
   expect(names()).toEqual([home])
 })
 

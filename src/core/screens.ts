@@ -8,9 +8,10 @@ import { noteSurprise } from './strayTaps'
 // one below as it was left. Opening a home or the login empties the stack first.
 
 /**
- * One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`. `load`
- * may be any function here. Typed by its page, a table would be circular: the page names states, whose types come from
- * the tables.
+ * One row of a feature's table: `tower: screen(() => import('./towerPage.vue'), { editable: true })`.
+ *
+ * `load` is typed as any function on purpose. A page names states, and their types come from these tables: if a row
+ * asked for a page here, the types would be circular. `PageParams` reads the page's parameters from `load` afterwards.
  */
 export const screen = <Load extends () => any, const Fixed extends object = {}>(
   load: Load,
@@ -25,7 +26,7 @@ export type StateName = keyof States
 type PageParams<Row> = Row extends { load: () => infer Loaded }
   ? Awaited<Loaded> extends { default: new () => { $props: { params: infer Params } } }
     ? Params
-    : // a page without parameters. `{}` also matches `{ item?: … }`, so `gotoDetail` would accept this page
+    : // a page without parameters takes no `item` either: that keeps `gotoDetail` from opening it
       { item?: never }
   : never
 /** What a row of a table is opened with: the parameters of its page. Those that the row fixes may be left out. */
@@ -51,7 +52,7 @@ export interface Life {
   shown: Ref<boolean>
   /** Called each time the screen is shown again after another one lay above it. */
   returned: Set<() => void>
-  /** Asked when the user wants to go back. Each returns `true` at once when it has nothing to ask. */
+  /** Asked when the user wants to go back, or home. Each returns `true` at once when it has nothing to ask. */
   holds: Set<() => true | Promise<boolean>>
 }
 export const newLife = (): Life => ({ shown: ref(true), returned: new Set(), holds: new Set() })
@@ -110,7 +111,7 @@ export function gotoNamed(name: string, params: ScreenParams = {}) {
     if (guard(name)) show(name, params)
     return
   }
-  // the features' tables are loaded with the first of their screens: the name may stand in one of them
+  // the tables of all features are loaded when the first screen of any feature opens: the name may stand in one of them
   const tables = tablesToCome()
   if (!tables) return showToastTop('该功能暂未开放')
   const from = stack.at(-1)
@@ -144,7 +145,7 @@ export function ask<Name extends StateName>(name: Name, ...[params]: Given<Param
     }
     gotoNamed(name, { ...(params as ScreenParams), answer })
     const opened = stack.at(-1)
-    // no screen has opened if the guard forbade it, or if no state has that name yet
+    // no screen has opened: the guard forbade it, or there is no state of that name
     if (opened && opened !== below) opened.closed = () => resolve(undefined)
     else resolve(undefined)
   })
@@ -209,11 +210,11 @@ export const returnAnew = ((name: string, params?: ScreenParams) => {
   returning(switchToNamed)(name, params)
 }) as Opens
 /**
- * Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. Returns false when a
- * form lies below (a message had opened its screen above it) and the user wants to go back to it.
+ * Opens the user's home anew: `index`, or a manager's board, `indexForDishi` or `indexForShengji`. A form may lie below
+ * the shown screen, as when a message was opened while he was writing. Returns false when he wants to go back to that.
  */
 export async function goHome() {
-  if (stack.slice(0, -1).some(mayAsk) && (await staysInForm())) return false
+  if (await staysInForm()) return false
   const [lowest] = stack
   // the login can lie lowest too, and is no home
   gotoNamed(lowest?.state.root && lowest.name.startsWith('index') ? lowest.name : 'index')
@@ -250,8 +251,8 @@ const life = () => inject(lifeKey, newLife, true)
 
 const mayAsk = ({ life }: OpenScreen) => life.holds.size > 0
 /**
- * The page of all menus (`indexForMore`) may ask too, as the user can rearrange his menus there. It is no form: mostly
- * he has only opened one of them.
+ * A screen that may ask before it closes is a form. The page of all menus (`indexForMore`) is not, though it may ask
+ * too: the user can rearrange his menus there, but mostly he has only opened one.
  */
 const isForm = (open: OpenScreen) => !open.name.startsWith('index') && mayAsk(open)
 /** True while a form lies below whose entries would be lost if all screens were closed. */
@@ -274,7 +275,7 @@ export function whetherShown() {
   onScopeDispose(() => (open = false))
   return () => open && shown.value
 }
-/** `hold` is asked when the user goes back by the arrow or the back key; not when the screen itself calls `back`. */
+/** `hold` is asked before the user closes the screen, going back or home; not when the screen itself calls `back`. */
 export function beforeLeaving(hold: () => true | Promise<boolean>) {
   const { holds } = life()
   holds.add(hold)
@@ -308,13 +309,18 @@ export function screenEvent<Args extends unknown[]>() {
 export const resumes = screenEvent<[away?: number]>()
 /** Runs when the user comes back to the app and this screen is in front. `away`: for how many milliseconds he was. */
 export const onResumed = resumes.on
-/** Returns a function that tells whether another day has begun since it was last asked. */
-function newDays() {
+/** Remembers on which day the user last saw a screen. */
+function lastSeen() {
   let day = getNowDate()
-  return () => {
-    const before = day
-    day = getNowDate()
-    return day !== before
+  const noteToday = () => void (day = getNowDate())
+  return {
+    noteToday,
+    /** Whether he comes back to it on another day. From then on it counts as seen today. */
+    wasEarlierDay() {
+      const wasEarlier = day !== getNowDate()
+      noteToday()
+      return wasEarlier
+    },
   }
 }
 /**
@@ -322,25 +328,24 @@ function newDays() {
  * what he left open in the evening is of yesterday.
  */
 export function onNewDay(tell: () => void) {
-  const isNewDay = newDays()
-  const look = () => isNewDay() && tell()
+  const seen = lastSeen()
+  const look = () => seen.wasEarlierDay() && tell()
   onResumed(look)
   onShown(look)
 }
-/** So long outside the app, in milliseconds, is more than a photo, a call or a look at the map takes. */
+/** A photo, a call or a look at the map takes less than this many milliseconds. */
 const longAway = 10 * 60_000
 /**
  * Runs when the user comes back to the app after a while, but on the same day: colleagues may have dealt with what this
- * screen shows. It does not while a question, a sheet or a popup is open, or while the rows are `inUse`.
+ * screen shows. Not while a question, a sheet or a popup is open, or while the rows are `inUse`.
  */
 export function onLongAway(renew: () => unknown, inUse = () => false) {
-  const isNewDay = newDays()
-  // from then on the screen counts as seen today
-  onShown(() => void isNewDay())
+  const seen = lastSeen()
+  onShown(seen.noteToday)
   const isShown = whetherShown()
   onResumed(async (away = 0) => {
     const isCovered = [feedback.questions, feedback.sheets, feedback.popups].some(list => list.length)
-    if (isNewDay() || away < longAway || isCovered || inUse()) return
+    if (seen.wasEarlierDay() || away < longAway || isCovered || inUse()) return
     await renew()
     // drops taps for a moment, as the rows have moved; on another screen it would drop good ones
     if (isShown()) noteSurprise()
@@ -351,12 +356,12 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
  * while or on another day. `inUse` is that of `onLongAway`.
  */
 export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
-  const isNewDay = newDays()
-  onResumed(() => isNewDay() && renew())
+  const seen = lastSeen()
+  onResumed(() => seen.wasEarlierDay() && renew())
   onLongAway(renew, inUse)
-  // returning to the screen renews it anyway: the next `onResumed` must not take it for yesterday's
-  onShown(() => void isNewDay())
   onShown(renew)
+  // so that the next `onResumed` does not renew it once more
+  onShown(seen.noteToday)
 }
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */

@@ -1,9 +1,9 @@
 import { watch } from 'vue'
 import { feedback } from './feedback'
 
-/** Nobody sees in less time, in milliseconds, what has come under his finger, and means to tap it. */
+/** Milliseconds. A tap that comes sooner after something has opened under the finger cannot have meant it. */
 const reaction = 350
-/** What a tap calls for itself opens within this time; what opens later comes as a surprise. */
+/** A question or a sheet that a tap has called for opens within this time; one that opens later is a surprise. */
 const atOnce = 100
 /** The two halves of a double tap lie no farther apart, in pixels. */
 const nearby = 40

@@ -12,7 +12,7 @@ type Read<Of extends Columns> = { -readonly [Name in keyof Of as Of[Name] extend
 /** A row of a table as it is read: a column without a value is absent. */
 export type RowOf<Table> = Table extends { one(): Promise<infer Row> } ? NonNullable<Row> : never
 type Written<Of> = { [Name in keyof Of]?: Value }
-/** Each named column has that value, one of a list, or with `null` none; an empty text counts as none. */
+/** The value that each named column must have, or a list of possible ones; `null` stands for none or an empty text. */
 type Where<Of> = { [Name in keyof Of]?: Value | readonly Value[] }
 /** Columns, each with the member of a server's record that fills it. */
 type Members<Of> = { readonly [Name in keyof Of]?: string }
@@ -33,8 +33,8 @@ interface Options<Of> {
 }
 
 /**
- * A table of the local database, with the plain statements that most need. `insert`, `update` and `remove` only return a
- * statement: those that belong together go into one `transaction`. Joins are written as SQL beside the table.
+ * A table of the local database, with the plain statements that most need. `insert`, `update` and `remove` only return
+ * a statement: those that belong together go into one `transaction`. Joins are written as SQL beside the table.
  *
  *     await qavdb.transaction([visits.update({ opid }, { opstatus: '2' }), visitFiles.insert(photo)])
  */

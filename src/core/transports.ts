@@ -52,9 +52,9 @@ const encodeHeader = (value: string) => (/^[\x20-\x7e]*$/.test(value) ? value : 
 
 /** The shell's own HTTP client, for deployments that choose it. */
 const nativeTransport: Transport = async sent => {
-  // files go through the web view all the same, which has to reach the server too: the shell cannot send them
+  // the shell cannot send files: they go through the web view, which has to reach the server too
   if (typeof sent.body === 'object' || !phone.inShell()) return webTransport(sent)
-  // once the shell has tried, nobody can tell whether the request has left the phone
+  // only here is it certain that nothing leaves the phone: a request that the shell has tried may have arrived
   if (phone.isCutOff()) return { status: -1, text: '', unsent: true }
   try {
     const answer = await phone.request({

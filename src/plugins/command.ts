@@ -1,8 +1,8 @@
 import { phone } from './phone'
 
 /**
- * The commands of the maker's own native service. It has one entry, which takes the command and up to five arguments;
- * the file of each service makes each of its commands a function with its types.
+ * The commands of the maker's own native service. It has one entry, which takes the command and up to five arguments.
+ * The other files of this folder have a typed function for each command.
  */
 export function command<T = unknown>(type: string | number, ...args: unknown[]): Promise<T> {
   const list = [type, ...args]

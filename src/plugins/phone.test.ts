@@ -121,7 +121,7 @@ test('an approximate position serves where a rough one will do, and takes no pla
   expect(await exact).toMatchObject({ latitude: 36 })
   await vi.advanceTimersByTimeAsync(60_000)
   report(approximate)
-  const rough = phone.fix({ rough: true })
+  const rough = phone.fix({ approximate: true })
   await vi.advanceTimersByTimeAsync(5000)
   expect(await rough).toMatchObject({ latitude: 37 })
 })

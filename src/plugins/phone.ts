@@ -43,35 +43,41 @@ const untilExact = 5000
 /** The shell's own provider may give its figures as text. */
 const errorOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => Number(accuracy ?? 0)
 const isBetter = (fix: Pick<Fix, 'accuracy'>, other: Pick<Fix, 'accuracy'>) => errorOf(fix) < errorOf(other)
-/** The fix, or a better one if that can be had within some seconds: a rough one is often the first of several. */
+const wait = (ms: number) => new Promise<undefined>(resolve => setTimeout(resolve, ms))
+/**
+ * The fix, or a better one if there is one after some seconds: a rough one is often the first of several. `latest` is
+ * only asked then, and has as many seconds to answer.
+ */
 export async function orBetter<F extends Pick<Fix, 'accuracy'>>(fix: F, latest: () => Promise<F> | F | undefined) {
-  await afterAll(untilExact, fix)
-  const next = await Promise.race([latest(), afterAll(untilExact, fix)])
+  await wait(untilExact)
+  const next = await Promise.race([latest(), wait(untilExact)])
   return next && isBetter(next, fix) ? next : fix
 }
-/** An exact fix of the last seconds says more than a rough one that comes after it. */
-const outdates = (last: typeof lastSeen, fix: Fix) =>
-  !last || !isRough(fix) || !isBetter(last.fix, fix) || Date.now() - last.at > 10_000
 /** A place that is only approximate serves nobody who checks in, and a record would get a wrong one. */
 export function refuseApproximate(fix: Pick<Fix, 'accuracy'>) {
   if (isApproximate(fix)) throw new Error('定位误差过大，请在手机设置中允许精确定位，或到开阔处重试')
 }
-const afterAll = <F>(wait: number, fix: F) => new Promise<F>(resolve => setTimeout(resolve, wait, fix))
 
 /** The last fix of the running watches, and when it came. */
 let lastSeen: { fix: Fix; at: number } | undefined
+/** A rough fix does not take the place of a better one for ten seconds. */
+function noteSeen(fix: Fix) {
+  const isLastBetter = !!lastSeen && isRough(fix) && isBetter(lastSeen.fix, fix)
+  if (isLastBetter && Date.now() - lastSeen!.at <= 10_000) return
+  lastSeen = { fix, at: Date.now() }
+}
 interface Watch {
   id?: number
   tell: (fix: Fix) => void
 }
 const watches = new Set<Watch>()
-/** Told of the next fix of any watch. */
+/** Told of each fix of any watch that is not approximate. */
 const waiting = new Set<(fix: Fix) => void>()
 function start(watch: Watch) {
   watch.id = navigator.geolocation?.watchPosition(
     position => {
       const fix = plainFix(position)
-      if (outdates(lastSeen, fix)) lastSeen = { fix, at: Date.now() }
+      noteSeen(fix)
       // it would lead the user, or place his photo, kilometres away
       if (isApproximate(fix)) return
       for (const tell of waiting) tell(fix)
@@ -95,35 +101,41 @@ document.addEventListener('visibilitychange', () => {
   watches.forEach(start)
 })
 
-/**
- * While a watch runs, browsers hold a new request back until the phone moves; somebody who stands still is where the
- * watch has seen him last. A better fix gets a moment to follow a poor one.
- */
-function latestFix(isPoor: typeof isRough) {
-  const fresh = new Promise<Fix>((resolve, reject) =>
+const requestedFix = () =>
+  new Promise<Fix>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(
       position => resolve(plainFix(position)),
       ({ code }) => reject(new Error(noFix[code])),
-      {
-        enableHighAccuracy: true,
-        timeout: 20_000,
-        maximumAge: 0,
-      },
+      { enableHighAccuracy: true, timeout: 20_000, maximumAge: 0 },
     ),
   )
-  if (!watches.size) return fresh
-  const exactOf = async (fix: Fix) => (isPoor(fix) ? orBetter(fix, () => lastSeen?.fix) : fix)
-  let tell = (_fix: Fix) => {}
-  const next = new Promise<Fix>(resolve => {
-    tell = fix => void exactOf(fix).then(resolve)
+/** The next fix of the running watches, as `improve` returns it. */
+const nextWatched = (improve: (fix: Fix) => Promise<Fix>) =>
+  new Promise<Fix>(resolve => {
+    async function tell(fix: Fix) {
+      resolve(await improve(fix))
+      // not before: while a poor fix is being improved, a good one may come and settle this first
+      waiting.delete(tell)
+    }
     waiting.add(tell)
-  }).finally(() => waiting.delete(tell))
-  const exactFirst = fresh.then(exactOf)
-  if (!lastSeen) return Promise.race([exactFirst, next])
-  const { fix: last, at } = lastSeen
-  // the older the last fix, the more time a new one gets to come
-  const patience = Date.now() - at < 5000 ? 700 : 3000
-  return Promise.race([exactFirst, next, isPoor(last) ? exactOf(last) : afterAll(patience, last)])
+  })
+/**
+ * While a watch runs, browsers hold a new request back until the phone moves; somebody who stands still is where the
+ * watch has seen him last. So whichever comes first is taken: the requested fix, the watch's next one, or after a
+ * moment its last one. If that fix `isPoor`, a better one has some seconds to come.
+ */
+function latestFix(isPoor: typeof isRough) {
+  const requested = requestedFix()
+  if (!watches.size) return requested
+  const improve = async (fix: Fix) => (isPoor(fix) ? orBetter(fix, () => lastSeen?.fix) : fix)
+  const candidates = [requested.then(improve), nextWatched(improve)]
+  if (lastSeen) {
+    const { fix: last, at } = lastSeen
+    // the older the last fix, the more time a new one gets to come
+    const patience = Date.now() - at < 5000 ? 700 : 3000
+    candidates.push(isPoor(last) ? improve(last) : wait(patience).then(() => last))
+  }
+  return Promise.race(candidates)
 }
 
 const inShell = () => Capacitor.isNativePlatform()
@@ -145,8 +157,8 @@ export function notLoaded(cause: unknown): never {
 }
 
 /**
- * Everything the client asks of the phone goes through this one object: in the app it is the shell, in a browser the
- * browser's own services and our stand-ins, in tests a script (`phone.exec = ...`).
+ * What the client asks of the phone goes through this object, except for files (see `files.ts`): in the app it is the
+ * shell, in a browser the browser's own services and our stand-ins, in tests a script (`phone.exec = ...`).
  */
 export const phone = {
   inShell,
@@ -174,7 +186,7 @@ export const phone = {
   /** The shell's own HTTP client. */
   request: (options: HttpOptions) => CapacitorHttp.request(options),
 
-  /** True without any network. (To ask for its kind takes browsers longer.) */
+  /** True without any network. */
   isCutOff: () => !navigator.onLine,
   /** "none", "2g", "3g", "4g" or "wifi", as far as the web view knows. */
   networkType(): string {
@@ -190,7 +202,7 @@ export const phone = {
 
   /** Called on every return to the foreground, with the milliseconds that the user was away. */
   onResume(tell: (away?: number) => void) {
-    // other clocks stand still while the phone sleeps
+    // not `performance.now()`, which may stand still while the phone sleeps
     let leftAt = Date.now()
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'visible') tell(Date.now() - leftAt)
@@ -198,13 +210,16 @@ export const phone = {
     })
   },
 
-  /** One current position. An approximate one fails, unless a `rough` one will do; see `getPosition`. */
-  async fix({ rough = false, exact = false } = {}) {
+  /**
+   * One current position. `approximate` allows one that is more than a kilometre off, which fails otherwise. `exact`
+   * waits some seconds for a better one if it is more than 100 metres off, provided that a watch is running.
+   */
+  async fix({ approximate = false, exact = false } = {}) {
     const fix = await latestFix(exact ? isRough : isApproximate)
-    if (!rough) refuseApproximate(fix)
+    if (!approximate) refuseApproximate(fix)
     return fix
   },
-  /** Reports each new position until the returned function is called. */
+  /** Reports each new position that is not approximate, until the returned function is called. */
   watchFix(tell: (fix: Fix) => void) {
     const watch: Watch = { tell }
     watches.add(watch)
@@ -237,8 +252,8 @@ export const phone = {
   dial: (number: string) => void location.assign(`tel:${number}`),
   sms: (number: string) => void location.assign(`sms:${number}`),
   /**
-   * Opens a page inside the client, or `outside` in the phone's browser. A page inside closes when it goes on to an
-   * address that contains `closeAt`.
+   * Opens a page inside the client, or `outside` in the phone's browser; in a browser always in a new tab. Where the
+   * shell has the `InAppBrowser`, the page closes by itself when it goes on to an address that contains `closeAt`.
    */
   async browse(url: string, outside = false, closeAt?: string) {
     const page = outside || !closeAt ? undefined : cordova()?.InAppBrowser?.open(url, '_blank', 'location=no')

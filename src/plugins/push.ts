@@ -15,6 +15,6 @@ export interface NativeHooks {
 export function offerHooks(hooks: NativeHooks) {
   const shell = window as any
   shell.plugins ??= {}
-  shell.plugins.takephotoPlugin ??= { exitLogin() {} }
+  shell.plugins.takephotoPlugin ??= { exitLogin() {} } // the native side may call it
   shell.plugins.mPushPlugin = { ...shell.plugins.mPushPlugin, ...hooks }
 }

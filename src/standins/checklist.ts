@@ -39,10 +39,10 @@ export async function checklistRound(units: PhotoUnit[]) {
   for (const shot of stored) if (shot.day !== day) void deleteFileByPath(shot.file)
   write(stored.filter(shot => shot.day === day))
 
-  const shown = async (file: string) => ({ file, preview: await files.preview(file) })
+  const withPreview = async (file: string) => ({ file, preview: await files.preview(file) })
   const earlier = async (name: string) => {
     const found = stored.find(shot => shot.of === name && shot.day === day)
-    return found && shown(found.file).catch(() => undefined)
+    return found && withPreview(found.file).catch(() => undefined)
   }
   const shots = reactive(await Promise.all(names.map(earlier)))
   const others = () => storedList('checklistShots').filter(shot => !names.includes(shot.of))
@@ -52,7 +52,8 @@ export async function checklistRound(units: PhotoUnit[]) {
     shots,
     async keep(index: number, picture: Blob) {
       const [unit, old] = [units[index], shots[index]]
-      shots[index] = await shown(await keepPicture(picture, unit, String(unit.shuiying) === '1' ? unit : undefined))
+      const mark = String(unit.shuiying) === '1' ? unit : undefined
+      shots[index] = await withPreview(await keepPicture(picture, unit, mark))
       write([...others(), ...shots.flatMap((shot, at) => (shot ? { of: names[at], day, file: shot.file } : []))])
       if (old) await deleteFileByPath(old.file)
     },

@@ -48,8 +48,9 @@ function operate(operation: string, person: string, groupId: string, name: strin
   else if (operation === operations.unregister) known.people = without(known.people, person)
   // a group made on another phone is known by its id alone
   else if (operation === operations.join) known.groups[groupId] = { name, people: [...(group?.people ?? []), person] }
-  else if (operation === operations.leave && group) group.people = without(group.people, person)
-  else if (operation !== operations.leave) answer = { status: 'failed' }
+  else if (operation === operations.leave) {
+    if (group) group.people = without(group.people, person)
+  } else answer = { status: 'failed' }
   locals.setObject(key, known)
   return answer
 }

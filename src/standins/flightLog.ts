@@ -24,7 +24,14 @@ export type FlightType = '1' | '2'
 /** What a record's `opstatus` says of its flight. */
 const opstatus = { unfinished: '1', finished: '2' }
 /** How a flight went. */
-export type Conduct = Record<'unfinished' | 'leftOnDrone' | 'withoutPart', boolean>
+export interface Conduct {
+  /** The last tower was not flown to its end. */
+  unfinished: boolean
+  /** The photos are still on the drone, and not on the phone. */
+  leftOnDrone: boolean
+  /** Each tower has one photo more, which shows none of its parts. */
+  withoutPart: boolean
+}
 /** Draws a picture of a tower's part, `width` pixels wide. */
 export type Painter = (tower: string, part: string, width: number) => Promise<Blob>
 
@@ -138,7 +145,7 @@ async function photograph(record: FlightRow, part: Part, at: number, onDrone: bo
     towerNo: record.tower_no,
     partcode: part.value,
     partname: part.label,
-    taketime: getNowFormatDate(new Date(Date.now() + at * 1000)),
+    taketime: getNowFormatDate(new Date(Date.now() + at * 1000)), // a second apart, which keeps them in order
     airpointid: String(at + 1),
     is_danger: '0',
     jilu_flag: '0',
@@ -147,8 +154,8 @@ async function photograph(record: FlightRow, part: Part, at: number, onDrone: bo
 }
 
 /**
- * Two circuits on one structure are flown as one entry, which has the names of both towers, a line each. With a
- * downloaded plan such an entry is split: each tower gets a record of its own.
+ * Two circuits on one structure are flown as one entry, whose name is that of both towers, with a line break between
+ * them. With a downloaded plan such an entry is split: each tower gets a record of its own.
  */
 async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry[]> {
   if (!nameOf(entry).includes('\n') || !config.offlineFlag) return [entry]
@@ -157,7 +164,8 @@ async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry
     tower_id: [entry.towerId, partnerId(entry)],
     user_id: context.user.id,
   })
-  // the entry names the unfinished record of one tower; that of the other goes on too, and is found by its tower
+  // both towers may have an unfinished record, and the entry's `opid` names only one: they are looked up by their
+  // towers
   const old = entry.opid ? await flights.all({ dayTaskId: entry.dayTaskId, opstatus: opstatus.unfinished }) : []
   return both.map(({ id, tower_id, tower_name, tower_no, line_name, ttsh_ids }) => ({
     ...entry,
@@ -197,11 +205,11 @@ export async function logFlight(machine: Machine, flightType: FlightType, conduc
     await tellServer(machine, { ...record, ...ending })
   }
 }
-/** With a network the flight app itself tells the plan how far it is. */
+/** With a network the flight app itself tells the server's plan how the flight at each tower has ended. */
 async function tellServer({ config = {} }: Machine, record: FlightRow) {
-  const { id: opid, dayTaskId, dayTaskTowerId: id, opstatus: status, flightType } = record
-  if (!id || flownOffline(record) || typeof config.updateTaskDayTower !== 'string') return
-  const params = { dayTaskId, id, opid, status, flightType }
+  const { id: opid, dayTaskId, dayTaskTowerId, opstatus: status, flightType } = record
+  if (!dayTaskTowerId || flownOffline(record) || typeof config.updateTaskDayTower !== 'string') return
+  const params = { dayTaskId, id: dayTaskTowerId, opid, status, flightType }
   await request(config.updateTaskDayTower, { method: 'post', params, quiet: true }).catch(() => {})
 }
 
@@ -214,17 +222,17 @@ export async function fetchPhotos(machine: Machine, paint: Painter) {
   }
 }
 
-/** The card counts as connected while it holds a photo of these records that the phone has not. */
+/** The folder of the drone's card, or "0" for none: it counts as connected while it has photos that the phone lacks. */
 export async function cardFolder(opids: string) {
   const photo = await flightPhotos.one({ opid: opids.split(','), filepath: null })
   const address = photo && (await files.find(`${card}/${photo.djfilename}`))
   return address ? bare(address).replace(/\/[^/]*$/, '') : '0'
 }
 
-/** Forgets the photos whose files are no longer on the phone. */
+/** Forgets the photos whose files are no longer on the phone, or will never be there; see `hasFile`. */
 export async function clearInvalidImg() {
   for (const { id, filepath } of await flightPhotos.all({ opuserid: context.user.id })) {
-    if (!filepath) continue
+    if (!filepath) continue // still on the drone
     const file = hasFile(filepath) ? await files.read(fileUrl(filepath)).catch(() => undefined) : undefined
     if (!file) await uavdb.transaction([flightPhotos.remove({ id })])
   }

@@ -47,7 +47,7 @@ export async function keepCanvas(canvas: HTMLCanvasElement, quality: number | st
 function burnIn(canvas: HTMLCanvasElement, mark: Partial<Watermark>) {
   const pen = canvas.getContext('2d')!
   const { width, height } = canvas
-  // the size is meant for a picture of 1080 pixels, the shorter way
+  // the size is meant for a picture whose shorter side has 1080 pixels
   const size = Math.max(12, ((Number(mark.fontSize) || 38) * Math.min(width, height)) / 1080)
   const edge = size * 0.6
   pen.font = `600 ${size}px 'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', sans-serif`

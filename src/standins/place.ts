@@ -37,7 +37,7 @@ export const commands: Commands = {
   /** The full record of one fix; the address is the server's, and missing without a connection. */
   async 'LocationProvider getPosition'() {
     // whoever needs an exact one looks at its `accuracy`
-    const fix = await phone.fix({ rough: true })
+    const fix = await phone.fix({ approximate: true })
     const place = isOffLine() ? {} : await completePosition(fix, true).catch(() => ({}))
     return {
       latitude: fix.latitude,

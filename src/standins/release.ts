@@ -15,9 +15,9 @@ async function arrival(worker: ServiceWorker) {
 /** The hot update service: the service worker fetches a release, and whichever page is loaded after that has it. */
 export const commands: Commands = {
   async 'HotCodePush fetchUpdate'() {
-    const kept = await navigator.serviceWorker?.getRegistration()
-    await kept?.update()
-    const coming = kept?.installing ?? kept?.waiting
+    const registration = await navigator.serviceWorker?.getRegistration()
+    await registration?.update()
+    const coming = registration?.installing ?? registration?.waiting
     if (coming) await arrival(coming)
     // the next return to the app asks again
     if (!isOutdated() || !atRest() || isRecording()) throw new Error('nothing new, or not now')

@@ -52,7 +52,7 @@ function watchAsNeeded() {
   fix = undefined
 }
 function watch() {
-  // a second watch brings its first fix only when the phone moves: so one is asked for here
+  // beside the client's own watch, this one reports nothing until the phone moves: so a first fix is asked for
   phone.fix().then(
     first => {
       if (unwatch && !fix) moved(first)

@@ -1,6 +1,6 @@
 /**
- * What the user can do where no camera opens: something else (`instead`); and whoever has refused it by mistake has to
- * know that it is not broken. A clip needs the microphone too.
+ * Says why no camera opens, and what the user can do `instead`. Whoever has refused the permission by mistake learns
+ * where to give it. A clip needs the microphone too.
  */
 export function whyNoCamera(failure: unknown, instead: string, withSound = false) {
   if ((failure as Error | undefined)?.name !== 'NotAllowedError') return `没有可用的相机，请${instead}`

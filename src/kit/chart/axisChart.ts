@@ -154,8 +154,8 @@ function alongTime(given: AxisChart): Drawing {
     : given
   const figures = figuresOf(chart)
   const { names } = figures
-  // up to four names fit side by side. The months of a year are all named, at a slant: 13 where the year begins in the
-  // middle of one. Of more points the library names as many as fit
+  // up to four names fit side by side. The months of a year are all named, at a slant: 13 of them where the year begins
+  // in mid-month. Of more points the library names as many as fit
   const isSlanted = names.length > 4 && names.length <= 13
   return drawn(chart, figures, {
     xAxis: {

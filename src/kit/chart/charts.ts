@@ -28,7 +28,7 @@ export interface PieChart extends Heading {
   middle?: string
   /** The shares of another whole, as a ring around these. */
   around?: Pick<PieChart, 'name' | 'slices'>
-  /** Shares are written with two decimals, also those of nothing. */
+  /** Shares are written with two decimals, also where the total is 0. */
   exact?: boolean
   unit?: string
 }
@@ -92,7 +92,7 @@ export function pieChart(chart: PieChart): Drawing {
       },
       tooltip: { ...tooltip, formatter: unit ? `{b}\n{c}${unit}` : '{a}\n{b}：{c}（{d}%）' },
       series: wholes.flatMap(({ name, slices, total }, at) => {
-        // slices of 0 are not drawn: a series without any draws the empty ring in their place
+        // where the total is 0 the slices only stand in the legend: a second series, without any, draws the empty ring
         const drawn = total ? [slices] : [slices, []]
         return drawn.map(data => ({
           type: 'pie',

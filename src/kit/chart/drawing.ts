@@ -76,7 +76,7 @@ export interface AxisChart extends Heading {
   axes?: { names?: string; values?: string; rates?: string }
   /** Returns what a tap on a name says, in place of the usual list of its figures. */
   tip?: (name: string, figures: [series: string, value: number | string][]) => string
-  /** The tools above the chart: all of them, or those named. */
+  /** The tools below the chart: all of them, or those named. */
   tools?: true | readonly Tool[]
 }
 /** The lines of a single day or month are mere points, where equal figures would hide one another. */

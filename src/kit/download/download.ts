@@ -78,7 +78,7 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
     },
   }
 }
-/** Past `http`, which would keep a covered screen waiting for this answer too. */
+/** Does without `http`: a screen that `busy` covers would stay covered until this answer too. */
 function askUnwatched<T>(asked: Request) {
   const { server, url, timeout } = asked
   return request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, longestWait) })

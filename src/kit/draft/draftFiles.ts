@@ -20,14 +20,15 @@ export interface FiledFiles extends KeptFiles {
 const sentPicture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',
 )}`
-interface LookUp {
+/** How a kept file stands at this moment. */
+interface FileState {
   /** The id of the record that the file was sent for. */
   owner?: string
   /** Files like this one are sent also while the form is closed. */
   unattended: boolean
   /** Whether the outbox still has it for this record. */
   isWaiting: boolean
-  /** Stands for its picture when the phone has that no more. */
+  /** Shown in place of a picture that is no longer on the phone. */
   sentPreview?: string
 }
 /**
@@ -37,7 +38,7 @@ interface LookUp {
 function lookedUp<T extends Omit<Attachment, 'preview'>>(
   attachment: T,
   { preview, wasWaiting }: { preview: string; wasWaiting: boolean },
-  { owner, unattended, isWaiting, sentPreview = '' }: LookUp,
+  { owner, unattended, isWaiting, sentPreview = '' }: FileState,
 ) {
   const mayBeSent = unattended || attachment.posted || !isFresh(attachment)
   const sentId = mayBeSent && !isWaiting ? finishedFor(attachment, owner)?.id : undefined
@@ -51,7 +52,7 @@ function lookedUp<T extends Omit<Attachment, 'preview'>>(
   return mayBeSent && !isWaiting ? { ...found, file: '', preview: sentPreview, sent: true } : found
 }
 /** Whether the outbox had a kept file for this draft, and the user has deleted it there after a refusal. */
-const isDeleted = (attachment: Partial<Attachment> & { file: string }, { owner, unattended }: LookUp) =>
+const isDeleted = (attachment: Partial<Attachment> & { file: string }, { owner, unattended }: FileState) =>
   isFresh(attachment) && (unattended || !!attachment.posted) && !!finishedFor(attachment, owner)?.deleted
 /** With those that the user has deleted while the record was in doubt: what becomes of them is not known yet. */
 const withDeleted = <T extends Attachment>(files: T[], deleted: T[]) => [
@@ -77,18 +78,18 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
       list: { unattended: boolean; owner(): string | undefined; state(file: T & { preview: string }): unknown },
       sentPreview?: string,
     ) {
-      /** As it is in this moment: the outbox goes on meanwhile. */
-      const how = (file: T): LookUp => ({
+      // asked anew each time: the outbox goes on meanwhile
+      const stateOf = (file: T): FileState => ({
         owner: filedAs ?? list.owner(),
         unattended: !!filedAs || list.unattended,
         isWaiting: !!(filedAs ? entryFor(file, filedAs) : list.state({ ...file, preview: '' })),
         sentPreview,
       })
-      const left = files.filter(file => !isDeleted(file, how(file)))
+      const left = files.filter(file => !isDeleted(file, stateOf(file)))
       const read = await Promise.all(
-        left.map(async file => ({ wasWaiting: how(file).isWaiting, preview: await previewOf(file.file) })),
+        left.map(async file => ({ wasWaiting: stateOf(file).isWaiting, preview: await previewOf(file.file) })),
       )
-      return () => left.map((file, at) => lookedUp(file, read[at], how(file)))
+      return () => left.map((file, at) => lookedUp(file, read[at], stateOf(file)))
     }
     const photosNow = await lookUp(kept.photos, photos, sentPicture)
     const notesNow = await lookUp(kept.notes, voices)
@@ -148,7 +149,7 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
     },
     /**
      * The record is on the server: sends the files that have waited for that. Those of a list with `when: 'later'` are
-     * sent by their form, with `sendFiles` say.
+     * sent by their form, for example with `sendFiles`.
      */
     follow() {
       const waiting = waitingFor(draft.id)
@@ -158,10 +159,11 @@ export function draftFiles(draft: { id: string }, photos: PhotoListOf, voices: V
       if (waiting.length && (isAnyMissing || isAnyUnsure)) void sendWaiting(draft.id)
     },
     /**
-     * Leaves these files to the record that has arrived under this id; the others belong to the next one, for which the
-     * draft gets a new id. Returns those that the outbox has just been given.
+     * The record has arrived under this id, and the form goes on with the next one. `files` stay with the record that
+     * has arrived, and so do those that were sent for it: the outbox is given what is unsent of them, and that is
+     * returned. The others belong to the next record, for which the draft gets a new id.
      */
-    leave(files: string[], id: string): KeptFiles {
+    splitOff(files: string[], id: string): KeptFiles {
       // with what was deleted in doubt: it stays with the record that has arrived
       const before: KeptFiles = {
         photos: keptFiles([...photos.photos, ...photos.deletedInDoubt]).filter(isFresh),

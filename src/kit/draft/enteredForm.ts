@@ -57,7 +57,7 @@ const countValues = (entries: readonly Entry[]) => entries.flatMap(({ values }) 
 export function enteredForm<F extends object>(draft: { form: F }, { fresh, fields }: Options<F>) {
   /** How the form was last filled. Some entries may still wait for a row that has not come. */
   let filling = enterAgain({}, [])
-  /** Entries of the record before that hold for this one too, its tower say. They alone do not begin a record. */
+  /** Entries of the record before that hold for this one too, such as its tower. They alone do not begin a record. */
   let takenOver: Entry[] = []
 
   const ownEntries = () => [...filling.missing, ...entriesOf(draft.form)]

@@ -67,7 +67,7 @@ export function keepUntilWritten(name: string, filed: FiledFiles) {
     // the phone's store is full: the outbox alone has them
   }
   void writeOutbox().then(isWritten => {
-    // on a full phone the outbox has them in its page alone
+    // on a full phone the outbox has them only in memory: they stay here too
     if (!isWritten) return
     if (others().length) locals.setObject(key, others())
     else locals.remove(key)

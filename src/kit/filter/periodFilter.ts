@@ -14,18 +14,18 @@ declare module '@/core/context' {
 
 const days = since(2016)
 
-/** What the lists remember of a last day: not that it was today, as tomorrow they end a day later. */
+/** The last day as the lists remember it. Today is not remembered: tomorrow they are to end a day later. */
 export const rememberedEnd = (day: string) => (day === getNowDate() ? undefined : day)
 
 interface PeriodOptions {
-  /** The first day, until one is chosen anywhere and after a reset; else today. */
+  /** The first day until the user chooses one in any of the lists, and after a reset. Without this it is today. */
   from?: (today: string) => string
   resetSearches?: boolean
 }
 /** The conditions of a list that shows a period; until one is chosen anywhere, it ends today. */
 export function periodFilter(more: readonly Condition[], { from = today => today, resetSearches }: PeriodOptions = {}) {
   let today = getNowDate()
-  // ahead of the filter, which then goes on to the new day
+  // before `listFilter` is called: its own `onNewDay` runs after this one, and reads `today`
   onNewDay(() => (today = getNowDate()))
   const { firstDateStr = from(today), endDateStr = today } = context
   const filter: ListFilter = listFilter(
@@ -39,8 +39,8 @@ export function periodFilter(more: readonly Condition[], { from = today => today
       start: { firstDateStr, endDateStr },
       search() {
         const { firstDateStr, endDateStr } = filter.form
-        // a first day that nobody has chosen is not remembered, as other lists begin on another; nor is today, chosen
-        // or not, as tomorrow the lists end a day later
+        // a first day that nobody has chosen is not remembered, as other lists begin on another; nor is today, as
+        // tomorrow the lists would still begin on it
         const isDefault = firstDateStr === today || (firstDateStr === from(today) && !context.firstDateStr)
         context.firstDateStr = isDefault ? undefined : firstDateStr
         context.endDateStr = rememberedEnd(endDateStr)

@@ -54,7 +54,7 @@ export interface Field<R> {
   /** By a date wheel. Its bounds may follow from the record: one end of a period from the other. */
   date?: DateOptions | ((record: R) => DateOptions)
   labelKey?: Member<R>
-  /** A value that is none of the choices shows nothing, not itself. */
+  /** A value that is not among the choices is hidden; without this it is shown as it is stored. */
   knownOnly?: boolean
   /** The title over the choices, when it is not the label. */
   title?: string
@@ -158,7 +158,7 @@ export const textOf = (value: unknown) => String(value ?? '')
 const empty = (value: unknown) => !textOf(value).trim()
 export const valueOf = <R>(field: Field<R>, record: R) =>
   textOf(field.computed ? field.computed(record) : record[field.key])
-/** What stands in red below the field. An angle of 8.75° is soon typed as 8 and 75, and no instrument shows that. */
+/** What stands in red below the field. An angle of 8.75° is easily typed as 8° 75′, which does not exist. */
 export function remarkOn<R>(field: Field<R>, record: R) {
   const isOver = field.angle?.some(key => Math.abs(Number(record[key])) >= 60)
   return field.fault?.(record) ?? field.caution?.(record) ?? (isOver ? '分、秒应小于60，请核对' : undefined)

@@ -22,13 +22,13 @@ export const cleanNumber =
   }
 
 /**
- * Turns a comma or Chinese stop into a point: a number drops what is none of its signs, and 5,2 became 52. Only the
- * comma of a pasted 1,200 is left to be dropped: that is no 1.2.
+ * Turns a comma or Chinese stop into a point: a box for numbers drops all other signs, and would make 52 of 5,2. Only
+ * the comma of a pasted 1,200 is left to be dropped: that is no 1.2.
  */
 function commaToPoint(event: Event) {
   const box = event.target as HTMLInputElement & { composing?: boolean }
-  // Vant's boxes, which note this, wait until the keyboard has composed its text, and then say "input" once more; those
-  // of an angle read each sign at once
+  // Vant sets `composing` on its boxes while the keyboard composes a text, and fires "input" again at the end. An
+  // angle's boxes do not have it, and read each sign at once
   if (box.composing) return
   // without a keypad for numbers the box holds a text that was stored, such as "10~15"
   if (!box.hasAttribute('inputmode')) return

@@ -7,7 +7,7 @@ import { changeUnasked } from './unsaved'
 /**
  * For times that a form begins with, such as that of a measurement: where it was left open in the evening and is filled
  * in the morning, they go on to now. A time that counts as entered by the user stays. So do all times where `record`
- * returns false, for a stored record say.
+ * returns false, for example for a stored record.
  */
 export function timesGoOn<R extends object>(record: () => R | false, times: readonly (keyof R & string)[]) {
   let today = getNowDate()

@@ -29,7 +29,7 @@ export function guardUnsaved(entered: () => unknown, loading: { ready: boolean; 
   return guard
 }
 const guards = new Set<{ saved: () => void; isUnsaved: () => boolean }>()
-/** Changes a form without the user: one in which he had entered nothing does not ask for that when it is left. */
+/** For a change that the user has not made: a form in which he has entered nothing is still left without a question. */
 export function changeUnasked(change: () => unknown) {
   const untouched = [...guards].filter(guard => !guard.isUnsaved())
   change()

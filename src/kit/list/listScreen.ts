@@ -34,16 +34,16 @@ export interface ListScreen<R> {
   readonly filter?: ListFilter
   readonly period?: Period
   readonly ticks?: Ticks<R>
-  /** While rows are ticked, a return to the app on the same day renews none: new ones could push them off the pages. */
+  /** While true, a return to the app on the same day loads no new rows: they could push ticked ones off the pages. */
   hasTicks(): boolean
-  /** What stands there without rows. */
+  /** What stands in place of the rows when there are none. */
   readonly empty: string
   /** What stands in the search field. */
   text: string
   /** What stands beside a tab's name. */
   badge(tab: string): string
   show(tab: string): Promise<void>
-  /** Turns to the tab while another screen opens: its rows come on the return, and till then the present ones stand. */
+  /** Turns to the tab without loading its rows, right before another screen opens: the return loads them. */
   turnTo(tab: string): void
   /** Loads the first page for what is chosen now, without the old rows and their ticks. */
   restart(): Promise<void>
@@ -60,7 +60,7 @@ export interface ListScreen<R> {
   corner(): ListButton | undefined
 }
 
-/** Runs the table of a list screen; `modules/home/signList.ts` is the shortest. */
+/** Runs the table of a list screen; `modules/home/signList.ts` is a short one. */
 export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const { tabs, search, filter, period } = table
   const state = reactive({ tab: firstTab(tabs), text: '' })
@@ -95,11 +95,11 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     const shown = table.shows ? list.rows.filter(table.shows) : list.rows
     return text && search?.finds ? shown.filter(row => search.finds!(row, text, state.tab)) : shown
   })
-  function withTick() {
+  function tickableRows() {
     const listed = table.ticks?.hiddenToo ? list.rows : rows.value
     return listed.filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
   }
-  const rowTicks = table.ticks && ticks(withTick, table.ticks)
+  const rowTicks = table.ticks && ticks(tickableRows, table.ticks)
 
   async function count(rows: R[]) {
     Object.assign(counts, await tabs?.counts?.(rows, state.tab))

@@ -24,7 +24,7 @@ export interface ListTable<R> {
   pages: (asked: Asked) => Promise<Brought<R>>
   /** A further page takes the place of the one before. None is asked for while a search or `shows` hides some rows. */
   replaces?: boolean
-  /** `row => row.id`: a row that comes again, on a later page say, is not listed twice. */
+  /** `row => row.id`: a row that comes again, for example on a later page, is not listed twice. */
   key?: (row: R) => unknown
   /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
@@ -163,7 +163,7 @@ export interface Action {
 export type Actions = readonly (Action | false | undefined)[]
 
 export interface ListTicks<R> extends TickRules<R> {
-  /** Which rows have a tick, when not all. */
+  /** Which rows can be ticked, when not all. */
   offered?: (row: R, tab: string) => boolean
   /** Rows that a search on the phone hides stay chosen, and "全选" takes them too. */
   hiddenToo?: boolean

@@ -64,9 +64,7 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
    */
   let haveMovedUp = false
   let askAgain = () => fetchPages(1, 1)
-  /**
-   * The list starts again at this very moment, as on a new day, on which the rows are renewed too: one request will do.
-   */
+  /** Set at the moment of a `restart`: on a new day `renew` is called in the same moment, and one request will do. */
   let restarting: Promise<void> | undefined
   const list = reactive({
     rows: [],

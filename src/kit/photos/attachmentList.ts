@@ -12,7 +12,10 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
   const all = ref([]) as Ref<T[]>
   const destination = to(() => all.value)
   let isInDoubt = () => false
-  /** What the user has deleted while the record was in doubt: it may have arrived, and the form hold the next one. */
+  /**
+   * What the user has deleted while the record was in doubt. It is kept until that is settled: if the form turns out to
+   * hold the next record, he has deleted the file from that one only.
+   */
   const deletedInDoubt: T[] = []
   /** Called when it is known which record the files belong to. */
   const stopWaiting = () => all.value.forEach(file => delete file.waits)

@@ -127,13 +127,13 @@ export const toRecord =
           () => false,
         )
       },
-      // the record may have been refused after its files had gone up: the next try goes out with them
+      // files that went up ahead of a record that was then refused belong to its next try, and some cannot be deleted
       whyKept({ id, sent, stored }) {
         const canDelete = !!remove && !!id
         return when === 'ahead' && sent && !stored && !canDelete ? '该照片已上传，请保存记录后再删除' : undefined
       },
       async removed(attachment) {
-        // one that was deleted while its record was in doubt had left the list, and was not told its id
+        // a file that was deleted while its record was in doubt had left the list, so `onAccepted` has not noted its id
         const hasArrivedSince = (when === 'now' || attachment.posted) && !entryFor(attachment, owner())
         const id = attachment.id ?? (hasArrivedSince ? finishedFor(attachment, owner())?.id : undefined)
         if (id) await removeStored(id)
@@ -186,11 +186,11 @@ export const toMember =
     const arrived = () => list().filter((attachment): attachment is T & { path: string } => !!attachment.path)
     const paths = () => JSON.stringify(arrived().map(attachment => attachment.path))
     if (set) watch(paths, () => set(arrived()), { flush: 'sync' })
-    function took(answer: UploadAnswer) {
+    function readPath(answer: UploadAnswer) {
       if (!path(answer)) throw new UploadRefused(answer)
       return { path: path(answer) }
     }
-    const uploads = formUploads(list, { accepted: 'unrefused', ...target }, took)
+    const uploads = formUploads(list, { accepted: 'unrefused', ...target }, readPath)
     const goAhead = async () => ((await uploads.send()) ? uploads.why() : undefined)
     return { ...uploads, goAhead, named: true, removed: dropFresh, dropped: dropFresh }
   }

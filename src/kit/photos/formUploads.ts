@@ -15,8 +15,8 @@ export interface Sending {
 }
 
 /**
- * Sends the files of a form past the outbox, while the form is open. `took` returns what a file gets from the server's
- * answer, its id or its path. `listed` is a request whose answer names the files that the record has.
+ * Sends the files of a form without the outbox, while the form is open. `took` returns what a file gets from the
+ * server's answer, its id or its path. `listed` is a request whose answer names the files that the record has.
  */
 export function formUploads<T extends Attachment>(
   list: () => T[],

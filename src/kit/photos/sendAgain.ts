@@ -15,7 +15,7 @@ export async function sendAgain(files: () => Outgoing[]) {
   const refused = files().filter(entry => entry.refused)
   // a busy server takes them later: the user only reads why they still wait
   if (!refused.length) {
-    // who has been logged out reads it in a question
+    // where the session has ended, the question whether to log in again says so
     if (!feedback.questions.length) toast(files().find(entry => entry.reason)?.reason ?? '', 'bottom')
     return
   }

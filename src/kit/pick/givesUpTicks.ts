@@ -2,7 +2,7 @@ import { confirm } from '@/core/feedback'
 
 /**
  * For a list that is closed with new ticks: asks whether the user gives them up. Where he keeps them the list stays
- * open: handed over, they would submit an application to the approvers whom he has ticked.
+ * open. It does not confirm them: with a list of approvers that would submit the application.
  */
 export const givesUpTicks = () =>
   // a gesture that presses the back key twice answers the question too, with its `cancel`

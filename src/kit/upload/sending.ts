@@ -47,7 +47,7 @@ interface PostStep {
   discard?(): Promise<unknown>
 }
 
-/** What the sending of one record has of its run. */
+/** The upload run that the record is sent in. */
 interface Run {
   signal: AbortSignal
   /** The lines below the record's own in the overlay. */

@@ -98,7 +98,7 @@ async function alone(work: () => Promise<boolean>) {
   if (running) return refuse()
   running = true
   try {
-    // a page without HTTPS has no locks, but neither has it the database
+    // a page without HTTPS has no locks. It has no database either, and so no rows that two runs could send
     if (!navigator.locks) return await work()
     return await navigator.locks.request('uploadRun', { ifAvailable: true }, lock => (lock ? work() : refuse()))
   } finally {

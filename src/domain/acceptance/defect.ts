@@ -70,6 +70,6 @@ export function showRemarks(defect: Pick<YsDefect, 'recordFinishRemarks' | 'line
   const { recordFinishRemarks: text = '', lineName = '' } = defect
   // the name of a line may have brackets of its own
   const afterBracket = text.startsWith(lineName) ? text.slice(text.indexOf(')', lineName.length) + 1) : ''
-  // nothing follows a bracket that ends the text: that is a note of the user's
+  // a bracket that ends the text holds no tower number, but a note of the user's
   return withoutPlace(afterBracket || text, towerText(defect))
 }

@@ -72,7 +72,7 @@ const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUr
 const staleAfter = 24 * 3_600_000
 /** How long a user waits for the download, which then goes on without him. */
 const patience = 20_000
-/** The downloads that are under way, by the account that each is for: it brings nothing once another has logged in. */
+/** The downloads under way, by account: one that is answered after somebody else has logged in stores nothing. */
 const underway = new Map<string, Promise<boolean>>()
 /** Downloads the base data, or waits for the download that is under way. Returns whether it went well. */
 function download() {

@@ -12,6 +12,7 @@ interface Group {
   entries: LibraryEntry[]
   folded: boolean
 }
+/** A group for each `mainId`, with all entries of the device to which the first entry of that id belongs. */
 function grouped(entries: LibraryEntry[]): Group[] {
   const firstOfEach = new Map<string | undefined, LibraryEntry>()
   for (const entry of entries) if (!firstOfEach.has(entry.mainId)) firstOfEach.set(entry.mainId, entry)

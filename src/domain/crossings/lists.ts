@@ -34,7 +34,7 @@ export const gradeCondition: Condition = {
 }
 /**
  * Who looks after a crossing, or who has entered or measured it. After a team the user chooses one of its people.
- * `ofTeam` is what a list says otherwise about the condition for the team.
+ * `ofTeam` replaces members of the condition for the team.
  */
 export function staffConditions(team: string, person: string, label: string, ofTeam?: Partial<Condition>): Condition[] {
   const member: Condition = {

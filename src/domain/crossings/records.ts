@@ -32,9 +32,9 @@ export interface Crossing {
   createUserName?: string
 }
 
-/** A clearance that was measured there; it comes with the values of its entry. */
+/** A clearance measured at a crossing, with the values of the crossing's ledger entry. */
 export interface Measurement extends Crossing {
-  /** The entry's id. */
+  /** The id of the ledger entry. */
   jckyid?: string
   /** As the instrument showed them. */
   distancesm?: string
@@ -57,8 +57,8 @@ export interface Measurement extends Crossing {
   deleteFlag?: '1'
 }
 
-/** The towers of a main crossing: the first and last of its tension section, and the two of the crossing span. */
 export type SpanSide = 'kyX' | 'kyD'
+/** The towers of a main crossing: the first and last of its tension section, and the two of the crossing span. */
 export type AcrossTower = 'nzQ' | 'nzZ' | SpanSide
 type Towers = `${AcrossTower}Tower${'Id' | 'No'}`
 /** Of either span tower: the line and tower of its second circuit, its longitude and its latitude. */

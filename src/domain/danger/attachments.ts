@@ -23,7 +23,7 @@ interface PhotoRules extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
   gallery?: boolean
   /** What the server files them as: pictures of the problem as reported, or of its handling. */
   purpose?: 'fxsb' | 'gzpz'
-  /** The camera that burns the watermark in itself, in place of the phone's with the risk photo options. */
+  /** The shell's camera, which draws the watermark, in place of the phone's plain one. */
   bridge?: boolean
   /** Offers to draw on each photo from the camera; the drawn copy joins the list. */
   marking?: boolean
@@ -56,7 +56,7 @@ export function recordMark({ towerName = '', sdssStr, sbbjStr, fxlxStr }: Omit<D
  */
 export async function offerMarking({ preview }: Photo, list: () => PhotoListOf) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
-  // the photo itself may have left the phone; its picture is still here
+  // the photo's file may have left the phone already, its preview has not
   const copy = await files.save(`photos/mark_${Date.now()}.jpg`, await files.read(preview))
   const drawn = await editPhoto(copy)
   if (drawn !== copy) await deleteFileByPath(copy)

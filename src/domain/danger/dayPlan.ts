@@ -11,7 +11,7 @@ declare module '@/core/context' {
   }
 }
 
-/** For the towers of a day plan: what is reported from here on belongs to that plan, until the day ends. */
+/** What is reported from here on belongs to this day plan, until the day ends or another plan is shown. */
 export function worksOn(dayTaskId: string) {
   const begin = () => void Object.assign(context, { dayTaskId, dayTaskDate: getNowDate() })
   begin()

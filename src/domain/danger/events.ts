@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** Tells the screens that lie below the current one what has been done about a danger record. */
+/** Tells the screens that lie below the current one what was done about a danger record or at a tower, by its id. */
 function recordEvent() {
   const listeners = new Set<(id: string) => unknown>()
   return {

@@ -28,6 +28,6 @@ export function rememberRows(rows: DangerRecord[], key: RowsKey = 'nextList') {
     locals.remove(key)
   }
 }
-/** The record behind this one in the list loaded last: 0 behind the last, nothing when it is not in that list. */
+/** The id of the record after this one in the list loaded last: 0 after the last one, nothing for an unknown `id`. */
 export const nextOf = (id: string, key: RowsKey = 'nextList'): string | number | undefined =>
   storedList(key).find(row => String(row.id) === String(id))?.nextId

@@ -45,7 +45,7 @@ export interface ReviewList {
   type: 1 | 2
 }
 
-/** Steps whose records are not decided together: none was searched for, the owner repairs, the record is closed. */
+/** Searches whose records cannot all be marked at once: for no certain step, owners' repairs, closed records. */
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
 const batchTimeout = 480_000
@@ -88,12 +88,13 @@ export function reviewListCtrl({ edition, type }: ReviewList, here: StateName) {
     if (!edition.count || tab !== toDoTab) return { [tab]: length }
     const params = { types: toDoTab, current: context.user.id, ...fixed() }
     const answer = await http<Counts>({ method: 'get', url: edition.count, params, timeout: 15_000 })
+    // of several counts in the answer the last one holds
     if (ok(answer, '1')) return waiting(Number(Object.values(answer.t ?? {}).at(-1)))
   }
   /** The first tab never shows a 0. */
   const waiting = (count: number) => ({ [toDoTab]: count > 0 ? count : undefined })
 
-  /** The user has searched for records of one step that can be decided together. */
+  /** The user has searched for one step, and can mark all its records at once. */
   const isOneStep = (tab: string) => tab === toDoTab && !notTogether.includes(String(chosen.value[edition.state] ?? ''))
   /** The request that has brought the rows. */
   let list: RowsRequest

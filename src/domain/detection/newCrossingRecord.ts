@@ -17,7 +17,8 @@ const towerOf = ({ voltageGrade, towerId, towerNo, lineId, lineName }: TowerPref
 })
 
 /**
- * Begins a clearance record at the tower of a warning or a task, for its entry in the crossing ledger if it has one.
+ * Begins a clearance record at the tower of a warning or a task. The server answers with the tower's entry in the
+ * crossing ledger, or where there is none, with the tower itself, without an `id`.
  */
 export async function newCrossingRecord(at: Omit<CrossingPrefill, 'hwType'>): Promise<void> {
   const url = '/olvuDetectionJcky/getTaiZhangRecodeId'

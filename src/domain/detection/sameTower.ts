@@ -37,8 +37,8 @@ export function circuitOf(answer: CircuitAnswer): Circuit {
 }
 
 /**
- * A tower that two circuits share is recorded on the main one only: that of the other is not `taken`, and the user is
- * told. Nothing when the server does not say.
+ * Where two circuits share a tower, a record is made on the main one only: the other's tower is not `taken`, and the
+ * user is told. Nothing when the server does not say.
  */
 export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; circuit: Circuit } | undefined> {
   const t = await askCircuit(towerId)
@@ -51,8 +51,9 @@ export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; 
 }
 
 /**
- * For a tower that is only taken with its circuits. Nothing when it cannot be taken, which the user has been told.
- * `advice` is what he can do where the server does not say: most forms take a tower from its line without them.
+ * For a tower that a form takes only once its circuits are known. Nothing when it is not taken, which the user has been
+ * told. `advice` is what he can do where the server does not say: most forms take the tower all the same when it is
+ * chosen by its line.
  */
 export async function circuitToTake(towerId?: string, advice = '请按线路选择杆塔！') {
   const check = await checkCircuit(towerId)
@@ -73,8 +74,8 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
 }
 
 /**
- * For what is asked around a save. A server that cannot say holds nobody back, and gives nothing: only without a
- * connection the record has to wait.
+ * For a question that goes with a save. Where the server answers with an error, the save goes on without an answer;
+ * only a lost connection stops it.
  */
 export const unlessLost = <T>(request: Promise<T>) =>
   request.catch((failure): undefined => {

@@ -53,6 +53,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   }
   if (province && needsDownload(record)) void findCard().catch(rethrowFault)
 
+  /** Asked for offline flights only: for the others a request is tried, and tells the user when it fails. */
   const isCutOff = () => offline && phone.isCutOff()
   /** True when the server has the record: the user is told that it can no longer be changed. */
   function refusesChange() {

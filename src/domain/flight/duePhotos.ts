@@ -34,7 +34,7 @@ function photosOfRecord(photos: PhotoRow[], { full, card, onPhoneOnly }: Sizes):
     const path = full ? photo.filepath : photo.smallfile || photo.filepath
     const due = {
       photo,
-      // whoever has the full photo needs no thumbnail
+      // a server that has the full photo needs no thumbnail
       isSent: photo.save_flag === '2' || photo.save_flag === save_flag,
       arrived: (refilename?: string) => [
         flightPhotos.update({ id: photo.id }, { refilename, save_flag }),
@@ -42,13 +42,14 @@ function photosOfRecord(photos: PhotoRow[], { full, card, onPhoneOnly }: Sizes):
       ],
     }
     if (hasFile(path)) return { ...due, file: fileUrl(path) }
+    // a path that names no file is the flight app's mark for one that there will never be
     const willNeverCome = !!path
     if (willNeverCome || onPhoneOnly) return []
     return { ...due, file: card && photo.djfilename ? `file://${card}/${photo.djfilename}` : '' }
   })
 }
 
-/** Photos that only the record's defects still have: the pilot has deleted them, or the flight that they were taken on. */
+/** Photos that only the record's defects still have: the pilot has deleted them, or the flight they were taken on. */
 async function photosOfDefects(record: FlightRow): Promise<DuePhoto[]> {
   const opid = (await dangersOf(record)).map(danger => danger.id)
   const copies = await flightDangerFiles.all({ opid, refilename: null })

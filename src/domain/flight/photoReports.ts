@@ -10,7 +10,7 @@ import { hasDraft, keyOf } from '@/kit/draft/keptDraft'
  */
 export const reportDraft = (what: 'defect' | 'hazard', server: Server, openedFor: unknown[]) =>
   ['register', what, server, ...openedFor].join('_')
-/** A photo of a flight as a report is given it: several ids stand there too, each followed by a comma. */
+/** The id of a flight's photo as a report is given it: in a list, with a comma after each id. */
 export const reportedPhoto = (id: string) => `${id},`
 
 /** Whether the draft has more than the flight's photo, which is in it as soon as the form opens. */

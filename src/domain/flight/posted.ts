@@ -16,8 +16,8 @@ const sentPhoto = ({
   refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
 
 /**
- * The defects that go with a record: those whose photos are all up. With its `full` photos go the others too, except
- * those that wait for a photo which is still on the drone: a defect goes up only once, and would never get it.
+ * The defects that go with a record: those whose photos are all up. Once its `full` photos are up, the others go too,
+ * except those that wait for a photo which is still on the drone: a defect goes up only once, and would never get it.
  */
 async function dangersToSend(record: FlightRow, ofRecord: PhotoRow[], full: boolean) {
   const onDrone = ofRecord.filter(photo => !photo.filepath).map(photo => photo.id)

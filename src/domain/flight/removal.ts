@@ -68,17 +68,17 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
 
 /**
  * The records that may be deleted from the phone after an upload. One whose full photos are neither on the phone nor on
- * the server stays: they can only be fetched from the drone with their record, and would be lost. So does one from whose
- * photos a report was begun.
+ * the server stays: they can only be fetched from the drone with their record, and would be lost. So does one from
+ * whose photos a report was begun.
  */
 export async function deletable(sent: readonly FlightRecord[]) {
   const photos = await flightPhotos.all({ opid: sent.map(record => record.id) })
   const onDrone = photos.filter(({ filepath, save_flag }) => !filepath && save_flag !== '2').map(({ opid }) => opid)
   const complete = sent.filter(record => !onDrone.includes(record.id))
   if (complete.length < sent.length) showToastTop('原图还在无人机上的记录已保留在手机中')
-  const isReported = ({ id, opobjid }: FlightRecord) =>
+  const isBeingReported = ({ id, opobjid }: FlightRecord) =>
     photos.some(photo => photo.opid === id && hasBegunReport(opobjid, photo))
-  const done = complete.filter(record => !isReported(record))
+  const done = complete.filter(record => !isBeingReported(record))
   if (done.length < complete.length) showToastTop('有未提交的上报，相关巡视记录已保留在手机中')
   return done
 }

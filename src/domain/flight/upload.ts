@@ -29,7 +29,7 @@ export type UploadKind = 1 | 2
 export interface UploadEdition {
   /** Whether the maintenance cloud gets them. */
   cloud: () => boolean
-  /** Where a photo goes; `base` is the main server's, or that of the server that it names for pictures. */
+  /** Where a photo goes; `base` is the address from `pictureBase`. */
   url: (base: string, record: FlightRow, kind: UploadKind) => string
   /** What goes with a photo beside the usual. */
   fields: (photo: PhotoRow, record: FlightRow, kind: UploadKind) => Params
@@ -135,7 +135,7 @@ export function flightUploader(edition: UploadEdition) {
       },
       mayLack: goOnWithout,
       async strikeOff(answer) {
-        // without an answer the photo was left out; of a flight by hand it counts as gone too
+        // there is no answer where the record goes without this photo. Flights by hand count it here all the same
         if (answer || edition.tour) isIndexOne = '1'
         if (!answer) return
         const reply = answer as { imgName?: string; fileFolder?: string }
@@ -157,8 +157,7 @@ export function flightUploader(edition: UploadEdition) {
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
       async lookUp() {
-        // the server tells only whether it has the record, not which post of it: that is surely this one where no other
-        // has been sent
+        // the server tells only whether it has the record, not from which post: it may be from an earlier one
         if (!isFirst || (await flights.one({ id }))?.upload_flag) return false
         return postArrived(cloud, post)
       },
@@ -184,7 +183,7 @@ export function flightUploader(edition: UploadEdition) {
     // a flight on a route goes up with its full photos. While they are still on the drone its thumbnails go ahead, and
     // the record stays on the phone
     const hasFullPhotos = !!chosen.card || photos.every(photo => photo.filepath)
-    const full = kind === 2 || (isFinal(record, kind) && hasFullPhotos)
+    const full = kind === 2 || (isOnRoute(record) && hasFullPhotos)
     const post = () => postOf(record, { full, fileFolder: folderOf === id ? fileFolder : '' })
 
     const due = await duePhotos(record, photos, { full, card: chosen.card, onPhoneOnly: edition.tour })

@@ -42,6 +42,7 @@ export type DesignRow = RowOf<(typeof designTables)['3']>
 const allTables = Object.values(designTables)
 const mine = () => ({ user_id: context.user.id })
 
+/** The line's spans; a row that is stored twice comes once. */
 export async function designRows(wire: WireType, line_id: string) {
   const rows = await designTables[wire].all({ ...mine(), line_id }, { order: 'start_tower_no' })
   return [...new Map(rows.map(row => [JSON.stringify(row), row])).values()]

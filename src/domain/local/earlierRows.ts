@@ -30,16 +30,16 @@ export async function takeOverEarlierRows() {
   // any of them may have been sent, and its answer lost: the server is asked before it goes up
   await note(ids, 'unanswered')
   // an order that came from the server as patrolled holds no work, and would go up empty over what the server has
-  const order = `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`
+  const ordersToTake = `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`
   await qavdb.transaction([
     ...owners().map(([table, column]) => take(table, `${column} = ?`, context.user.id)),
     // an order that has been downloaded again since would stand there twice
     {
       sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND coalesce(start_time, '') = ''
-        AND id IN (SELECT id FROM ${faultOrders.name} WHERE coalesce(account, '') = '' AND ${order})`,
+        AND id IN (SELECT id FROM ${faultOrders.name} WHERE coalesce(account, '') = '' AND ${ordersToTake})`,
       params: [account(), context.user.id],
     },
-    take(faultOrders.name, order, context.user.id),
+    take(faultOrders.name, ordersToTake, context.user.id),
     take(faultTowers.name, `patrol_id IN (SELECT id FROM ${faultOrders.name} WHERE account = ?)`, account()),
   ])
 }

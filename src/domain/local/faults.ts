@@ -111,7 +111,7 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
   // deployments count
   const hasNoOrder = `user_id = ? AND NOT EXISTS
     (SELECT 1 FROM ${faultOrders.name} patrol WHERE patrol.fault_id = ${faultRegister.name}.id AND patrol.user_id = ?)`
-  // the server may send a fault that has stayed once more: of its two rows the later one counts
+  // a fault that has stayed may be among those that the server sends: of its two rows the later one counts
   const isReplaced = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
   // the server's "3" says that an order is done; here it says that an order waits for its upload. Stored here, a done
   // order would go up without findings, over those on the server

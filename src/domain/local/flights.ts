@@ -8,9 +8,9 @@ import { type RowOf, table } from '@/core/tables'
 
 const texts = <const Names extends string[]>(...names: Names) =>
   Object.fromEntries(names.map(name => [name, 'text'])) as Record<Names[number], 'text'>
-const pilot = texts('opobjid', 'opobjname', 'opuserid', 'opusername', 'dept_id', 'company_id')
-/** On a phone that has never flown, the flight app has made no tables yet: nothing is in them. */
-const unlessNone =
+const towerAndPilot = texts('opobjid', 'opobjname', 'opuserid', 'opusername', 'dept_id', 'company_id')
+/** On a phone that has never flown, the flight app has made no tables yet: they are read as empty. */
+const ifNoTable =
   <T>(nothing: T) =>
   (failure: unknown) => {
     if (failure instanceof DatabaseFailed && /no such table/i.test(failure.message)) return nothing
@@ -18,8 +18,8 @@ const unlessNone =
   }
 const flightDb: LocalDatabase = {
   ...uavdb,
-  all: <T>(sql: string, params?: Value[]) => uavdb.all<T>(sql, params).catch(unlessNone<T[]>([])),
-  count: (sql, params) => uavdb.count(sql, params).catch(unlessNone(0)),
+  all: <T>(sql: string, params?: Value[]) => uavdb.all<T>(sql, params).catch(ifNoTable<T[]>([])),
+  count: (sql, params) => uavdb.count(sql, params).catch(ifNoTable(0)),
 }
 /** The flight app's tables; `native`: in a shell the client does not make them. */
 const ofFlightApp = { db: flightDb, native: true }
@@ -29,7 +29,7 @@ export const flights = table(
   'olvu_flight_op',
   {
     id: 'id',
-    ...pilot,
+    ...towerAndPilot,
     ...texts('tower_no', 'line_name', 'intime', 'outtime', 'major', 'optype', 'tongji_type', 'uav_code', 'uav_type'),
     ...texts('start_jd_gps', 'start_wd_gps', 'start_altitude', 'in_jd_gps', 'in_wd_gps', 'in_altitude'),
     ...texts('out_jd_gps', 'out_wd_gps', 'out_altitude', 'ttshFlag', 'ttshIds'),
@@ -52,7 +52,7 @@ export const flightPhotos = table(
   {
     id: 'id',
     opid: 'id',
-    ...pilot,
+    ...towerAndPilot,
     /** Both are empty while the photo is on the drone; see `hasFile`. */
     ...texts('filepath', 'smallfile'),
     ...texts('taketime', 'airpointid', 'partcode', 'partname', 'is_danger', 'lineName', 'towerNo'),
@@ -92,7 +92,7 @@ export const flightDangerFiles = table(
     id: 'id',
     opid: 'id',
     opfileId: 'id',
-    ...pilot,
+    ...towerAndPilot,
     ...texts('filepath', 'smallfile', 'taketime', 'partcode', 'partname', 'refilename'),
   },
   { ...ofFlightApp, indexes: [['opid'], ['opfileId']] },
@@ -164,8 +164,8 @@ export const trackOf = (opid: string) => flightDb.all<object>('SELECT * FROM olv
 
 /**
  * The user's defects that go up with a record: those entered from its photos, and those of its tower whose flight
- * photos have all been deleted since. Of its tower are the defects that name it, and those whose copied photos name it:
- * the defect itself may name the tower of the other circuit.
+ * photos have all been deleted since. The tower may be named by the defect or only by the copies of its photos: where
+ * two circuits share a tower, the defect may name that of the other circuit.
  */
 export const dangersOf = ({ id, opobjid }: FlightRow) => {
   const itsFlightPhotos = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId

@@ -35,8 +35,8 @@ export function measurementsWaiting() {
   const counts = tableNames
     .filter(name => !readings.includes(name))
     .map(name => {
-      const one = name === spanReals.name ? 'time_span_id || create_date' : 'id'
-      return `(SELECT count(DISTINCT ${one}) FROM ${name} WHERE account = ?)`
+      const measurement = name === spanReals.name ? 'time_span_id || create_date' : 'id'
+      return `(SELECT count(DISTINCT ${measurement}) FROM ${name} WHERE account = ?)`
     })
   return qavdb.count(
     `SELECT ${counts.join(' + ')}`,

@@ -45,7 +45,7 @@ const ofKind = (kind: PatrolKind) => ({ user_id: context.user.id, plan_type: pla
 /** The user's plans of one kind, the finished ones too. */
 export const downloadedPlans = (kind: PatrolKind) => dayTasks.all(ofKind(kind))
 
-/** Stores a plan in place of the copy that the user had of it. Of its towers those are done that he has visited. */
+/** Stores a plan in place of the copy that the user had of it. The towers that he has visited are done. */
 export async function storeDayPlan(
   kind: PatrolKind,
   plan: SentPlan,

@@ -95,7 +95,7 @@ export const parameters = table(
   'jsjd_parameters_set',
   {
     id: 'id',
-    /** As the parameter itself names its plan. */
+    /** The plan that the server's parameter names. */
     plan_day_id: 'text',
     parameters_name: 'text',
     parameters_no: 'text',

@@ -29,7 +29,7 @@ export const visits = table(
     /** "0" without a task, "1" for a task, a day plan or a channel, "2" for a special day plan. */
     op_type: 'text',
     lixian: 'integer',
-    /** "1" checked in, "2" checked out. */
+    /** "1" under way, "2" finished. */
     opstatus: 'text',
     optime: 'text',
     intime: 'text',
@@ -56,8 +56,9 @@ export const visits = table(
     daota: 'text',
     /** Of a special day plan, its type, whatever the name says. */
     from_opid: 'text',
-    /** "1" after a check of the tower's position, and that position; GPS, whatever the names say. */
+    /** "1" where the tower's position was checked before the check-in. */
     in_sheng: 'text',
+    /** Where the tower really stands, by that check; GPS, whatever the names say. */
     in_jd_baidu: 'text',
     in_wd_baidu: 'text',
   },
@@ -221,7 +222,7 @@ export function countTowers(visit: Partial<LocalVisit>): Statement {
   const counts = `plan_tower_num = (${towers}), c_tower_num = (${towers} AND tower.status = '${towerStatus.done}')`
   return { sql: `UPDATE ${dayTasks.name} SET ${counts} ${where}`, params }
 }
-/** Finds the visit's tower in its day plan; without a plan it finds nothing, and an update changes nothing. */
+/** Finds the visit's tower in its day plan. Without a plan (`day_task_id` is empty or undefined) no row matches. */
 export const towerInPlan = ({ day_task_id, opobjid, opuserid = context.user.id }: Partial<LocalVisit>) => ({
   day_task_id,
   tower_id: opobjid,
@@ -270,14 +271,10 @@ export async function checkIn(columns: Partial<LocalVisit>, at: Point, files: re
   return visit
 }
 
-/** Counts one tower more of the visit's day plan as done; with the last one the plan is finished. */
-function countAsDone(visit: LocalVisit): Statement {
+/** Finishes the visit's day plan if all its towers are done. */
+function finishPlan(visit: LocalVisit): Statement {
   const { where, params } = planOf(visit)
-  const done = 'coalesce(c_tower_num, 0) + 1'
-  // "+ 0" makes it a number: a shell may have made the column a text
-  const isLast = `${done} = plan_tower_num + 0`
-  const changes = `c_tower_num = ${done}, status = CASE WHEN ${isLast} THEN '2' ELSE status END`
-  return { sql: `UPDATE ${dayTasks.name} SET ${changes} ${where}`, params }
+  return { sql: `UPDATE ${dayTasks.name} SET status = '2' ${where} AND c_tower_num = plan_tower_num`, params }
 }
 
 export interface Leaving {
@@ -302,7 +299,8 @@ export async function storeCheckOut(visit: LocalVisit, at: Point, leaving: Leavi
     visits.update({ opid: visit.opid }, changes),
     insertFiles(visit.opid, photo ? [{ filepath: photo, fileremarkname: '签退' }] : []),
     planTowers.update(towerInPlan(visit), { status: towerStatus.done }),
-    countAsDone(visit),
+    countTowers(visit),
+    finishPlan(visit),
   ])
   return { ...visit, ...changes }
 }

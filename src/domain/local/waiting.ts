@@ -20,7 +20,7 @@ export async function recordsWaiting() {
     rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
     offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
-    // those that the server has stay until all have gone up
+    // a defect that the server has stays on the phone until all have gone up
     myDangerRecord_offline: (await keptYsDefects()).filter(defect => !defect.posted).length,
     // a menu has one of the two screens for flights; the province's also sends the checks of towers' positions
     ...(isProvincial()

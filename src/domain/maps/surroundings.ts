@@ -79,7 +79,7 @@ export function placemark(place: Placemark, id: string): Drawn | undefined {
   return { layer: 'quyu_items', item: { ...shared, ring: points, color, fill: `${color}80` } }
 }
 
-/** What lies around a place: open hazards and defects, which each map draws in its own way, areas and routes. */
+/** What lies around a place: areas, routes, and open hazards and defects, which each map draws in its own way. */
 export function surroundings(map: FieldMap, { lontitude: lng, latitude: lat }: Position) {
   async function draw<Row extends { id?: string }>(
     url: string,

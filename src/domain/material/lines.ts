@@ -59,8 +59,8 @@ interface LineRules {
 /** Adds and removes lines: the user ticks materials in their tree. `MaterialLines.vue` draws them. */
 export function materialLines({ lines, enter, tree, inStockOnly, changed }: LineRules) {
   const has = (id: string) => lines().some(line => line.mId === id)
-  /** False for a material that gets no line, which the user has been told. */
-  function isInStock({ materialName, kcNum }: TreeMaterial) {
+  /** Tells the user of a material that gets no line, as there is no stock of it. */
+  function mayBeAdded({ materialName, kcNum }: TreeMaterial) {
     if (!inStockOnly || String(kcNum) !== '0') return true
     toast(`${materialName}没有库存，未添加`, 'bottom')
     return false
@@ -74,7 +74,7 @@ export function materialLines({ lines, enter, tree, inStockOnly, changed }: Line
       if (!ticked) return
       const unticked = materialsOf(groups).filter(material => !ticked.some(({ id }) => id === material.id))
       const staying = lines().filter(({ mId }) => !unticked.some(({ id }) => id === mId))
-      const added = ticked.filter(({ id }) => !has(id)).filter(isInStock)
+      const added = ticked.filter(({ id }) => !has(id)).filter(mayBeAdded)
       if (added.length || staying.length < lines().length) enter([...staying, ...added.map(newLine)])
       await changed?.()
     }),

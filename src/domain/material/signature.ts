@@ -11,9 +11,9 @@ export interface Signature {
 export interface SignFor {
   /** Which paper it is for. */
   goFlag?: '1' | '2' | '3' | '4' | '6'
-  /** The title of a form of scrap, which has a screen and a request of its own. */
+  /** Takes the place of the signer in the title. The screen and the request are then those of scrap. */
   name?: string
-  /** Another screen than that of scrap, with the same request. */
+  /** The screen of a signature with a `name`, where it is not that of scrap. */
   state?: 'LyshSign'
 }
 const signers = { 1: '检测申请人', 2: '检测审核人', 3: '维修申请人', 4: '维修审核人', 6: '报废审核人' }

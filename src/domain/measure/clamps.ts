@@ -37,7 +37,7 @@ export type Size = 'weldingSize' | keyof typeof positions
 export const allSizes = ['weldingSize', ...Object.keys(positions)] as Size[]
 export const sizeLabel = (size: Size) => (size === 'weldingSize' ? '压接尺寸' : `压接尺寸 (${positions[size]})`)
 
-const between = (...middle: Size[]): Size[] => [
+const withCorners = (...middle: Size[]): Size[] => [
   'weldingLeftu',
   'weldingRigtu',
   ...middle,
@@ -48,9 +48,9 @@ const between = (...middle: Size[]): Size[] => [
 const layouts = {
   '1': ['weldingSize'],
   '2': ['weldingLeft', 'weldingRigt', 'weldingUp', 'weldingDown'],
-  '5': between(),
-  '7': between('weldingLeftm', 'weldingRigtm'),
-  '8': between('weldingLeftmu', 'weldingRigtmu', 'weldingLeftmd', 'weldingRigtmd'),
+  '5': withCorners(),
+  '7': withCorners('weldingLeftm', 'weldingRigtm'),
+  '8': withCorners('weldingLeftmu', 'weldingRigtmu', 'weldingLeftmd', 'weldingRigtmd'),
 } satisfies Record<string, Size[]>
 type Layout = keyof typeof layouts
 

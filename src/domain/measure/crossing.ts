@@ -45,16 +45,19 @@ export interface Crossing
   kywName?: string
   /** Where another line is crossed: the number of that line's tower. */
   kywGth?: string
-  /** The clearance of a stored record, which may come without readings. It counts until the user changes a reading. */
+  /**
+   * The clearance of a stored record, which may come without readings. It counts until the user changes a reading that
+   * the clearance follows from.
+   */
   storedClearance?: string
   /**
-   * Which of `ddjl` and `bkywgd` held no number and were therefore emptied, joined by commas. As long as such a height
-   * is empty there is no clearance; any other empty height counts as 0.
+   * The heights (`ddjl`, `bkywgd`, joined by commas) that the form has emptied, as the user had typed something that is
+   * no number. As long as such a height is empty there is no clearance; any other empty height counts as 0.
    */
   refused?: string
   /**
-   * The clearance by theodolite, and (`jkjj`) by rangefinder, in a row of the server or the phone. A form holds it in
-   * `storedClearance`; there these two are just the keys of the computed fields.
+   * The clearance by theodolite, and (`jkjj`) by rangefinder, in a row of the server or the phone. In a form these two
+   * are only the keys of the computed fields: the clearance of the row stands in `storedClearance`.
    */
   jcDistance?: string
   jkjj?: string
@@ -127,6 +130,7 @@ export interface CrossingSource extends Pick<Source, 'dict'> {
  * changed by the time the draft is sent.
  */
 export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossing) => string) {
+  /** The latest answer. It has no `rule` where the server did not tell whether there is one. */
   const latest = shallowRef<{ key: string; rule?: { protocol?: unknown } }>()
   /** What the rule is looked up by, as JSON; empty while there is nothing to judge. */
   function keyOf(crossing: Crossing) {
@@ -162,7 +166,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     /** Call after `prepare`. */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
-      // voltage, type or level were changed while `prepare` was asking. Any answer passes, also one without a rule
+      // the user has changed voltage, type or level while `prepare` was asking. An answer that does not tell the rule
+      // passes: the record is then saved without a verdict
       [!latestFor(crossing), '未取得规程数据，请重新提交！'],
     ],
   }

@@ -57,8 +57,8 @@ export function earthingInWords(row: Earthing) {
 }
 
 /**
- * Without a coefficient all readings convert to 0, and a sound earthing would fail. With one below 1, where the buttons
- * pass on their way up from 0, a bad one would pass.
+ * A coefficient of 0 stands for none: all readings would convert to 0, and a sound earthing would fail. The buttons
+ * lead up from there, and below 1 a bad earthing would pass.
  */
 export const hasCoefficient = ({ jjxs }: Earthing) => !!exact(jjxs)?.gte(1)
 function coefficientFault(earthing: Earthing) {
@@ -78,18 +78,17 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   warns: earthing => legPasses(earthing, leg) === false,
 })
 /**
- * The hint below the coefficient, once a new record has its tower. A stored record was converted with one: if it lacks
- * now, only `earthingChecks` says so.
+ * What is wrong with the coefficient of a new record, once that has its tower. On a stored record only the save says
+ * so, by `earthingChecks`: its readings were converted with a coefficient that it may have lost.
  */
-const lacksCoefficient = (earthing: Earthing) =>
-  earthing.towerId && !earthing.id ? coefficientFault(earthing) : undefined
+const faultOfNew = (earthing: Earthing) => (earthing.towerId && !earthing.id ? coefficientFault(earthing) : undefined)
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [
   {
     title: '设计参数',
     fields: [
       towerType,
       reading({ key: 'design', label: '设计值', unit: 'Ω', missing: '请填写设计值（Ω）！' }),
-      { key: 'jjxs', label: '季节系数', step: { by: 0.05, downFrom: 0, only: true }, fault: lacksCoefficient },
+      { key: 'jjxs', label: '季节系数', step: { by: 0.05, downFrom: 0, only: true }, fault: faultOfNew },
     ],
   },
   { title: '实测值', fields: legs.map(measuredAt) },

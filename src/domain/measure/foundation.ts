@@ -31,7 +31,7 @@ interface Rule {
   fails(measured: Big, design: Big): boolean
 }
 const share = (measured: Big, design: Big) => measured.minus(design).div(design)
-/** No band around the design: the bolts must stand closer than it says, by 0.2 % at least. */
+/** The bolts must stand closer together than designed, by 0.2 % at least: the design value itself fails. */
 const tooWide = (measured: Big, design: Big) => share(measured, design).gt('-0.002')
 
 const rules: Record<Item, Rule> = {

@@ -144,7 +144,7 @@ export function openMeasurement(
   else if (type === '3') gotoNamed('basicInspectDetail' satisfies StateName, { item })
 }
 
-/** The measurement that a re-check of the defect starts from; nothing for one that came of none, or of a foundation. */
+/** The measurement that a defect's re-check starts from. A defect of a foundation, or found without one, has none. */
 export function lastMeasurement(defect: MeasuredDefect) {
   const store = Object.values(stores).find(
     ({ guage }) => guage !== stores.basicInspect.guage && guage === String(defect.guage),

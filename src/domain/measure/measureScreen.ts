@@ -30,7 +30,7 @@ export interface MeasureScreen<R> {
 export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
   for (const field of visible(fields, record)) {
-    // a height that the user has not been in must not count as 0
+    // after `onLeave` an empty height counts as 0, which holds only for a field that the user has been in
     const isUntouched = record[field.key] === undefined
     // the keyboard may still be open: its field has not been left
     if (!isUntouched) field.onLeave?.(record)

@@ -55,8 +55,8 @@ export interface Part<R> {
 }
 
 /**
- * Whether a size is less than half of what it should be, or more than double: in the wrong unit, or without its point,
- * it would pass where only the other side has a limit.
+ * Whether a size is less than half of what it should be, or more than double. It may be in the wrong unit or lack its
+ * point, and a rule that only limits sizes on the other side would let it pass.
  */
 export function isFarOff(measured: unknown, expected: unknown) {
   const [size, usual] = [exact(measured), exact(expected)]

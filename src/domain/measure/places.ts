@@ -73,7 +73,7 @@ export const alwaysEmptying = <R extends object>(field: Field<R>): Field<R> => (
   },
 })
 
-const onLine =
+const ofChosenLine =
   <R extends Measurement>(offers: (lineId: string) => Promise<Offer<R>[]>) =>
   async ({ lineId }: R) =>
     lineId ? offers(lineId) : refuse('请先选线路！')
@@ -88,7 +88,7 @@ export const towerField = <R extends Measurement, T extends Tower>(
   label: '杆塔编号',
   required: true,
   missing: '请选择杆塔！',
-  offers: onLine(async lineId =>
+  offers: ofChosenLine(async lineId =>
     (await source.towers(lineId)).map(tower => ({ value: tower.id, label: tower.towerNo ?? '', also: also?.(tower) })),
   ),
 })
@@ -106,7 +106,7 @@ export const spanField = <R extends Measurement, S extends Span>(
   labelKey: 'towerNo',
   label: '档号',
   required: true,
-  offers: onLine(async lineId =>
+  offers: ofChosenLine(async lineId =>
     (await source.spans(lineId)).map(span => ({
       value: span.id,
       label: spanName(span, separator),

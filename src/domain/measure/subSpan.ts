@@ -88,7 +88,7 @@ export function subSpanParts(record: SubSpans): Part<SubSpans>[] {
       unit: `m（${textOf(sDistance) ? `设计 ${sDistance}` : '无设计值'}）`,
       placeholder: '请输入实测值',
       missing: `请输入次档距${at + 1}的实测值！`,
-      // without its design a reading cannot be judged
+      // without a design length every reading fails: it is not marked, as it may be right
       warns: now => hasDesign(rowsOf(now)[at]) && checkResultOne(now, at) === false,
     }),
   )

@@ -20,7 +20,7 @@ export function menuIcon({ photo }: Partial<MenuEntry>) {
   return context.serverStaticUrl && context.serverStaticUrl + photo
 }
 
-/** Shows the menus that the phone has kept at once, and the server's when they arrive. */
+/** At once shows the menus that the phone has kept, and the server's when they arrive. */
 export function loadMenus() {
   if (!context.menuList?.length) {
     context.menuList = storedList('menuList')

@@ -9,8 +9,8 @@ declare module '@/core/context' {
 }
 
 /**
- * The patrol model says for periodic and for supervision patrols whether towers are dispatched as tasks or simply
- * found near the user: 1 both without tasks, 2 supervision by task, 3 periodic by task, 4 both by task.
+ * The patrol model says for periodic and for supervision patrols whether towers are dispatched as tasks or simply found
+ * near the user: 1 both without tasks, 2 supervision by task, 3 periodic by task, 4 both by task.
  */
 export function patrolModel() {
   const model = String(setting('XUNSHI_MODEL_ALL'))
@@ -28,7 +28,7 @@ function patrolTabs(): StripTab[] {
     { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
   ]
 }
-/** For the list of tasks when a menu opens it: the patrol of the tab tapped last, where that leads to this list. */
+/** With which patrol a menu opens the list of tasks: of the tabs that lead to it, the one tapped last or the first. */
 export function patrolFromMenu() {
   const tabs = patrolTabs().filter(({ url }) => url === 'qianDaoTaskList')
   const { type } = locals.getObject('tiaozhanPage')

@@ -74,7 +74,10 @@ export function rememberedTabs(
       }
     }
   }
-  /** False on a screen that none of the tabs leads to: the strip would mark a tab that is not this screen's. */
+  /**
+   * False on a screen that none of the tabs leads to: the strip would mark a tab that is not this screen's. A screen
+   * that was opened without an `item` belongs to any tab of its name.
+   */
   const leadsHere = !screen || tabsOfScreen.some(tab => tab.item === (screen.params.item ?? tab.item))
   return { tabs, selected, tiaozhuan, leadsHere }
 }

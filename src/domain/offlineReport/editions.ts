@@ -31,7 +31,7 @@ interface Filled extends ReportForm {
 export interface Edition {
   /** The towers to pick from. */
   near(at: Point): Promise<TowerRow[]>
-  /** Where there are none: from which list he can report at any other tower. */
+  /** What the user is told where `near` finds none: from which list he can report at any other tower. */
   elsewhere?: string
   /** After a shot with "dangerOptions" the form offers to draw on the photo; "bridge" brings its own way to do that. */
   camera: 'dangerOptions' | 'bridge'

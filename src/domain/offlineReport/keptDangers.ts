@@ -28,7 +28,7 @@ async function described(rows: LocalDanger[]) {
   async function describe(row: LocalDanger): Promise<KeptDanger> {
     const { sdssStr = '', sbbjStr = '', fxlxStr = '', fxbxStr = '' } = await levelNames(row)
     const towerName = (await towerNameOf(row)) ?? ''
-    // the column of the grade tells of an acceptance defect whether it has been submitted
+    // a defect found at an acceptance has no grade: there `dangerRange` says whether it has been submitted
     const isGraded = row.danger_sources !== '1'
     const gradeStr = isGraded ? grades.find(({ value }) => value === row.dangerRange)?.label : undefined
     const filePath = (await dangerFiles.one({ record_id: row.id, type: '1' }))?.filepath

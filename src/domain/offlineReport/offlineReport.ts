@@ -164,7 +164,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       const tower = await near.choose()
       if (tower) draft.entered.tower = tower
     }),
-    /** Fills the same type as the chips of `changeDangerType`, from the dictionary on the phone. */
+    /** Sets the same `type` as `changeDangerType`, but offers the choices of the dictionary on the phone. */
     async chooseType() {
       const type = await offer('风险判定', () => state.types, labelOf)
       if (type) draft.entered.type = type

@@ -6,7 +6,8 @@ import { isOver, type StoredRecord } from '@/domain/visit/requests'
 // After a lost answer the server is asked whether it has the record. It knows records by the ids they got on the phone.
 
 export async function hasVisit({ opid, intime, sspflag }: LocalVisit) {
-  if (sspflag !== 'tdfile') return isOver({ opId: opid, intime }, { quiet: true })
+  const isOfChannel = sspflag === 'tdfile'
+  if (!isOfChannel) return isOver({ opId: opid, intime }, { quiet: true })
   return !!(await httpBare<{ ttop?: StoredRecord }>({ ...towerRecordRequest(opid), quiet: true })).ttop?.intime
 }
 

@@ -30,7 +30,7 @@ export async function sendCase(id: string, record: Params) {
   // the status of success is only supposed: after another status the list of open cases decides. Without that list
   // nobody knows: the case counts as sent without an answer
   const inDoubt = new RequestFailed(insertHazardUrl, 200)
-  // thrown on, a 4xx of the list would say that nothing was stored, and the case would go out again
+  // it replaces the list's own failure: a 4xx would say that nothing was stored, and the case would go out again
   const listed = await caseOf(id).catch(() => Promise.reject(inDoubt))
   if ('refused' in listed) {
     tellFailure(200)

@@ -115,7 +115,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
 
   return Object.assign(state, {
-    /** Where the first photo was taken; as long as that has no place, where the user is now, or was last. */
+    /** Where the first photo was taken; until that is known, where the user is now, or else where he was last. */
     place: () => placeOfPhoto() ?? lastFix,
     chooseTower: async () => enterTower(await nearby.choose()),
     async chooseAllTower() {
@@ -141,8 +141,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
         return report()
       }
       if (item) return back()
-      // the next report is at another tower; what else the form has taken over stays. An earlier draft that it goes on
-      // with is left alone
+      // the next report will be about another tower, so the form forgets this one. If it has gone on with an earlier
+      // draft, that draft keeps its tower
       if (!draft.resumed) draft.beginNext({ ...draft.form, tower: undefined })
       await defects()
     },

@@ -78,7 +78,7 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
           value: items.some(item => String(item.value) === recorded) ? recorded : '',
         }
       })
-      // of the two scales of grades the server may have one only: the other is not asked for. A refusal does not say so
+      // the server may have only one of the two scales of grades: an empty one is not asked for, but a refused one is
       const hasGrades = groups.some(group => isGrade(group) && group.items.length)
       state.loaded = groups.filter(
         (group, index) => !(hasGrades && isGrade(group) && dictionaries[index]?.length === 0),

@@ -4,7 +4,7 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
 
-/** How the files of a record are kept on the server, where not as those of the risks. */
+/** How the server keeps the files of a record, if otherwise than those of the risks. */
 export interface FiledAt {
   /** The request for the record, whose answer names its files. */
   detailAt: string

@@ -14,8 +14,8 @@ import { type ReviewParams, shownRecord } from './shownRecord'
 import { recordWalk } from './walk'
 
 /**
- * One danger record in its workflow: who holds its present step decides it, everybody else sees how it stands. After
- * a decision the screen goes on to the next record of the list.
+ * One danger record in its workflow: who holds its present step decides it, everybody else sees how it stands. After a
+ * decision the screen goes on to the next record of the list.
  */
 export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   const appName = `${kindName(params.type)}${params.readonly ? '详情' : '审核'}`
@@ -35,8 +35,8 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   /** The questions of a step, over the page; false when the user leaves them. */
   async function askQuestions(step: Step) {
     if (!step.groups) return true
-    // also when the questions have come before: a tracking record may have changed the grade since, with which one of
-    // them begins. What the user has answered stays
+    // also when the questions have come before: one of them begins with the record's grade, which a tracking record may
+    // have changed since. What the user has answered stays
     const load = () => groups.load(step.groups!(state.record), state.record)
     await (groups.complete ? load() : busy('加载中', 60_000, load))
     const props = { step, groups, texts, max: kind.longest?.opinion }

@@ -29,7 +29,8 @@ export interface ReviewParams {
 /**
  * One danger record as a review shows it: its history, its files, its tracking records, and whether the user may decide
  * its present step. Another record can take its place. `resetScreen` empties what the screen itself lets the user
- * choose: it runs for each record that is shown, and after each saved step. A reviewer's page waits for what it loads.
+ * choose: it runs for each record that is shown, and after each saved step. It may also load something: a reviewer's
+ * page is shown only when that is there.
  */
 export function shownRecord(
   kind: RecordKind,
@@ -66,23 +67,29 @@ export function shownRecord(
     filed: kind.filed,
   })
   const isHazard = String(type) === '1'
-  /** The grade, and the protective fences at a hazard, that a tracking record has in some editions. */
+  /** In some editions a tracking record also has a grade, and at a hazard the protective fences. */
   const marks = kind.marksTracking ? trackingMarks(isHazard) : undefined
   const tracking = trackingRecords({
     fields: marks?.fields,
+    // each tracking record carries a grade. Where the user has chosen none, it is that of the danger, which is read
+    // anew
     async renew(note) {
       if (marks && !note.dangerRange) await takeGrade(await kind.load(state.record.id, true))
     },
     ...kind.tracking,
     saved(note) {
-      Object.assign(state.record, marks?.noteSaved(note))
+      Object.assign(state.record, marks?.changedBy(note))
       void flowData()
     },
   })
 
-  const roles = ownRoles(!readonly)
+  const decides = !readonly
+  const roles = ownRoles(decides)
 
-  /** Loads a record, and shows it. False when there is no such record, which the user has been told. */
+  /**
+   * Loads a record, and shows it; `again` says that the page shows it already. False when there is no such record,
+   * which the user has been told.
+   */
   async function fxrecord(id: string, again = false) {
     const details = await kind.load(id, again)
     if (!details?.id) {
@@ -97,10 +104,10 @@ export function shownRecord(
     files.beginNext(details)
     Object.assign(state, { record: details, flowList: [], ttsh: undefined })
     undecided.value = true
-    const questions = emptyEntries()
-    const otherParts = Promise.allSettled([questions, flowData(), loadTracking(), kind.twinTower && findTwin(details)])
+    const otherParts = [emptyEntries(), flowData(), loadTracking(), kind.twinTower && findTwin(details)]
+    const allSettled = Promise.allSettled(otherParts)
     // a reviewer's page opens whole: a part that came later would push down what he is about to tap
-    if (!showsListed) await otherParts
+    if (!showsListed) await allSettled
   }
   /** Shows what colleagues have done meanwhile. While the step is the same, what the user has begun to write stays. */
   async function renew() {
@@ -110,13 +117,14 @@ export function shownRecord(
     const isSameStep = kind.step(details) === kind.step(state.record)
     // a user who may not decide the step has written nothing that could be lost
     if (!state.isShow || !isSameStep) return show(details)
-    // photos of the repair that were taken on this page stand in `files.repair`, and must not be shown twice
+    // the old `gzpzList` stays: the new one also has the photos of the repair that were taken on this page, and those
+    // are shown already
     state.record = { ...details, gzpzList: state.record.gzpzList }
     await Promise.all([flowData(), tracking.tailRecordData(), marks?.load(details)])
   }
   /**
-   * Tracking records and decisions carry the danger's grade, also where the user has not touched it: one that a
-   * colleague has given it since must not be taken back.
+   * Takes over the danger's present grade. Tracking records and decisions carry a grade, also where the user has not
+   * touched it: sent with the one that he was shown, they would undo a colleague's change.
    */
   async function takeGrade(details?: DangerRecord) {
     if (!details || details.id !== state.record.id) return
@@ -142,7 +150,10 @@ export function shownRecord(
     const tower = await httpBare<TwinTower | ''>({ method: 'post', url, params: { id: recordTower } })
     if (id === state.record.id) state.ttsh = tower && tower.id ? tower : undefined
   }
-  /** Empties what was entered for an earlier decision, and shows the record's files as the server has them. */
+  /**
+   * Empties what was entered for an earlier decision, and shows the record's files as the server has them. Returns the
+   * promise of `resetScreen`.
+   */
   function emptyEntries() {
     Object.assign(texts, { opinion: '', leftoverProblem: '', leftoverDate: undefined })
     groups.clear()
@@ -156,18 +167,17 @@ export function shownRecord(
     loading.ready = true
   }
 
-  /** The record as the server had it right before a decision. */
+  /** The record as the server has it now: `lookUp` reads it right before each decision. */
   let latest: DangerRecord | undefined
   const decide = saving({
     wait: '正在保存，请稍后...',
     // the page goes on to the next record, of which an attempt on this one says nothing
     about: () => state.record.id,
-    prepare: async (_url, { dangerRange }) =>
-      !dangerRange ||
-      showsTheSame(
-        () => String(state.record.dangerRange ?? ''),
-        () => takeGrade(latest),
-      ),
+    // a decision that carries a grade only goes out if the danger still has the grade that the user has seen
+    async prepare(_url, { dangerRange }) {
+      const shownGrade = () => String(state.record.dangerRange ?? '')
+      return !dangerRange || showsTheSame(shownGrade, () => takeGrade(latest))
+    },
     async send(url: string, fields: Params): Promise<Partial<DangerRecord> | undefined> {
       const params = { id: state.record.id, current: context.user.id, ...fields }
       const answer = await http<DangerRecord | undefined>({ method: 'get', url, params })
@@ -221,7 +231,10 @@ export function shownRecord(
     renew,
     flowData,
     close,
-    /** Sends a decision. Returns true when the server has taken it; else all that was entered stays. */
+    /**
+     * Sends a decision. Returns true when the server has taken it. Else what was entered stays, unless a colleague has
+     * decided the step.
+     */
     async sendStep(url: string, fields: Params) {
       const details = await decide(url, fields)
       if (!details) return

@@ -112,10 +112,7 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
       if (ok(answer, '0') && answer.t?.id) return String(answer.t.id)
       showToastTop(answer.flag || '保存失败，请重试!')
     },
-    /**
-     * The server gives the id, and its list may lack the text: what arrived is a record of the user's that is new
-     * there.
-     */
+    /** The server gives the id, and its list may lack the text: a new record of the user's in it is the one sent. */
     lookUp: byId(
       async idsBefore => {
         const answer = await findList(state.record.id)
@@ -136,6 +133,7 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
   const tailDanger = once(async () => {
     if (!draft.form.remark) return notice(noRemark, ms)
     if (!draft.photos.photos.length) return notice(noPhoto, ms)
+    // should the answer get lost, `lookUp` has to know which records were there before
     if (!state.listed) await loading(() => tailRecordData()).catch(() => {})
     if (!(await save())) return
     const { id } = draft

@@ -29,7 +29,7 @@ export function trackingMarks(hazard: boolean) {
   return {
     marks,
     /** To be called when the server has saved a note. Returns what that has changed in the danger record: its grade. */
-    noteSaved({ dangerRange }: Note): Partial<DangerRecord> {
+    changedBy({ dangerRange }: Note): Partial<DangerRecord> {
       if (!dangerRange) return {}
       marks.dangerRange = dangerRange
       const grade = marks.grades.find(({ value }) => String(value) === dangerRange)

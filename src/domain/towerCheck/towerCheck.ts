@@ -10,7 +10,7 @@ const title = '杆塔校验'
 /** The question that leads to a check. */
 export const confirmTowerCheck = () => confirm(title, '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' })
 
-/** How many metres the phone is from where a plan has the tower, to a tenth; empty where the plan has no position. */
+/** Metres between the phone and a plan's tower, to a tenth but with two decimals; empty where the plan has no place. */
 export function getDistance(at: Position, tower: { latitude_gps?: string; longitude_gps?: string }) {
   if (!tower.latitude_gps || !tower.longitude_gps) return ''
   const metres = utils.getGPSDisance(at.latitude, at.lontitude, tower.latitude_gps, tower.longitude_gps)

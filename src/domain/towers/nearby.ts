@@ -69,7 +69,7 @@ function shortenProblems(tower: NearbyTower) {
   }
 }
 
-/** The line of what lies near, whichever server it came from. */
+/** The line of what lies near. The main server nests its name, the cloud has it in `lineName`. */
 export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>) => ({
   lineId: tower.basCSection?.basCLine?.xlid ?? tower.lineId,
   lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,
@@ -80,7 +80,7 @@ const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']
 const longestText = 18
 /** What a tower's card lists: hazards first, each with its grade, its text, and the screen it opens. */
 export function problemsOf(tower: NearbyTower) {
-  function line(problem: Problem, gradeName: string, state: StateTaking<{ item: Problem }>) {
+  function row(problem: Problem, gradeName: string, state: StateTaking<{ item: Problem }>) {
     const isDescribed = problem.defectContent || problem.hazardDescription
     const text = isDescribed ? (problem.showContent ?? '') : '暂无描述'
     return {
@@ -92,10 +92,8 @@ export function problemsOf(tower: NearbyTower) {
   const hazards = Number(tower.hiddenDangerCount) ? (tower.bemrHazardRecordList ?? []) : []
   const defects = Number(tower.defectCount) ? (tower.bemrDefectRecordList ?? []) : []
   return [
-    ...hazards.map(hazard => line(hazard, hazardNames[Number(hazard.hazardLevel)] ?? '', 'hazardMyDetail')),
-    ...defects.map(defect =>
-      line(defect, defectNames[Number(defect.defectLevels ?? 4)] || '其他缺陷', 'defectMyDetail'),
-    ),
+    ...hazards.map(hazard => row(hazard, hazardNames[Number(hazard.hazardLevel)] ?? '', 'hazardMyDetail')),
+    ...defects.map(defect => row(defect, defectNames[Number(defect.defectLevels)] || '其他缺陷', 'defectMyDetail')),
   ]
 }
 

@@ -30,7 +30,7 @@ export function gotoQianDao(
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername ?? '其他人员'}巡视，不可操作！`)
   }
   if (channel) {
-    // a check-in made since the list was loaded stands in `opid` alone
+    // the channel's page reads `opid`, and notes a check-in there: a list without `opId` must not erase that
     const { towerName, opId: opid } = entry
     const tongdaoItem = Object.assign(entry, { taskFlag: 1, name: entry.name || towerName }, opid ? { opid } : {})
     return goto('qianDao_tdkh', { tongdaoItem })

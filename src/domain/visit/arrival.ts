@@ -63,7 +63,7 @@ export function arrival(
   const fields = (at: Position): Params => ({
     ...signInFields(item, at),
     ...(isSpecial(majorOf(item)) && { major: 2 }),
-    // chosen as a special patrol, it belongs to no task, also at the tower of one
+    // what the user has chosen as a special patrol belongs to no task, even where a task has this tower
     ...(isSpecial(item.richang_type) && { opType: 0 }),
     tongjiType: item.jianchaxunshi ?? '',
     paizhaoFlag: state.withPhoto ? '1' : undefined,

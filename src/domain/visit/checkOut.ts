@@ -95,7 +95,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   }
   async function attempt() {
     if (unanswered !== undefined && (await busy(wait, 60_000, () => isOver(item)))) {
-      // the page closes, and its remark goes with it: shown here, he can still report it elsewhere
+      // the page closes and loses a remark that was changed since: the alert shows it, to be reported elsewhere
       const { remark } = visit.state
       if (remark !== unanswered)
         await alert('巡视', `签退已成功，但不含此后修改的备注，如有需要请另行上报。\n${remark}`.trim())
@@ -117,7 +117,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       // finding the position may take longer than the overlay lasts: the user may have left the page, and the place
       if (!inFront()) return
       if (!checkPosition(at.lontitude)) return void alert('巡视', noPositionText)
-      // the remark goes along also where the visit is ended on another page than the one with its box
+      // sent by every page, as a remark may have been typed on another page than the one that ends the visit
       const remark = visit.state.remark || undefined
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])

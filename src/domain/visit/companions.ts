@@ -38,7 +38,7 @@ async function askServer() {
   }
 }
 
-/** Nobody yet, where a colleague has used this phone the last time. */
+/** Who came along with this user the last time; nobody, where a colleague has answered on this phone since. */
 function lastCompanions() {
   const isOwn = (setting('peitongrenyuanHis_of') ?? account()) === account()
   return isOwn ? asList(setting('peitongrenyuanHis')) : []

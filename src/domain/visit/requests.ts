@@ -60,6 +60,7 @@ export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: 
   const rows = await ownRecords('1', formatDay(daysFrom(since, -1)))
   return rows.find(row => row.opobjid === id && isLater(row) && isOfPlan(row))
 }
+/** Whether the server has the user's visit among those that are ended. */
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>, { quiet = false } = {}) {
   const ended = await ownRecords('2', intime?.slice(0, 10) ?? getNowDate(), quiet)
   return ended.some(row => row.opid === opId)

@@ -110,7 +110,8 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   /** For a tap that needs what the opening loads: waits for it, or asks again. False where it cannot be had. */
   async function whenLoaded(): Promise<boolean> {
     async function load() {
-      // base data that took too long for the opening may have come since: they say what has to be photographed
+      // the base data say what has to be photographed. Where they took too long for the opening they may have come
+      // since; else they are fetched, and nobody waits for them
       if (!loading.ready || (await baseDataCount())) await loading.again()
       else void haveBaseData()
     }

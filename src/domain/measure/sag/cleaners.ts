@@ -7,6 +7,7 @@ export const checknum = (decimals: number) => (text: string) =>
 /** A temperature: it may have a minus, and two decimals. */
 export function clearNoNum(typed: string) {
   if (typed.startsWith('.')) return ''
+  // a minus behind a single character takes its place
   if (/^.-$/.test(typed)) return '-'
   const [whole, ...decimals] = typed
     .replace(/^0+(?=0\.|[1-9])/, '')

@@ -29,7 +29,7 @@ export interface Method<R extends Sag> {
   readings: readonly Member<R>[]
   parts: Part<R>[]
   compare(record: R): Compared
-  /** Refuses readings that cannot be; they may become so with another span. */
+  /** Refuses impossible readings. Possible ones may become impossible when another span is chosen. */
   guard?(record: R): void
 }
 
@@ -44,8 +44,7 @@ interface SpanSource<R, S extends SagSpan> extends Pick<Source, 'dict' | 'lines'
  */
 export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, source: SpanSource<R, S>) {
   const broughtBySpan: Member<R>[] = ['designSags', 'lacks', ...method.ofSpan]
-  const below: Member<R>[] = ['observationTower', ...broughtBySpan]
-  const span: Member<R>[] = ['towerId', 'towerNo', ...below]
+  const wholeSpan: Member<R>[] = ['towerId', 'towerNo', 'observationTower', ...broughtBySpan]
   const placeholder = '请选择(必填)'
   const grade: Field<R> = {
     key: 'voltageGrade',
@@ -54,11 +53,11 @@ export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, so
     dict: source.dict('VOLTAGE_GRADE'),
     required: true,
     placeholder,
-    empties: ['lineId', 'lineName', ...span],
+    empties: ['lineId', 'lineName', ...wholeSpan],
   }
   const lines = async ({ voltageGrade }: R) =>
     voltageGrade ? source.lines(voltageGrade) : refuse('请先选择电压等级！')
-  const line: Field<R> = { ...lineField(lines, below), placeholder, missing: '请选择线路！' }
+  const line: Field<R> = { ...lineField(lines, wholeSpan), placeholder, missing: '请选择线路！' }
   const phase: Field<R> = {
     key: 'phase',
     labelKey: 'phaseStr',
@@ -66,7 +65,7 @@ export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, so
     dict: source.dict('olvu_xs_log_climax'),
     required: true,
     placeholder,
-    empties: span,
+    empties: wholeSpan,
   }
 
   async function takeSpan(record: R, chosen: S) {
@@ -151,7 +150,7 @@ export function ratingChecks<R extends Sag>(method: Method<R>, record: R): Check
   ]
 }
 
-/** Empties readings that cannot be, and says why. */
+/** Empties impossible readings, and says why. */
 export function emptyReadings<R extends Sag>(record: R, keys: readonly Member<R>[], why: string) {
   for (const key of keys) Object.assign(record, { [key]: '' })
   // closes the keyboard, also when the tap that has left this field is about to open the next

@@ -11,7 +11,7 @@ import { addScreens, stateOf } from '@/core/screenTable'
 import { tables } from './tables'
 
 for (const table of tables) addScreens(table)
-// what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
+// what a feature does while none of its screens is open (such as listening for messages) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })
 
 // most screens are lists: their shared page is fetched, with one of them, while the user looks at the home

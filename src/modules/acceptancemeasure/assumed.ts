@@ -12,7 +12,7 @@ export interface StoredClampNames {
   testingPersonnelName?: string
 }
 
-/** How a stored sub-span measurement comes back: under the names that it was saved by, with its span's own. */
+/** What a stored sub-span measurement has beside the members of its span, named as in the save. */
 export interface StoredSubSpans {
   createById?: string
   createByName?: string

@@ -54,18 +54,19 @@ export function startChat() {
   const hasBegun = context.IMConnectionFlag && ownId() === id
   if (!id || hasBegun || isOffLine()) return
   context.IMConnectionFlag = true
-  switchTo(id)
+  switchUser(id)
   void loadContacts()
+  // after the home's first requests
   setTimeout(() => void connect(), 800)
 }
 /** Ends the last user's chat, and shows the conversations that the phone keeps for `userId`; none when it is empty. */
-function switchTo(userId: string) {
+function switchUser(userId: string) {
   connection.end()
   unconfirmed = []
   showContactsOf(userId)
   restoreConversations()
 }
-onLogout(() => switchTo(''))
+onLogout(() => switchUser(''))
 phone.onNetwork(online => {
   if (online) return void connect()
   // without a network a connection may go on looking open, and what is sent on it would be lost
@@ -122,7 +123,7 @@ async function lookUpUnsure() {
   const isToLookUp = (message: Message) => message.state === 'unsure' && !lookedUp.has(message)
   const inDoubt = chat.conversations.filter(({ messages }) => messages.some(isToLookUp))
   const lookUp = async (conversation: Conversation) => {
-    const logged = await loggedMessages(conversation, true)
+    const logged = await loggedMessages(conversation, { quiet: true })
     for (const message of conversation.messages.filter(isToLookUp)) {
       lookedUp.add(message)
       // of two equal messages in one minute, one may be lost: the server must list as many as the phone has

@@ -22,7 +22,10 @@ export interface LogParams {
 }
 
 /** Everything the server has of one conversation. */
-export async function loggedMessages({ type, id }: Pick<LogParams, 'type' | 'id'>, quiet = false): Promise<Message[]> {
+export async function loggedMessages(
+  { type, id }: Pick<LogParams, 'type' | 'id'>,
+  { quiet = false } = {},
+): Promise<Message[]> {
   const params = { type, id }
   const list = await httpBare<Logged[]>({ method: 'get', url: '/im/getHistoryMessage', params, quiet })
   return asList(list).map(({ id, username, avatar, content, timestamp }) => ({

@@ -30,7 +30,7 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
   function sendText() {
     if (!text.value.trim()) return toast('请输入要发送的消息!', 'middle')
     const content = text.value
-    // first, as the phone keeps the conversation with what is still typed
+    // emptied first: `send` stores the conversation together with what is typed
     text.value = ''
     void send(conversation, { content })
   }

@@ -87,8 +87,8 @@ export function keepConversations() {
   try {
     locals.setObject(key(), shortened)
   } catch (failure) {
-    // the phone's store is full: the chat goes on, as the server has what was sent. The user is told only while a
-    // message is unsent, which would be lost when the client ends. By the next tick a new one has gone out, if it can
+    // the phone's store is full. The server has what was sent: only an unsent message would be lost when the client
+    // ends, and the user is told. This waits for the next tick: with a connection, a new message has gone out by then
     const isUnsent = ({ state }: Message) => state === 'waiting' || state === 'failed'
     void nextTick(() => {
       const areSomeUnsent = chat.conversations.some(({ messages }) => messages.some(isUnsent))

@@ -59,7 +59,7 @@ test('the home gathers what is around the user and what waits for him', async ()
 
 test('in the office, where the phone knows its place only roughly, the home shows what waits', async () => {
   signIn('yangfan')
-  phone.fix = async ({ rough } = {}) => (rough ? client.fix : Promise.reject(new Error('定位误差过大')))
+  phone.fix = async ({ approximate } = {}) => (approximate ? client.fix : Promise.reject(new Error('定位误差过大')))
   const { ctrl } = openScreen(indexCtrl)
   await settled()
   expect(question()).toBeUndefined()

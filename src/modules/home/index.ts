@@ -57,6 +57,9 @@ export function indexCtrl() {
   /** Whether the sign of a pull-to-refresh is shown. */
   const pulled = ref(false)
 
+  /** The nearby tower that the user has tapped, and where he was then. */
+  const tappedId = ref<string>()
+  let tappedAt: Position | undefined
   const towerListsTwo = section(async () => {
     const page = await nearbyTowers(position.value!, { problems: true, home: true })
     // at the next tower "签到" and "上报" must not belong to the one that he has left
@@ -69,9 +72,6 @@ export function indexCtrl() {
     () => towerListsTwo.rows.map(tower => [tower.id, problemsOf(tower).length]).join(),
     () => isShown() && noteSurprise(),
   )
-  const tappedId = ref<string>()
-  /** Where the user was when he tapped it. */
-  let tappedAt: Position | undefined
   /** The tower that shows its problems and buttons: the nearest, or the one that the user has tapped at this place. */
   const openTower = computed({
     get: () => towerListsTwo.rows.find(({ id }) => id === tappedId.value) ?? towerListsTwo.rows.at(0),
@@ -109,7 +109,7 @@ export function indexCtrl() {
   async function doRefresh(force = false, quiet = false) {
     notLocated.value = false
     try {
-      position.value = await getPosition({ quiet, rough: true })
+      position.value = await getPosition({ quiet, approximate: true })
     } catch (failure) {
       notLocated.value = true
       pulled.value = false
@@ -140,7 +140,7 @@ export function indexCtrl() {
   whenOutdated(comeBack)
   // the phone may have been put away on the way to another line. A mere look at the phone loads nothing
   onResumed(async () => {
-    position.value = await getPosition({ quiet: true, rough: notLocated.value })
+    position.value = await getPosition({ quiet: true, approximate: notLocated.value })
     if (notLocated.value || hasMoved()) await comeBack()
   })
   const retryRisks = () => (position.value ? dangerList.refresh() : doRefresh(true))

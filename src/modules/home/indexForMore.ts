@@ -70,9 +70,9 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   /** Ends the choosing: 1 saves the changes, 0 discards them. */
   async function submit(done: 0 | 1) {
     if (done && (deleteFlag || menuIds)) return save()
-    // he has unticked all of them in the list below: only removing them one by one above counts as meant
-    const hasChanged = menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)
-    if (done && hasChanged) {
+    // unticking all menus in the list below may be a slip: to have none, the user removes them one by one above
+    const hasUntickedAll = menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)
+    if (done && hasUntickedAll) {
       showToastTop('没有保存：要清空常用菜单，请在上方逐个移除')
     }
     show.value = 0

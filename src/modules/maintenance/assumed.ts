@@ -16,7 +16,7 @@ export const replaceSign = (json: object) => post('/jxgl/updateSign', json)
 
 // ---- sheets
 
-/** What the detail of a sheet brings for its page alone. */
+/** The signatures and photos of a sheet, which only its detail brings. */
 export interface SheetPictures {
   signList?: { id: string; workStatus: string; personName?: string; signPath?: string }[]
   picList?: StoredFile[]
@@ -60,7 +60,7 @@ export interface TodoWords {
 }
 /**
  * Which control cards a list shows. The server puts these texts into its SQL as they come: so they are fixed here, and
- * for a user id with other characters than those of a plain word there is none.
+ * a user id that holds more than letters, digits, "_" and "-" gets no selection.
  */
 export const cardSelections = {
   review: (userId: string) =>

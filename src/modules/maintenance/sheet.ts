@@ -43,7 +43,7 @@ export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
   return (await http<Sheet>({ method: 'post', url, params: { id }, timeout: 15_000 })).t ?? undefined
 }
 
-/** A record of a sheet that is not finished, or not even begun. */
+/** An unfinished record of a sheet, or one that is not even begun. */
 export interface WorkText {
   /** Its kind, as `textKinds` lists them. */
   pageType: string

@@ -6,7 +6,7 @@ export function tabCounts(counts?: object) {
   return Object.fromEntries(numbers.slice(0, 3).map((count, at) => [at + 1, Number(count)]))
 }
 
-/** In the order in which a work task sheet numbers them. */
+/** In the order of `licenseMode` and `endType` on the main server's task sheets. */
 export const permitModes = [
   { value: '1', label: '电话许可' },
   { value: '2', label: '当面许可' },

@@ -19,8 +19,8 @@ declare module '@/core/locals' {
   }
 }
 
-/** The pictures inside a text of JSON. */
-const pictures = /data:image[^"]+/g
+/** Finds the pictures inside a text of JSON. */
+const picturePattern = /data:image[^"]+/g
 const removeFiles = (addresses: readonly string[]) =>
   Promise.all(addresses.map(address => files.remove(address).catch(() => {})))
 
@@ -84,7 +84,7 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
   async function write(text: string) {
     // a later text waits to be written, or none is needed any more
     if (text !== latest || isLeft) return
-    const images = text === untouched ? [] : [...new Set(text.match(pictures))]
+    const images = text === untouched ? [] : [...new Set(text.match(picturePattern))]
     for (const image of images) {
       if (addresses.has(image)) continue
       addresses.set(image, await files.save(`signatures/${utils.getUUID()}.txt`, new Blob([image])))
@@ -96,7 +96,7 @@ export function keepUntilLeft<T>({ name, state, now, takeUp }: Kept<T>) {
     }
     const addressOf = (image: string) => addresses.get(image)!
     if (text === untouched) locals.remove(key)
-    else locals.setObject(key, { text: text.replace(pictures, addressOf), pictures: images.map(addressOf) })
+    else locals.setObject(key, { text: text.replace(picturePattern, addressOf), pictures: images.map(addressOf) })
     const unused = [...addresses].filter(([image]) => !images.includes(image))
     for (const [image] of unused) addresses.delete(image)
     await removeFiles(unused.map(([, address]) => address))

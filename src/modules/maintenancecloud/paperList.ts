@@ -24,7 +24,7 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
   const kvdUserId = context.user.id
   const screen = listScreen<R>({
     ...table,
-    actions: (row, at) => table.actions?.(row, at).map(action => action && withCount(action)) ?? [],
+    actions: (row, tab) => table.actions?.(row, tab).map(action => action && withCount(action)) ?? [],
     tabs: {
       kept,
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({

@@ -13,7 +13,7 @@ export function messageList(which: { receiveStatus: '0' } | { modulesId: string 
       let askedPage = pageNo
       const listsUnread = 'receiveStatus' in which
       if (pageNo > 1 && listsUnread) {
-        // the server no longer lists what was read meanwhile: with 5 of 30 read, its page 2 has messages that are new
+        // the server no longer lists what was read meanwhile: with 5 of 30 read, the 31st message is on page 2, not 3
         const firstWithNew = Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
         askedPage = Math.min(pageNo, firstWithNew)
       }

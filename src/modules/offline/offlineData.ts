@@ -37,8 +37,8 @@ declare module '@/core/context' {
 keptAtLogout('canUpdateTaskFlag')
 
 /**
- * When each part of what is needed without signal has come, and for which login. It lies in the database that holds the
- * parts: one that was damaged begins empty, and all of them come again.
+ * When each part of what is needed without signal has come, and for which login. The table lies in the same database as
+ * the parts: when that was damaged and begins empty, all parts come again.
  */
 const arrivals = table('offline_part', { part: 'id', login: 'text', time: 'integer' })
 

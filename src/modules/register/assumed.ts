@@ -29,7 +29,7 @@ export interface AssumedTaskMembers {
 
 /** Shown where the server sends them. */
 export interface AssumedMembers {
-  /** Who reported it and when: so named in the list of open defects for a maintenance crew. */
+  /** Who reported it and when, named as in the list of open defects that maintenance crews get. */
   foundUserName?: string
   foundDateStr?: string
   /** What the last reviewer wrote. */

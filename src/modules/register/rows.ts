@@ -5,10 +5,10 @@ import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import type { RegisterRow, What } from './requests'
 
-const grades = (scheme: string, ...values: string[]) =>
+const grades = (scheme: string, values: string[]) =>
   values.map((value): DictItem => ({ value, label: gradeMark(value, scheme)!.text }))
 /** Defects are graded by severity and hazards by level, whatever the deployment does with its risks. */
-export const gradesOf = { defect: grades('0', '1', '2', '3', '4'), hazard: grades('1', '1', '2', '3') }
+export const gradesOf = { defect: grades('0', ['1', '2', '3', '4']), hazard: grades('1', ['1', '2', '3']) }
 
 export const gradeOf = (what: What, row: RegisterRow) =>
   String((what === 'defect' ? row.defectLevels : row.hazardLevel) ?? '')

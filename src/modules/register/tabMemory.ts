@@ -3,10 +3,11 @@ import { context } from '@/core/context'
 type Remembered = string | number
 declare module '@/core/context' {
   interface Context {
-    /** The tab of the user's own defects; with the 2, the one to show next time, which a tap on a row sets. */
+    /** The tab of the user's own defects. */
     myDefectType?: Remembered
+    /** The tab that is shown next time: a tap on a row sets it. */
     myDefectType2?: Remembered
-    /** The same of all lists of reviews. */
+    /** The same for all lists of reviews. */
     shenheType?: Remembered
     shenheType2?: Remembered
     /** The tab of the hazard report: "1" the form, "2" the user's own hazards. */
@@ -18,7 +19,7 @@ export type Memory = 'myDefectType' | 'shenheType'
 /** The tab that a list shows when the user comes to it: that of the row from which he comes back, else the first. */
 export function takeTab(memory: Memory) {
   const tabOfRow = context[`${memory}2`]
-  // before any such list was opened, the tab may have been set by a report
+  // none before the first opening: only then does the tab count that a report has asked for
   const tab = String(tabOfRow || context[memory]) === '2' ? '2' : '1'
   context[memory] = tab
   // for the next time, unless a tap on a row sets it

@@ -25,7 +25,7 @@ export const storedPhotos = (parts: Record<string, string | undefined>) =>
 /** The photos of a form that has several parts: each goes up when it is taken, and the form is saved with its path. */
 export function partPhotos({ type, max, full }: Options) {
   const all = photoList({
-    camera: 'options', // set as for patrols
+    camera: 'options', // the phone's plain camera, with the settings for patrols
     gallery: false,
     notSent: '上传图片',
     to: toMember({ url: '/image/upload', fields: () => ({ type }) }),

@@ -46,7 +46,7 @@ export const airspaceRefusals = [
   { value: '4', label: '不批准：其他原因' },
 ]
 
-// ---- shown where they come ----
+// ---- members that are shown where the server sends them ----
 
 export interface AssumedOrderMembers {
   lineName?: string

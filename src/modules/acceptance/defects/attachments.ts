@@ -10,7 +10,7 @@ export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
   /** The id of a stored defect. A new one gets the draft's id. */
   recordId?: string
   tower: () => Omit<YsTower, 'id'> | undefined
-  /** The files belong to a re-check of the defect, which has the draft's id. */
+  /** The files belong to a re-check of the defect. The id of the re-check is the draft's. */
   recheck?: boolean
 }
 

@@ -85,11 +85,11 @@ export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
     const { id, lineId, lineName, towerNo } = tower
     // entered as the field "tower" of `allFields`, which looks up the group when a draft comes back
     const chosen: Partial<EditedForm> = ofTower({ id, lineId, lineName, towerNo })
-    // not in a change: that counts as arrived once the stored defect has all its entries, and no defect stores this day
+    // only in a report: a change has arrived once the stored defect has all that was entered, and it never has this day
     if (!stored) chosen.towerChosenOn = getNowDate()
     const entered = enterInto(form(), chosen, { field: 'tower' })
     await towerChosen(entered)
-    // a user who has gone back to his task meanwhile works for the group of that again
+    // not when the user has left the form meanwhile: a task that he is back at has put him into its own group
     if (!storedGroup(form()) && isShown()) joinGroup(form())
   }
   const fields = defectFields(library, form)

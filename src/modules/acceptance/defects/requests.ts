@@ -164,6 +164,7 @@ interface StepForm {
 }
 /** How a step is saved. No status of the answer means success: the defect's history tells whether it was taken. */
 export function stepSaving({ defect, passed, prepare, params }: StepForm) {
+  /** How many steps the defect has passed, and who took the one of this form; nothing if the server does not say. */
   async function now() {
     const shown = defect()
     const stored = await defectDetail('getYsDanger', shown)

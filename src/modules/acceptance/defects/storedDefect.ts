@@ -48,7 +48,7 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
   /** The row that has the user's task; without one, the defect waits for somebody else. */
   async function rowWithTask(stored?: YsDefect): Promise<Partial<YsDefect> | Refusal> {
     if (!opensFromAnyList) {
-      // a step is taken from its own list, whose row has the user's task; any other row may be older than the answer
+      // a step opens from its own list, whose row has the user's task. A change may open from a row that is out of date
       const rows = step ? [item, stored] : [stored, item]
       const row = rows.find(candidate => candidate?.task?.id)
       if (row) return row

@@ -20,7 +20,7 @@ async function loadTower(pageNo: number, inputTowerNo: string) {
   return { rows: rows.map(keptTower), more: rows.length === pageSize }
 }
 
-/** The form of a defect without signal, new or kept; its draft has that name. */
+/** The form of a new defect without signal, or of one that is on the phone. `name` is that of its draft. */
 export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven = false) {
   const photos: PhotoListOf = photoList({
     to: onPhone(),

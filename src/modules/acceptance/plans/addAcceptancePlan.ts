@@ -40,7 +40,8 @@ function formOf(plan: Plan): PlanForm {
   const [starts, ends] = [split(plan.startTowers), split(plan.endTowers)]
   const sections = split(plan.lineIds).map((lineId, at, lineIds) => {
     const stretch = { lineId, startTower: starts[at], endTower: ends[at] }
-    // known by its line, as the first or second of that line: its place changes when a colleague adds another stretch
+    // known by its line, and as the first or second stretch of that. Its place among all would not do: it changes when
+    // a colleague adds a stretch
     const before = lineIds.slice(0, at).filter(id => id === lineId).length
     return nameRow(stretch, `${lineId} ${before}`)
   })
@@ -137,7 +138,7 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
     const plan = plans.rows.find(isThis)
     if (!plan) return void alert('温馨提示', '没有找到该计划，请刷新列表后重试！')
     const latest = formOf(plan)
-    // named before it goes out: where the save gets no answer, the form stays open, and the signal may be gone
+    // the form takes over this plan, and stays open if the save gets no answer: it needs the names too
     const lookUps = await addNames(planType, latest)
     const isCutOff = lookUps.some(lookUp => lookUp.status === 'rejected' && isLost(lookUp.reason))
     return isCutOff ? undefined : latest

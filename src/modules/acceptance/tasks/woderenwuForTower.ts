@@ -81,7 +81,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     screen.text = ''
     void screen.pull()
   }
-  // who has only looked at another app goes on with his choice
+  // always in use: after a while in another app the user goes on with his choice
   whenOutdated(begin, () => true)
   return screen
 }

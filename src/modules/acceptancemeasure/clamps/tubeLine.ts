@@ -45,8 +45,8 @@ const read = (row: StoredClamp): Clamp => ({
 /** The ground wire's sleeve is only located: it has no sizes, and no verdict. */
 const isOnlyLocated = (fitting: Fitting) => fitting === '4'
 /**
- * In what the four fittings differ. `limit` is the member of a span that holds S, which no size may exceed; `sent` is
- * what is saved beside the sizes.
+ * In what the four fittings differ. `limit` is the member of a span that holds the largest size allowed (压接后对边尺寸S);
+ * `sent` is what is saved beside the sizes.
  */
 const variants = {
   '1': { limit: 'wireTubeValue', sent: ['seat', 'oppositeCrimping'] },
@@ -73,8 +73,8 @@ const linesWithGrades = async () =>
   (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
 
 /**
- * Finds by the line's voltage which sizes its fittings have. When the request for the voltage fails, none is asked for:
- * a single size must not pass for the eight of a bundle.
+ * Finds by the line's voltage which sizes its fittings have. When the request for the voltage fails, the form shows no
+ * sizes: a single one must not pass for the eight of a bundle.
  */
 async function setWeldingSizeHtml(record: Clamp) {
   const { lineId } = record

@@ -94,7 +94,7 @@ export function saveParams(
     ...membersOf(record, ['supperLineName', 'kywName', 'kywGth'], uriText),
     officeId: record.deptId ?? '',
     ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`${part}.${key}`, value])),
-    // these two stand among the readings, and nowhere else
+    // `measureForm` would add these two: a crossing has them among its readings
     remarks: undefined,
     dangerId: undefined,
   }

@@ -58,7 +58,7 @@ export const lineResistanceListCtrl = () =>
 async function getDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
   const ask = () => httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
-  // once more if it fails: nobody at the tower knows them by heart, and the buttons lead from 0 to 1.4 in 28 taps
+  // once more if it fails: nobody at the tower knows them by heart, and a coefficient of 1.4 takes 28 taps on "+"
   const answer = await orNothing(ask().catch(ask))
   if (answer === undefined) showToastTop('设计值和季节系数获取失败，请手动填写')
   return answer ? { design: textOf(answer.jdDz), jjxs: textOf(answer.jjxs) || noTower.jjxs } : undefined
@@ -67,7 +67,7 @@ const noTower = { design: '', jjxs: '0.0', towerType: '' }
 
 /**
  * Asks for the design value, the coefficient and the structure of the record's tower, and enters what comes, unless the
- * user has chosen another tower since. `design` may be under way already; `family` is where the structure is asked for.
+ * user has chosen another tower since. `design` may be under way already; `family` is that of `getTowerData`.
  */
 function addTowerData(record: Earthing, design = getDzValue(record.towerId), family?: 'appTowerModify') {
   const { towerId } = record

@@ -144,7 +144,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     await table.prepare?.(record())
     return isComplete(parts(), record(), table.checks)
   }
-  /** Takes over what colleagues have changed in the stored record since: it may lack something then. */
+  /** Takes over what colleagues have changed in the stored record since, and checks the record again. */
   const takeOverLatest = () =>
     keepsVerdict(
       () => verdict()?.code,
@@ -179,8 +179,8 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
 
   // ---- opening the form
 
-  // each re-check of a defect starts from the latest measurement: with the id and time of that one in its name, it does
-  // not go on with the draft of the re-check before
+  // a re-check starts from the defect's latest measurement. With the id and time of that in its name, the draft of one
+  // re-check does not open in the next
   const draftName = ['measure', table.kind, type, towerId, stored?.id, stored?.inspectionDate].join('_')
   const loading = loadOnce(async () => {
     loaded = fillStored({} as R, await recordFrom(stored))

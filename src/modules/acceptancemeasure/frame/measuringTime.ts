@@ -37,7 +37,7 @@ export function measuringTime<R extends Measurement>({ record, draft, readings, 
   /** Whether the form holds another measurement than the one that its time belongs to. */
   function isAnother() {
     const { attempts, resumed } = draft
-    // sent without an answer: with the same place and time it can be looked up
+    // a record that was sent without an answer is looked up by its time, and keeps it while the place is the same
     if (attempts.length) return !attempts.some(({ about }) => about === JSON.stringify(place()))
     if (!adds || !resumed) return false
     const hasMoved = !!asOpened.tower && tower() !== asOpened.tower

@@ -19,7 +19,7 @@ async function getTowerData(record: CrossSpan, span: ServerSagSpan): Promise<Cro
   const near = await neighbours(record, span)
   return { ...near, nearTowerSpan: nearSpan({ ...record, ...near }), farTowerSpan: textOf(span.spanLengthSt) }
 }
-/** A stored record keeps its lengths. With another direction it takes that of the span on the other side. */
+/** Finds the lengths on both sides. A stored record keeps its own until the user changes the direction. */
 async function completeStored(record: CrossSpan) {
   const spans = await orNothing(sagSpans(record.lineId, record.phase))
   const span = spans?.find(({ startTowerId }) => textOf(startTowerId) === record.towerId)

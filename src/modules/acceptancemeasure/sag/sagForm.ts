@@ -14,21 +14,23 @@ import { measureForm } from '../frame/measureForm'
 import { measureList, type MeasureListTable } from '../frame/measureList'
 import { gradeOfTask, server } from '../frame/source'
 
-/** A sag on the server. Those taken across a span have names of their own for three values, and for who measured. */
+/** A sag on the server. */
 export interface StoredSag extends Sag {
   observatoryTower?: string
   /** The numbers of both ends; in a record that came from a phone, only the first. */
   startTowerNo?: string
   endTowerNo?: string
   meaTemperature?: string
+  testResults?: string
+  testingPersonnel?: string
+  /** "1" is an isolated span. */
+  businessType?: string | number
+
+  // observed from one span away (隔档法), a sag has temperature, deviation, rate and tester under these names
   obsTemperature?: string
   slipError?: string
   ratioDeviation?: string
-  testResults?: string
-  testingPersonnel?: string
   testingPersonne?: string
-  /** "1" is an isolated span. */
-  businessType?: string | number
 }
 
 export const ask = async <T>(request: Request) => (await http<T | undefined>(request)).t
@@ -141,6 +143,7 @@ export function sagForm<R extends Sag>(
         record.designSags = sags
       },
       async completeForTask(record) {
+        // the place is a span: `takeTaskSpan` finds the one at this tower, once the phase is chosen
         Object.assign(record, { towerId: '', towerNo: '' })
         const grade = await orNothing(gradeOfTask(record))
         if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })

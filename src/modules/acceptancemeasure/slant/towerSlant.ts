@@ -38,7 +38,7 @@ async function addTowerData(slant: Slant) {
   const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
   // a stored record keeps the height that it was judged with
   const pylonHeight = slant.pylonHeight || ofLedger.pylonHeight
-  // where the ledger has no structure, the user's choice stays
+  // without a structure in the ledger the user's choice stays; for the ledger's code the field finds the name anew
   const structure = ofLedger.typeLacks ? { towerType: slant.towerType } : { towerTypeStr: '' }
   Object.assign(slant, ofLedger, { pylonHeight }, structure)
 }

@@ -52,6 +52,7 @@ export const timeSpanListCtrl = () =>
     storedVerdict,
   })
 
+/** Replaces the tower of the task by the span that begins there. Without one the user has to choose. */
 async function completeForTask(record: SubSpans) {
   const span = await orNothing(spanFrom(record.lineId, record.towerId))
   if (!span) return Object.assign(record, { towerId: '', towerNo: '' })

@@ -34,7 +34,7 @@ interface LocalCrossing extends Crossing {
 
 const source: CrossingSource = {
   dict: phone.dict,
-  /** The value of a level contains that of its type and something after it: "1-1" and "31-2" are levels of "1". */
+  /** The value of a level contains that of its type, anywhere but at the end: "1-1" and "31-2" are levels of "1". */
   async levels(kywType) {
     const all = await localDictItems('JCGL_KYW_LEVEL')
     const levels = all.filter(({ value }) => value.slice(0, -1).toLowerCase().includes(kywType.toLowerCase()))

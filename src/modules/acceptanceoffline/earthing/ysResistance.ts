@@ -41,7 +41,7 @@ const parts: Part<Resistance>[] = [
       {
         ...lineField<Resistance>(() => phone.lines(), broughtByTower),
         missing: '请选择杆塔！',
-        // the buttons of the coefficient count from 0 until a tower brings its own
+        // a new line empties the coefficient: its + and - buttons count from 0 until a tower brings one
         changed(record) {
           record.jjxs ||= '0'
         },

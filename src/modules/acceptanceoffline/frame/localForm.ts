@@ -38,7 +38,7 @@ interface LocalFormTable<R extends Measurement> {
   toList(): void
 }
 
-// the verdict runs along: it may still be looked up while the question is open
+// the question always shows the present verdict, which may still be looked up while it is open
 const confirmResult = (verdict?: Verdict, caveat = '') =>
   confirm('温馨提示', `${caveat}测量结果为`, { running: { figure: () => verdict?.text ?? '', after: '确定提交吗?' } })
 

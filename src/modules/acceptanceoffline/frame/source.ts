@@ -59,8 +59,8 @@ export async function labelsOf(type: string) {
 }
 
 /**
- * Lets the user choose among the towers near him: those whose longitude and latitude begin with the same signs as his.
- * With five signs of "117.0523" a tower at 117.09 is near, and one at 117.11 is not.
+ * Lets the user choose among the towers near him: those whose longitude and latitude begin with the same characters as
+ * his. With five `longitudeSigns` of "117.0523" a tower at 117.09 is near, and one at 117.11 is not.
  */
 export async function pickNearTower(compared: { longitudeSigns: number; latitudeSigns: number }) {
   const rows = await busy('正在查找附近杆塔...', 60_000, async () => {

@@ -77,7 +77,7 @@ export function faultPatrolCtrl(params: FaultParams) {
       idOf: tower => String(tower.id),
       chosen,
       mayBeNone: true,
-      // neighbours in the list become one section: only towers that it shows count
+      // a section is a run of towers in the list: a tower that the list does not show belongs to none
       shownOnly: true,
       listed: rows => (listed = rows),
     })

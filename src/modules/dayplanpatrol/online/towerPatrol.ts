@@ -59,7 +59,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
-      if (pageNo === 1) paging = { pageNum: isFirstList ? 10 : 6, near: getPosition({ rough: true }) }
+      if (pageNo === 1) paging = { pageNum: isFirstList ? 10 : 6, near: getPosition({ approximate: true }) }
       isFirstList = false
       const { pageNum, near } = paging
       return towersPage(pageNo, { plan, opstatus: tab, pageNum, near: await near })

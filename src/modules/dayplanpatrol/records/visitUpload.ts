@@ -59,7 +59,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: () => 
 async function problemsOf(visit: LocalVisit, run: Sending) {
   const problems = await myDangers({ recordTower: visit.opobjid })
   for (const problem of problems) {
-    // a problem that an earlier try to send the visit has carried may be on the server, but only in part
+    // what an earlier try to send the visit has carried may be on the server, but only in part: it is not posted yet
     if (problem.posted || problem.carried) continue
     // the problem's own upload may have posted it, though the answer got lost
     if (!(await run.found(problem.id, () => hasProblem(problem.id)))) continue
@@ -79,10 +79,10 @@ const withBlanks = (fields: Params) =>
 
 const recordFields = (visit: LocalVisit) => ({
   ...visitFields(visit),
-  // this request has names of its own for the first three, and gets the usual names empty
   tdFlag: visit.sspflag,
   uavRecordGroup: visit.daota,
   uavChannenl: visit.from_opid,
+  // these two go out as `uavRecordGroup` and `uavChannenl`, and are empty under their own names
   daota: '',
   fromOpid: '',
 })

@@ -172,7 +172,7 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
   })
   return {
     form,
-    /** The side of the span whose position can be taken in the part with that title, if any. */
+    /** The side whose position is taken by the button in the part with this title; other parts have no button. */
     sideOf: (title: string) => (type ? undefined : sides.find(side => side.title === title)?.at),
     async getPosition(at: SpanSide) {
       const fix = await loading(() => getPosition({ exact: true }))

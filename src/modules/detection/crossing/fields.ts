@@ -58,8 +58,8 @@ export const station: CrossingField = {
 }
 
 const lowVoltages = ['0.4kV', '10kV', '35kV', '380V', '220V']
-/** A power line of 110 kV and more is named with its tower. The labels decide: the codes are each server's own. */
-const needsTheirTower = ({ kywTypeName, kywLevelName = '' }: CrossingForm) =>
+/** Whether a power line of 110 kV or more is crossed. The labels decide: the codes are each server's own. */
+const needsTowerNumber = ({ kywTypeName, kywLevelName = '' }: CrossingForm) =>
   kywTypeName === '电力线路' && !lowVoltages.includes(kywLevelName)
 
 /** The server's verdict. It holds for these heights above this object: when one of them is changed, it is emptied. */
@@ -85,7 +85,7 @@ export const crossedObject: CrossingField[] = [
   },
   level,
   { key: 'kywName', label: '跨越物名称', required: true },
-  { key: 'kywGth', label: '跨越物杆塔号', required: needsTheirTower },
+  { key: 'kywGth', label: '跨越物杆塔号', required: needsTowerNumber },
   {
     key: 'kywMethod',
     labelKey: 'kywMethodName',
@@ -111,7 +111,7 @@ export const lacks = (record: CrossingForm, key: Member<CrossingForm>, text: str
 ]
 /** With `powerLineFirst` the tower of a crossed power line is asked for before all else. */
 export function crossingChecks(record: CrossingForm, { powerLineFirst = false } = {}): Check[] {
-  const powerLine = needsTheirTower(record) ? [lacks(record, 'kywGth', powerLineRule)] : []
+  const powerLine = needsTowerNumber(record) ? [lacks(record, 'kywGth', powerLineRule)] : []
   return [
     ...(powerLineFirst ? powerLine : []),
     lacks(record, 'voltageGrade', '请选择电压等级！'),

@@ -111,6 +111,7 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     async pages(asked) {
       if (jckyid && !entry) await takeEntry(jckyid)
       if (jckyid && !entry) return { refused: '没有找到这条交跨台账' }
+      // `takeEntry` may have set other conditions than those in `asked`
       return list.pages({ ...asked, conditions: filter.params() })
     },
     renewsOnReturn: true,

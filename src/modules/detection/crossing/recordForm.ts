@@ -88,8 +88,8 @@ async function storedClearance(id: string) {
   return record ?? void alert('提示', '没有找到这条检测记录')
 }
 /**
- * A first clearance that has failed can be corrected in the same form. When it was saved, its crossing was entered in
- * the ledger: without the id of that entry, the correction would enter the crossing once more.
+ * Saving a crossing's first measurement has also made its entry in the ledger. One that has failed can be corrected in
+ * the same form: without the id of that entry, the correction would enter the crossing once more.
  */
 async function takeEntry(record: CrossingForm) {
   const { id } = record
@@ -140,8 +140,8 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     },
     station: record => record.deptId,
     confirm: async record =>
-      // the tower of a ledger entry is taken as it is: only one chosen here leaves `isSameTower` empty without an
-      // answer
+      // `isSameTower` is "" where a tower was chosen here and its check got no answer: it is then checked once more.
+      // The tower of a ledger entry may come without that member, and is taken as it is
       (await isTowerTaken(record, record.isSameTower ?? record.jckyid)) && takeEntry(record),
     failed,
     leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),

@@ -9,7 +9,7 @@ export interface DetailParams {
   item: Earthing
   /** The step whose list has opened it. */
   step: Step
-  /** The record is only shown: so the problem library and the tasks open it. */
+  /** "2" where the problem library or a task has opened the record: it cannot be corrected from there. */
   type?: '2'
 }
 const titles = { 1: '接地电阻测量详情', 2: '接地电阻改造', 3: '接地电阻验收详情' }

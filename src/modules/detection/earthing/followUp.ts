@@ -9,7 +9,7 @@ import { textOf } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
 import * as fields from './fields'
 import { allPoints, isCoefficient, isMeasured, judge, ohms, type Point, points } from './judgement'
-import { type Earthing, family, tellOver, measured, storedMeasurement } from './requests'
+import { type Earthing, family, measured, storedMeasurement, tellMovedOn } from './requests'
 
 /** The two steps that follow a failed measurement, on the same record. */
 export const steps = {
@@ -67,7 +67,7 @@ function followUp(step: FollowUp, item: Earthing) {
     async load() {
       const now = await storedMeasurement(item.id)
       if (!now) return
-      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : tellOver()
+      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : tellMovedOn()
     },
     parts: [
       {

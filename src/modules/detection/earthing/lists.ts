@@ -25,7 +25,7 @@ function measuredIn(row: Row) {
     `设计值 ${row.design || '—'} Ω${failed && ` · 不合格点 ${failed.toUpperCase()}`}`,
   ]
 }
-/** What a record waits for after its retrofit or acceptance, which it has passed when `states` is "2". */
+/** Where a record stands after its retrofit or acceptance; with `states` "2" the tower has passed. */
 function progress({ type, states }: Row) {
   if (type !== '2' && type !== '3') return
   if (states !== '2') return '待再次改造'

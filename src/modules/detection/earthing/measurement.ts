@@ -18,10 +18,10 @@ import { placeOf } from '../frame/nearby'
 import { saveMeasurement } from './assumed'
 import * as fields from './fields'
 import { judge } from './judgement'
-import { type Earthing, family, getSjdz, getTerrain, tellOver, storedMeasurement } from './requests'
+import { type Earthing, family, getSjdz, getTerrain, storedMeasurement, tellMovedOn } from './requests'
 
 const { noticeMs } = fields
-/** What the ledger gives of a tower, before it is known: by another tower's design value, this one might pass. */
+/** Holds until the ledger has answered for another tower: by the design value of the former one, it might pass. */
 const unknownTower = { design: '', dix: '' }
 
 /** Puts the tower's design value and its terrain into the record. Throws when the design value cannot be had. */
@@ -37,7 +37,7 @@ async function askLedger(record: Earthing) {
   await design
 }
 async function towerChosen(record: Earthing) {
-  record.dix = ''
+  record.dix = '' // but not the design value, which the user may have typed
   const answers = await Promise.allSettled([askLedger(record), checkTower(record)])
   // the check takes a tower that is refused out of the record
   if (!record.towerId) Object.assign(record, unknownTower)
@@ -52,8 +52,8 @@ async function takeNearTower(tower: Tower, record: Earthing) {
   if (record.towerId !== tower.id) Object.assign(record, unknownTower)
   await askLedger(enterInto(record, placeOf(tower), { field: 'towerId' }))
 }
-/** Right before a save. Without a design value the tower fails: the ledger may only have been out of reach before. */
-const isLookedUp = (record: Earthing) =>
+/** Right before a save: asks once more for what got no answer before. Without its design value the tower would fail. */
+const lookUpAgain = (record: Earthing) =>
   keepsVerdict(
     () => fields.verdictOf(record)?.text,
     async () => {
@@ -130,7 +130,7 @@ const measurement = (differences: Differences) =>
       ]
     },
     tellBy: text => notice(text, noticeMs),
-    confirm: isLookedUp,
+    confirm: lookUpAgain,
     signature: { titleName: '接地电阻测量', key: 'imagePath' },
     button: '签名并保存',
     save: {
@@ -184,6 +184,6 @@ export const updateClDetectionClresistanceCtrl = ({ item }: { item: string }) =>
       if (!record) return
       // after a retrofit, the correction would be written over what the retrofit has measured
       const isRetrofitted = (record.type ?? '1') !== '1'
-      return isRetrofitted ? tellOver() : record
+      return isRetrofitted ? tellMovedOn() : record
     },
   })

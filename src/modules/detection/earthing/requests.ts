@@ -50,7 +50,7 @@ export const earthingDict = dictionaries(
 )
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)
-export function tellOver() {
+export function tellMovedOn() {
   void alert('提示', '该记录已进入下一步，请从列表重新打开。')
   return 'over' as const
 }

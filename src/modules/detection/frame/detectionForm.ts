@@ -100,16 +100,17 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
    * may be the next record, or the failed one was mistyped.
    */
   const isAboutAnother = (saved: R) => !loaded.id && String(subjectOf(saved)) !== String(subjectOf(record()))
-  /** What the form still has as it went into the failed record, and belongs to that alone: dates, photos, signature. */
-  function leftOf(saved: R) {
+  /** Dates, photos and signature belong to the failed record alone: those members that the form still has from it. */
+  function leftFrom(saved: R) {
     const ownKeys = [...datesOf(fields), ...photoKeys, ...(signature ? [signature.key] : [])]
     return ownKeys.filter(key => record()[key] === saved[key])
   }
-  /** The user's entries for that next record, as a draft of their own: the form has begun no record for them yet. */
+  /** Once the form is about something else: the user's entries, to be kept as a draft in case it is the next record. */
   function entriesOfNext(): Entry[] {
     const saved = failedRecord.value
     if (!saved || !isAboutAnother(saved)) return []
-    const left = leftOf(saved)
+    const left = leftFrom(saved)
+    // the form began with these times by itself: for the next record they are those of now
     const times = datesOf(fields).filter(key => left.includes(key) && loaded[key])
     const now = times.map(key => [key, getNowFormatDate().slice(0, textOf(loaded[key]).length)])
     const entries: Entry[] = [...without(left, entriesOf(record())), { values: Object.fromEntries(now) }]
@@ -136,11 +137,11 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     return chosen === undefined ? undefined : chosen === 1
   }
   /**
-   * Makes a record of its own of what the form says now. What the user has entered stays in it, but not what is still
-   * that of the failed record. False when photos went: he has to take new ones.
+   * Begins the next record with what the user has entered, without what is left from the failed one. False when photos
+   * went with that: he has to take new ones.
    */
-  async function startOwnRecord(saved: R) {
-    const left = leftOf(saved)
+  async function startNextRecord(saved: R) {
+    const left = leftFrom(saved)
     const losesPhotos = photoKeys.some(key => saved[key] && left.includes(key))
     const entries = without(left, entriesOf(record()))
     loaded = (await load()) ?? loaded
@@ -163,14 +164,14 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       const isNext = await askWhetherNext()
       if (isNext === undefined) return
       // the next one lacks what was the failed record's alone, and is checked again
-      if (isNext) return (await busy('加载中...', 60_000, () => startOwnRecord(earlier))) && checkAndSave()
+      if (isNext) return (await busy('加载中...', 60_000, () => startNextRecord(earlier))) && checkAndSave()
     }
     if (table.confirm && !(await table.confirm(record()))) return
     if (!(await sign())) return
 
     const answer = (await saveRecord()) as SaveAnswer | undefined
     if (!answer) return
-    // as long as the correction looked like the next record, it was kept as the draft of that
+    // this was a correction: where it looked like the next record, it had been kept as the draft of that
     if (earlier) draft.keepNext([])
     if (failed?.when(record(), answer)) {
       record().id = answer.t || record().id

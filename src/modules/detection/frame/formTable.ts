@@ -67,7 +67,7 @@ export interface Verdict {
   tone?: 'good' | 'warn' | 'bad'
 }
 
-/** `t` is the record's id. One of the others, by the kind of detection, is for `wantsNoProblem`. */
+/** `t` is the record's id. `params`, or `params1` for a crossing, is the code that `wantsNoProblem` reads. */
 export interface SaveAnswer extends Answer<string> {
   params?: string
   params1?: string
@@ -77,9 +77,7 @@ export const wantsNoProblem = (code?: string) => String(code) === '1'
 export interface Save<R> {
   /** A record that has an `id` is to be changed, not made again. */
   request(record: R): Request
-  /**
-   * The status that means success; null where none is known, and only a refusal in words counts; or another sign of it.
-   */
+  /** The status that means success, or a test for another sign of it; null where only a refusal in words counts. */
   success: string | null | ((answer: SaveAnswer) => boolean)
   /** Covers the screen meanwhile, when not "保存中！". */
   wait?: string

@@ -39,6 +39,7 @@ export function participants<R extends Detection>(record: () => R, station: (rec
         .filter(has)
         .map(person => person.empName)
         .join('、')
+      // from six characters on there are dots, also where nothing is cut off
       const shown = names.length < 6 ? names : `${names.slice(0, 7)}...`
       const more = others().length
       return [shown, more && `另${more}人`].filter(Boolean).join(' ')

@@ -22,6 +22,7 @@ export function keepReadingTime<R extends Detection>({ fields, record, loaded, h
   const isTower = ({ key }: Field<R>) => /towerId$/i.test(key)
   /** What is looked up for a tower, such as its design value: a number there is no reading. */
   const ofTower: readonly string[] = fields.flatMap(field => (isTower(field) ? (field.empties ?? []) : []))
+  /** A number, or whether an item of a check is in order (`…Isnomal`). */
   const isReading = ({ key, type }: Field<R>) =>
     (type === 'number' && !ofTower.includes(key)) || key.endsWith('Isnomal')
   const isChanged = ({ key }: Field<R>) => textOf(record()[key]) !== textOf(loaded()[key])

@@ -152,6 +152,6 @@ export const xRay: SpotKind = {
     ...membersOf(record, ['abnormalDescription'], twiceEncoded),
     ...membersOf(record, ['remarks'], encodeURI),
   }),
-  // only the server judges a picture, by its `params`
+  // only the server judges a picture: its answer says where no problem is wanted
   failed: () => true,
 }

@@ -75,7 +75,7 @@ interface Opening {
 function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefill) {
   const { id: me, companyId, companyName, deptId: officeId, deptName: officeName } = context.user
   const readonly = !!item && type === '2'
-  /** The list has read the record for this form: only a later `load` asks for it, as a colleague may have changed it. */
+  /** The list has just read the record: only a later `load` asks for it, as a colleague may have changed it. */
   let justRead = item
 
   async function load(): Promise<Spot | undefined> {
@@ -92,7 +92,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     }
     const own = { companyId, companyName, officeId, officeName, implementationUnit: lastUnit }
     const record = { ...prefill, ...own, begunOn: getNowDate() }
-    // a look-up that fails has been told, and refuses no tower
+    // a look-up that fails has been told, and leaves the tower in the form
     if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
     return record
   }

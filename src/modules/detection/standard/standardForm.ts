@@ -34,7 +34,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     // without the stored record, its correction would be saved as a new one
     if (isRefused || (isCorrection && !answer?.t)) {
       const text = (isRefused && refusalText(answer)) || '记录加载失败'
-      // a form that is open has asked again for its save: the user stays in it
+      // an open form loads its record once more right before a save: if that fails, the user stays in the form
       if (inFront()) void confirm('提示信息', text).then(() => form.loading.ready || toList())
       return
     }

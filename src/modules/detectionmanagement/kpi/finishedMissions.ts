@@ -9,17 +9,17 @@ export const missionDraft = ({ id }: Pick<TaskRecord, 'id'>) => `toFinishMission
 
 /**
  * Uploads the photo and the voice note of inspections whose save got no answer, though it has arrived. Their tasks are
- * finished by now, and no longer open the form in whose draft the files lie. `tasks` are those of a tab; the list opens
- * on those in progress, and nobody has to look at the finished ones.
+ * finished by now, and no longer open the form in whose draft the files lie. `tasks` are those that the `tab` shows: on
+ * the tab of those in progress, the finished ones are asked for here.
  */
 export async function settleMissions(tasks: readonly TaskRecord[], tab: string) {
-  const finished = tab === '1' ? tasks : await finishedBeside(tasks)
+  const finished = tab === '1' ? tasks : await askForFinished(tasks)
   for (const task of finished) {
     if (hasDraft(missionDraft(task))) void handOver(task)
   }
 }
 /** The finished tasks, asked for only where a draft in doubt belongs to none of the tasks in progress. */
-async function finishedBeside(inProgress: readonly TaskRecord[]) {
+async function askForFinished(inProgress: readonly TaskRecord[]) {
   const open = inProgress.map(missionDraft)
   if (draftsInDoubt(missionDraft({ id: '' })).every(name => open.includes(name))) return []
   const page = await getDetectionList('1')
@@ -31,8 +31,8 @@ async function handOver(task: TaskRecord) {
     recordDraft({ name: missionDraft(task), fresh: () => ({}), photos: signPhoto, voices: signVoice }),
   )!
   await draft.ready()
-  const isNamed = draft.photos.photos.some(photo => task.signPic?.endsWith(fileName(photo)))
-  if (draft.isInDoubt() && isNamed) {
+  const hasArrived = draft.photos.photos.some(photo => task.signPic?.endsWith(fileName(photo)))
+  if (draft.isInDoubt() && hasArrived) {
     draft.recordFiled()
     await uploadFiles(draft.id)
   }

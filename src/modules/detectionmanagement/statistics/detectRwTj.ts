@@ -31,7 +31,7 @@ export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
   // `own`: the period chosen here is handed to other statistics only when they are opened from here
   const period = statisticsPeriod(() => Promise.all([loadSum(), list.restart()]), { own: true })
   const { range } = period
-  // the next statistics begin on the first day of this period, and end today
+  // statistics that are opened elsewhere take over the first day that these were opened with, but end today
   if (yjzRwItem) context.jcRwEndCreateDate = ''
   const params = () => ({
     beginCreateDate: range.begin,

@@ -17,7 +17,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import type { Photo } from '@/kit/photos/photoList'
 import { getParameters } from './assumed'
 import { fieldsOf, filled, type Form, formOf } from './patrolForm'
-import { deleteFile, recordPhotos, sendAgain } from './recordPhotos'
+import { deleteFile, forgetUpload, recordPhotos } from './recordPhotos'
 import {
   getTtshTower,
   type Parameter,
@@ -105,7 +105,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (draft.id !== id) {
       // these photos went up under the id that the draft had before, and no record has come under it: they go up again,
       // for the tower's saved record
-      await Promise.all(uploaded.map(sendAgain))
+      await Promise.all(uploaded.map(forgetUpload))
       draft.id = id
     } else if (saved) {
       // these photos went up under the id of the saved record, and are shown with it
@@ -179,8 +179,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     async prepare() {
       const isStored = saved || unread.value
       if (!isStored) return true
-      // `renew` reads the saved record again, and refuses where a colleague has submitted it meanwhile. A record that
-      // could not be read when the form opened would otherwise lose all that the user has not entered anew
+      // `renew` reads the saved record again, and refuses where a colleague has submitted it meanwhile. Without it, a
+      // form that was opened without the record would write its empty fields over the stored values
       return renew(draft.form, { load, fields: () => fields.value, step: 'status' })
     },
     async send(type: Status) {
@@ -198,7 +198,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   async function takeNewId() {
     // a saved record keeps its id; and a save that got no answer is looked up by it
     if (item.patrolRecordId || draft.attempts.length) return
-    await Promise.all(newPhotos().map(sendAgain))
+    await Promise.all(newPhotos().map(forgetUpload))
     draft.id = utils.getUUID()
   }
 

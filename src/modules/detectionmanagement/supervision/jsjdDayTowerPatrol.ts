@@ -45,8 +45,8 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     }
   }
   /**
-   * Puts the new record into the tower's row, as the list may not load again without signal. A second tap would begin
-   * another record.
+   * Puts the new record into the tower's row: without signal the list may not load again, and a tap on the old row
+   * would begin another record.
    */
   function noteRecord(tower: PlanTower, { patrolRecordId, finished }: Recorded) {
     const row = screen.rows.find(({ id }) => id === tower.id)
@@ -73,7 +73,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
       showsZero: true,
     },
     async pages({ pageNo, tab }) {
-      const page = await towersPage(pageNo, plan, tab, await getPosition({ rough: true }))
+      const page = await towersPage(pageNo, plan, tab, await getPosition({ approximate: true }))
       return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
     },
     key: tower => tower.id,

@@ -15,7 +15,7 @@ export async function deleteFile({ file }: Photo) {
 }
 
 /** Forgets that a photo has been uploaded, as its record was not saved: the next save uploads it for another record. */
-export async function sendAgain(photo: Photo) {
+export async function forgetUpload(photo: Photo) {
   if (entryOf(photo.file)) await takeBack(photo.file)
   Object.assign(photo, { id: undefined, sent: false, posted: false })
 }

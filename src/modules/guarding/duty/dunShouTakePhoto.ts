@@ -3,15 +3,15 @@ import { back, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
-import { type Duty, type GuardingRecord, inWindow, isToday, photosDue, recordsOf, sayClosed } from './requests'
+import { type Duty, type GuardingRecord, inWindow, isItsDayOnServer, photosDue, recordsOf, sayClosed } from './requests'
 
 /** The sign-ins of one window on one day, with their photos. */
 export function dunShouTakePhotoCtrl(duty: Duty) {
   const { dayTaskItem, guiZeItem } = duty
   const isDutyDay = ref(false)
-  // asked for with the records: a button that came later would lie under the finger that taps a photo
+  // the records wait for the date, which decides on the button: a later button could catch a tap meant for a photo
   async function pages() {
-    const whetherToday = isToday(dayTaskItem).catch(() => isDutyDay.value)
+    const whetherToday = isItsDayOnServer(dayTaskItem).catch(() => isDutyDay.value)
     const records = await serverPage<GuardingRecord>(1, { ...recordsOf(duty), success: null })
     isDutyDay.value = await whetherToday
     return records

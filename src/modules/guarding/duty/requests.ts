@@ -83,19 +83,19 @@ export async function inWindow({ dayTaskItem, guiZeItem }: Duty, tellClosed: () 
   return false
 }
 /**
- * Whether today is the day of the task. A screen that was left open overnight still has yesterday's, while the same
- * window is open again. The server is only asked for its date where the phone has another one than the task.
+ * Whether today is the day of the task. A screen that was left open overnight still shows yesterday's task, whose
+ * window is open again. The server is only asked where the phone's date is not that of the task.
  */
 export const isItsDay = async (task: DayTask, quiet = false) =>
-  task.locationDate === getNowDate() || isToday(task, quiet)
+  task.locationDate === getNowDate() || isItsDayOnServer(task, quiet)
 /** A window as people say it: "06:00 至 08:00". */
 export function windowText({ startTime, endTime }: GuardingRule) {
   const [from, to] = [startTime, endTime].map((time = '') => time.slice(0, 5))
   if (!from && !to) return ''
   return from === '00:00' && to >= '23:59' ? '全天' : `${from} 至 ${to}`
 }
-/** Whether it is the day of the task, by the server's calendar. */
-export async function isToday({ locationDate }: DayTask, quiet = false) {
+/** Whether today is the day of the task, by the server's date alone. */
+export async function isItsDayOnServer({ locationDate }: DayTask, quiet = false) {
   const date = await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', params: { type: '1' }, quiet })
   return String(date) === locationDate.replaceAll('-', '')
 }

@@ -15,7 +15,7 @@ export interface Device extends AssumedDeviceMembers {
   /** Who answers for it. */
   equipUserId?: string
   equipUserName?: string
-  /** "0" as long as nobody has reported that it sent no picture in this patrol cycle. */
+  /** Whether somebody has reported that it sent no picture in this patrol cycle: "0" for no. */
   haveReportFlag?: string | number
 }
 

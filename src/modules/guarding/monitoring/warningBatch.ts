@@ -37,7 +37,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       // warnings that have come in meanwhile push the last rows off their page
       for (let pages = 0; pages < 2 && isMissing(); pages++) await list.loadMore()
     })
-    // the server refuses to say: the list shows why
+    // the server has refused the rows, and the list shows why
     if (list.failed) return []
     const isAsSeen = (row: R) =>
       list.rows.some(({ id, warnClflagName }) => id === row.id && warnClflagName === row.warnClflagName)
@@ -63,7 +63,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       tellBy: say,
     })
     unanswered.clear()
-    // opened anew, the list has no search, which may have been for these rows alone
+    // the list is opened anew without its search, which may have been for these rows alone
     if (done && currentScreen() === listState) switchToNamed(listState)
   }
   async function shareImg(chosen: R[]) {

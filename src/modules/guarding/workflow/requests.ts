@@ -91,7 +91,7 @@ export const travelToPoint = async ({ id, name, latitudeBd, longitudeBd }: Guard
 
 // ---- the filter ---------------------------------------------------------------------------------------------------
 
-/** The known statuses. They name the one that the filter begins with, as that was not chosen from the server's list. */
+/** The known statuses: from them the filter names the one that it begins with. */
 const statuses = [
   { value: '0', label: '申请中' },
   { value: '1', label: '未开始' },

@@ -22,7 +22,7 @@ const tabs = [
 ]
 const isToDo = (tab: string) => tab === '1'
 const isNearby = (tab: string) => tab === '4'
-/** "蹲守中", with which the lists begin. The filter has the label itself. */
+/** "蹲守中", with which the lists begin. The filter knows the label by the code. */
 const beingGuarded = { value: '2', label: '' }
 /** The period with which a tab begins: all tasks that wait for the user, or those of this year. */
 function usualPeriod(tab: string) {
@@ -75,7 +75,7 @@ export function yjDsTaskListCtrl() {
     async pages({ pageNo, tab }) {
       if (tab !== filledFor) fillFilter(tab)
       if (pageNo === 1) conditions = filter.params()
-      userPosition ??= await getPosition({ rough: true })
+      userPosition ??= await getPosition({ approximate: true })
       const nearby = isNearby(tab) && {
         dundianFlag: 2,
         longitudeForUser: userPosition.lontitude,

@@ -62,7 +62,7 @@ export function yjDundianListCtrl() {
     open: ({ id }) => goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: '1' } }),
     actions: point => [{ label: '导航', look: 'aside', run: () => travelToPoint(point) }],
   })
-  void getPosition({ rough: true }).then(position => {
+  void getPosition({ approximate: true }).then(position => {
     userPosition = position
   })
   loadMenu()

@@ -12,7 +12,7 @@ import { type Application, passedSteps, save, toDecide } from './flow'
 
 /** The record that a ledger form opens on. */
 export interface LedgerDetail {
-  /** Empty for one that the ledger does not have yet. */
+  /** Empty for one that the ledger does not have yet; a tower's replacement may have the id of the old tower. */
   id?: string
   show: Mode
   lineId?: string
@@ -66,6 +66,7 @@ export function applicationReview(
       // a decision carries the whole application: it would bring back values that the applicant has corrected since, or
       // submit anew what a colleague has rejected
       asksFirst: true,
+      // `from` and `at` are the proposed values: once the applicant has corrected them, this decision no longer holds
       from: () => shown,
       async now() {
         const waiting = await loading(() => toDecide(application!.id))

@@ -7,7 +7,7 @@ import type { Condition } from '@/kit/filter/listFilter'
 type Choices =
   'voltageGrades' | 'sbStates' | 'deviceTypeList' | 'platformList' | 'changeTypes' | 'sbTypes' | 'changeStates'
 type MenuData = { basCLine?: Line } & Partial<Record<Choices, (DictItem | string)[]>> &
-  // under its own name a kind may say which state is searched for first
+  // a member named after the kind of equipment may hold the state that the search form begins with
   Partial<Record<`dsj${string}`, { sbState?: string }>>
 /** A search condition whose choices come with the menu data, under the name `from`. */
 export type Offered = Condition & { from?: Choices }

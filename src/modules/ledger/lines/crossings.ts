@@ -32,7 +32,7 @@ function placeConditions(line?: string): Condition[] {
     line: { key: 'lineId', label: '线路', labelKey: 'lineName', when },
     tower: { key: 'towerId', label: '杆塔', labelKey: 'towerNo' },
     lineId: line,
-  }).map(condition => ({ ...condition, withoutAll: true })) // no row "全部": the reset lifts them
+  }).map(condition => ({ ...condition, withoutAll: true })) // the reset clears them: no row "全部" is needed
 }
 const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCGL_KYW_STATUS' }
 
@@ -42,7 +42,7 @@ export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = 
     filter: listFilter(
       [
         ...placeConditions(lineId),
-        // a line is shown whole at first; a reset leaves what the user's own team looks after
+        // the first search is for all teams. A reset searches for the user's own, though the form then says "全部"
         ...staffConditions('deptId', 'createUserId', '登记人', { cleared: context.user.deptId, clearedLabel: '全部' }),
         status,
         sameTowerCondition('isSameTower'),

@@ -29,7 +29,7 @@ interface Bar {
   value: number
   colors: Gradient
 }
-/** Bars bent around a figure, over a pale one that is full; a later bar lies above an earlier one. */
+/** Bars bent around a number, on a pale bar of full length; a later bar lies above an earlier one. */
 function polarBars({ start, span, width, ground, title }: Shape, bars: Bar[]): EChartsCoreOption {
   const all = [{ value: 100, color: ground, name: undefined }, ...bars.map(paint)]
   // each bar gets a coordinate system of its own: in a common one they would share the width
@@ -60,9 +60,9 @@ function polarBars({ start, span, width, ground, title }: Shape, bars: Bar[]): E
 }
 const paint = ({ value, colors, name }: Bar) => ({ value, name, color: gradient(colors) })
 /** Stands for a figure that has not come: a zero would say that there is none. */
-export const unknown = '—'
-type Share = number | typeof unknown
-const inPercent = (value: Share) => (value === unknown ? unknown : `${value}%`)
+export const noFigure = '—'
+type Share = number | typeof noFigure
+const inPercent = (value: Share) => (value === noFigure ? noFigure : `${value}%`)
 const lengthOf = (value: Share) => Number(value) || 0
 const fullRing = { start: 70, span: 360, width: 23, ground: '#F1F3F8' }
 const arc = (colors: Gradient) => (value: Share) =>

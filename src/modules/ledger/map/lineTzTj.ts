@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
-import { unknown } from './charts'
+import { noFigure } from './charts'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
@@ -20,7 +20,7 @@ declare module '@/core/context' {
   }
 }
 
-const noNotes = { wts: unknown as number | typeof unknown, wtlist: [] as ProblemNote[] }
+const noNotes = { wts: noFigure as number | typeof noFigure, wtlist: [] as ProblemNote[] }
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
 export function lineTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...selection })

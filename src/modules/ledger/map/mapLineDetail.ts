@@ -209,7 +209,7 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   function dinwei(id: string) {
     map.info = undefined
     const { ids } = modes[ownKind]
-    // a line or tower that is drawn already is neither moved to nor highlighted; after a tap it is highlighted anyway
+    // the map does not move to a line or tower that is drawn already, and highlights it only where it was tapped
     if (ownKind !== 'office' && !layers[ownKind].items.has(id)) void initData({ [ids]: id })
     item[ids] = id
     void reload()

@@ -6,11 +6,11 @@ const search = 68
 const collapsed = 70
 /** The heights of the panel over a map: its head alone, half, and nearly the whole screen. */
 export function panelSheet(map: FieldMap) {
-  // a small phone, and one held across, keep some of the map too
+  // on a small phone, or one held sideways, some of the map stays in sight too
   const half = Math.min(360, Math.round(innerHeight / 2))
   const full = Math.round(innerHeight * 0.88)
   const height = ref(half)
-  // the map keeps its subject in the part that can be seen; at full height there is none
+  // the map keeps its subject in the part that the panel leaves free. At full height it leaves none, and counts as half
   watchSyncEffect(() => void (map.covered = { top: search, bottom: Math.min(height.value, half) }))
   const to = (next: number) => void (height.value = next)
   return {

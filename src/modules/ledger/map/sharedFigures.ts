@@ -5,7 +5,7 @@ import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { refusalOr } from '@/kit/list/serverPage'
-import { unknown } from './charts'
+import { noFigure } from './charts'
 import type { PanelFigures } from './panelFigures'
 import type { Period } from '@/domain/statistics/period'
 
@@ -25,10 +25,11 @@ export const rates: Rate[] = [
   { key: 'zyxsl', label: '专业巡视率', major: '1' },
   { key: 'zxxsl', label: '专项巡视率', major: '2' },
 ]
-const noRates = { gtddl: unknown, uavddl: unknown, rxddl: unknown, zyxsl: unknown, zxxsl: unknown }
+const noRates = { gtddl: noFigure, uavddl: noFigure, rxddl: noFigure, zyxsl: noFigure, zxxsl: noFigure }
 /** A station also has the share of its cameras' pictures that were looked at, and its patrols of the year. */
 type Patrols = Record<keyof typeof noRates, string> & { xunshiRate?: string; yearxssum?: string }
-const unknownOfStation = { xunshiRate: unknown, yearxssum: unknown }
+const unknownOfStation = { xunshiRate: noFigure, yearxssum: noFigure }
+/** A rate that the server has left out counts as 0%. */
 const percent = (rate?: string) => `${parseFloat(rate ?? '') || 0}%`
 
 interface Closure {
@@ -37,12 +38,12 @@ interface Closure {
   /** How many there are in all. */
   allsum: number | string
   /** The share that is closed, in percent. */
-  ybhv: number | typeof unknown
+  ybhv: number | typeof noFigure
 }
-const unknownClosure: Closure = { wbhsum: unknown, allsum: unknown, ybhv: unknown }
+const unknownClosure: Closure = { wbhsum: noFigure, allsum: noFigure, ybhv: noFigure }
 const nothingFound: Closure = { wbhsum: 0, allsum: 0, ybhv: 0 }
-type Measured = Record<'jcrwwcl' | 'jchgl' | 'jcSumNum', number | typeof unknown>
-const unmeasured: Measured = { jcrwwcl: unknown, jchgl: unknown, jcSumNum: unknown }
+type Measured = Record<'jcrwwcl' | 'jchgl' | 'jcSumNum', number | typeof noFigure>
+const unmeasured: Measured = { jcrwwcl: noFigure, jchgl: noFigure, jcSumNum: noFigure }
 
 interface Subject {
   period: Period

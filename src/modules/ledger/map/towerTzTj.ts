@@ -8,7 +8,7 @@ import { goto } from '@/core/screens'
 import { addressOf } from '@/kit/record/storedFiles'
 import { ledgerMenu, type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mode } from '../applications/changes'
-import { unknown } from './charts'
+import { noFigure } from './charts'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
@@ -33,7 +33,7 @@ export const sections = [
 ]
 const metres = (length?: string) => (length ? `${length}m` : '—')
 type Link = LineLedger | 'photos' | 'conductor' | 'groundLine'
-type Count = number | typeof unknown
+type Count = number | typeof noFigure
 type List<Row> = { list?: Row[]; count?: number; newdangerRecordList?: Row[] }
 
 /** One tower: its map, what the ledger knows of it, and the latest of its records of each kind. */
@@ -46,10 +46,10 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
 
   const dataMap = figures.ofSubject<TowerFigures>({})
   // a list that has not come is undefined: an empty one would say that there are no records
-  const wtData = figures.ofSubject<{ wts: Count; wtlist?: ProblemNote[] }>({ wts: unknown })
+  const wtData = figures.ofSubject<{ wts: Count; wtlist?: ProblemNote[] }>({ wts: noFigure })
   const xsData = figures.ofSubject<PatrolRecord[] | undefined>(undefined)
   const jkDataList = figures.ofSubject<Clearance[] | undefined>(undefined)
-  const dangerRecordDatacount = figures.ofSubject<Count>(unknown)
+  const dangerRecordDatacount = figures.ofSubject<Count>(noFigure)
   const dangerRecordDataList = figures.ofSubject<DangerSummary[] | undefined>(undefined)
   const latest = <Row>(url: string, params: Params, method: 'get' | 'post' = 'get') =>
     figures.ifStillShown(
@@ -89,7 +89,7 @@ export function towerTzTjCtrl({ item: selection }: { item?: Selection } = {}) {
   async function getDangerRecordData() {
     const answer = await latest<DangerSummary>('/recordYJ/getNewdangerRecord', { towerId: towerId() }, 'post')
     if (!ok(answer, '0')) {
-      dangerRecordDatacount.value = unknown
+      dangerRecordDatacount.value = noFigure
       dangerRecordDataList.value = undefined
       return
     }

@@ -3,10 +3,10 @@ import { whenOutdated } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
-/** The towers around the user, plain or with what is open at them. */
+/** The towers around the user, plain or with their open problems. */
 export function nearbyTowerCtrl(problems = false) {
-  const list = pagedList(async () => nearbyTowers(await getPosition({ rough: true }), { problems }))
-  // he comes back from a visit or a report: he may stand at another tower by now, and more may be open at this one
+  const list = pagedList(async () => nearbyTowers(await getPosition({ approximate: true }), { problems }))
+  // after a visit or a report the user may stand at another tower, and this one may have new problems
   whenOutdated(() => list.renew())
   return { list }
 }

@@ -25,7 +25,7 @@ const cycles = (
   chosen(`inspectcyclemajor${whose}`, `${name}专业周期`, 'inspectcyclemajor'),
 ])
 
-/** The fields of a tower record, as both its forms show them; what a form does in its own way goes in by section. */
+/** The sections of both tower forms. The arguments are the fields that each form has in its own way. */
 export const towerSections = <R extends LedgerTower>({
   identity,
   state,

@@ -22,7 +22,7 @@ export const towerlistCtrl = () =>
     title: '杆塔导航',
     search: { placeholder: '请按照线路名+空格+杆塔号搜索...' },
     async pages({ text }) {
-      const at = await getPosition({ rough: true })
+      const at = await getPosition({ approximate: true })
       const params = { ...towerSearch(text), longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
       return serverPage(1, { method: 'get', url: '/bas/towerDaohang', params, success: '0' })
     },

@@ -27,7 +27,7 @@ export function ganTaJiaoYanCtrl() {
   const loading = loadOnce(loadData)
   // after one tower the user walks on to the next: other towers are near him then
   onShown(() => void loading.again())
-  // a finger on its way to a row meant the tower that stood there
+  // the rows change without a tap: taps are dropped for a moment, as they were meant for the towers before
   onWalkedOn(() => loading.again().then(noteSurprise))
   return {
     text,

@@ -15,6 +15,7 @@ function refused(why: string) {
  * he has, before the request goes out.
  */
 export async function saveCoordinates({ id }: Pick<Tower, 'id'>, at: Mean, agreed?: () => Promise<unknown>) {
+  // the server takes the GPS coordinates under these names
   const measured = { id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
   const distance = await waiting(() => httpBare({ method: 'get', url: '/bas/getDistance', params: measured }))
   if (!/^\d/.test(String(distance))) return refused(refusedInWords(distance) ?? '未获取到与原坐标的距离，请重试')

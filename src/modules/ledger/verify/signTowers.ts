@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { goto, onResumed } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
 
-/** The towers near a place, or those of a line. */
+/** The towers near a place, or those of a line. The server takes GPS coordinates here as well as Baidu's. */
 export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown, more: Params = {}) {
   const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...more } as Params
   return asList((await http<Tower[]>({ method: 'get', url: '/bas/chooseSignTower', params })).t)

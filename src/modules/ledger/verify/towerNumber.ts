@@ -29,7 +29,7 @@ interface Check {
 }
 /** Returns a function that checks whether a new tower can have its number: well formed, and free on its line. */
 export function numberCheck({ tower, isSent, accepted }: Check) {
-  const here = whetherShown()
+  const isShown = whetherShown()
   async function check(): Promise<boolean> {
     const { id, towerNo } = tower()
     if (!towerNo.trim()) return false
@@ -42,7 +42,7 @@ export function numberCheck({ tower, isSent, accepted }: Check) {
       return true
     }
     const problem = wellFormed ? '杆塔号已存在' : '杆塔号格式不正确，请输入纯数字或者6+1(6-1)之类的字符...'
-    if (here()) await alert('提示', problem)
+    if (isShown()) await alert('提示', problem)
     return false
   }
   let checking: Promise<boolean> | undefined

@@ -48,15 +48,15 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   // when the app is closed
   onScopeDispose(() => {
     if (!context.user.id) return
-    // the answer got lost, and the tower may count as verified: its photo still goes up, and is not thrown away
+    // a save got no answer, and may have verified the tower: its photo leaves the draft undeleted, and still goes up
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })
-  // compared with a form that has neither photo nor fixes: what the draft has brought back is not saved either
+  // a draft that has come back counts as unsaved too: it is compared with a form that has neither photo nor fixes
   const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left], { ready: true, empty: [undefined, 4] })
-  const here = whetherShown()
+  const isShown = whetherShown()
   const save = draft.saving({
-    // the user is asked about the distance
+    // `send` asks the user about the distance
     wait: '',
     lookUp: repeatable,
     async send() {
@@ -86,7 +86,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   async function uploadFile() {
     const waiting = await photos.send()
     // on a weak signal the user may be at the next tower by now, and would take that one for verified
-    if (!here()) return
+    if (!isShown()) return
     if (waiting) await alert('图片上传', photos.why())
     else await alert(title, '杆塔校验成功')
   }

@@ -49,7 +49,7 @@ export function xiugaizuobiaoCtrl() {
     await openPopup(() => import('./CoordinateSheet.vue'), { typed })
   }
   const save = saving({
-    // the user is asked about the distance
+    // `send` asks the user about the distance
     wait: '',
     lookUp: repeatable,
     async send(tower: Tower, { longitude, latitude }: Pick<Typed, 'longitude' | 'latitude'>) {

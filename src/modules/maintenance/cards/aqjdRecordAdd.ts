@@ -52,8 +52,8 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     const answers = asList(record.value.safeData?.workJobOperationRecordList)
     const isListed = (textId?: string) => checkList().some(({ id }) => id === textId)
     /**
-     * An item without an answer. If the answer at its position belongs to an item that is no longer listed, the remark of
-     * that answer is taken over.
+     * An item without an answer. It takes over the remark of the answer at its position, if that one's own item is no
+     * longer listed.
      */
     function blank(at: number) {
       const former = answers[at]
@@ -80,7 +80,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
   /** Lets the user choose `cards`. */
   const chooseBzbh = once(async () => {
     const isFirstTime = !BzbhTask
-    // the choice asks for the cards by itself, with an empty `aqjdId`: the server may have ticked some (`isCheck`)
+    // not those of `checkData`: asked with an empty `aqjdId`, the server may tick some of the cards (`isCheck`)
     BzbhTask ??= (await loading(() => findCheckData(draft.form.rwdId, '')))?.jCodeList
     const rows = asList(BzbhTask)
     // confirming an empty list would take away those that are chosen

@@ -80,6 +80,7 @@ export function collected({ divisions, safeFlag, teFlag, ticks }: BriefingForm) 
     .map(({ workContent, workUser }, at) => ({ workType: '02', workNo: String(at + 1), workContent, workUser }))
     .filter(row => row.workContent)
   return {
+    // rows whose first one names nobody are never sent: `checkDivision` stops the user before
     ...(rows[0]?.workUser && { workPersonDivisionArr: rows }),
     ...(safeFlag && { safeFlag }),
     ...(teFlag && { teFlag }),

@@ -45,8 +45,8 @@ export function cardDraft<F extends { id: string; rwdId: string }>(options: Card
   }
 
   /**
-   * A new card that is sent again as it was is no second one, by its `uuid`. Once it has been changed the user is
-   * asked: it may be the card of the next tower by now, which would replace the one that has arrived.
+   * A new card that is sent again unchanged makes no second one: the server knows its `uuid`. Once it has been changed
+   * the user is asked: it may be the card of the next tower by now, which would replace the one that has arrived.
    */
   const sameOrAsk: LookUp<[], never> = {
     sent: body,

@@ -95,7 +95,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     removeAcceptance: () => void enterInto(form, { acceptances: form.acceptances.slice(0, -1) }),
   }
 
-  /** For the whole card: no signature is saved here, but these are the system's words. */
+  /** These are the system's words, although it is the card that was not saved, and no signature. */
   const notSaved = () => void toast('保存签名失败!', 'bottom')
   /**
    * Right before the save: reads the card as colleagues have left it, and puts the user's entries over that. False when

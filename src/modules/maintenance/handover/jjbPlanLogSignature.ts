@@ -36,7 +36,7 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   if (endsAtHome) {
     const shown = useShown()
     beforeLeaving(async () => {
-      // a message that was opened above this screen leads home, and only asks whether this one may close
+      // the user goes home from a message that he has opened above this screen: this one may close too
       if (!shown.value) return true
       void goHome()
       return false

@@ -31,7 +31,7 @@ export function withTicks(log: Log): Log {
   return { ...log, ...Object.fromEntries(lists) }
 }
 
-/** What work that the user adds begins with, for the next day too: it counts as completed until it is unticked. */
+/** Work that the user adds, for the next day too, counts as completed until he unticks it. */
 const ownWork = { status: statuses.own, workCompletion: completion.done }
 
 const isUnfinished = (row: Work) => row.workCompletion === completion.open
@@ -78,10 +78,10 @@ export function keepCopies(log: () => Log) {
           if (!formerTexts || hasTexts(texts, formerTexts)) continue
           const nextDay = asList(log()[to])
           const copies = nextDay.filter(copy => isCopy(copy, formerTexts))
-          const rowsWithFormerTexts = now.filter(work => work.row !== row && hasTexts(work.row, formerTexts))
-          if (copies.length > rowsWithFormerTexts.length) Object.assign(copies.at(-1)!, texts)
+          const othersAlike = now.filter(work => work.row !== row && hasTexts(work.row, formerTexts))
+          // a copy of this row alone takes the new texts; a shared one stays with the others, and this row gets its own
+          if (copies.length > othersAlike.length) Object.assign(copies.at(-1)!, texts)
           else if (copies.length) {
-            // another row still has the former texts, and keeps the copy that they shared: this one gets its own
             enterInto(log(), { [to]: [...nextDay, { ...texts, status: statuses.copied, workType }] })
           }
         }

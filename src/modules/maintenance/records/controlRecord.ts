@@ -27,7 +27,7 @@ export interface RecordParams {
 /** One control record of a task sheet: it is filled in, and signed by the group leader and his members. */
 export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParams) {
   const kind = kinds[name]
-  const here = whetherShown()
+  const isShown = whetherShown()
   // a kind with a `savedText` is signed on another screen, which opens after that text
   const isSignedElsewhere = !!kind.savedText
   /** This screen only fills the record: once saved, it is signed on another one. */
@@ -47,7 +47,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
 
   // ---- the form
   /** The loaded record as the form takes it: its fields, its photos, and the id that these are filed under. */
-  function entries(): ControlRecord {
+  function loadedForm(): ControlRecord {
     const { id, workAttachmentPhotos } = loaded.value
     const values = kind.fields.map(({ key, date }) => [
       key,
@@ -57,10 +57,10 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   }
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
   const draft = recordDraft<EnteredRecord>({
-    fresh: entries,
+    fresh: loadedForm,
     photos: () => recordPhotos({ under: photosUnder, stored: storedPhotos, filed: addPhoto }),
   })
-  const record = computed((): EnteredRecord => (editable.value ? draft.form : entries()))
+  const record = computed((): EnteredRecord => (editable.value ? draft.form : loadedForm()))
 
   function photosUnder(): { rwdId?: string; aqId?: string; photoCode?: string } {
     return { rwdId: loaded.value.rwd?.id ?? loaded.value.rwdId, aqId: draft.form.id, photoCode: kind.photos?.photoCode }
@@ -88,7 +88,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     loaded.value = stored
     draft.open(draftName())
     const isFirstLoad = !state.ready
-    if (!here() || !isFirstLoad) return
+    if (!isShown() || !isFirstLoad) return
     if (use === 'fill' && !leads()) notTheLeader()
     await forgetArrived()
   })
@@ -132,7 +132,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     const now = await kind.toFill(item.value)
     if (!now?.editFlag) return void alert('保存失败', now ? '该记录已签名，不能再修改' : '未取得该记录，请稍后再试')
     loaded.value = now
-    return entries()
+    return loadedForm()
   }
   /**
    * A new record is looked up among the unsigned ones of its sheet: by its id where it had one before it was filled,

@@ -52,7 +52,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
   const goBack = () => (request?.callbackUrl ? returnTo(request.callbackUrl, request.callbackParams) : goHome())
   const shown = useShown()
   beforeLeaving(async () => {
-    // a message that was opened above this screen leads home, and only asks whether this one may close
+    // the user goes home from a message that he has opened above this screen: this one may close too
     if (!shown.value) return true
     void goBack()
     return false
@@ -60,7 +60,7 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
 
   const save = saving({
     wait: '签名提交中,请稍候...',
-    about: () => name.value, // a lost signature of another member is not in doubt here
+    about: () => name.value, // an earlier attempt counts for the same member only
     async send(base64Str: string) {
       // "woekId" is how the server spells it
       const { rwdId, workId: woekId, signType, signRole } = request ?? {}

@@ -28,7 +28,7 @@ export const correctable = [
 ] as const
 
 const say = (text: string) => toast(text, 'bottom')
-/** Who has to sign in a place that is not the user's. */
+/** Tells a user who cannot sign for this step who has to, or that it is too early. */
 function reminder(sheet: SheetDetail, { role, code }: Step) {
   if (role === 'gzrwdfzr') return '此处应由工作负责人签名，请致电联系！'
   return standsAt(sheet, code) ? '此处应由任务单小组负责人签名，请致电联系！' : '还没有到这一步！'
@@ -101,8 +101,8 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   // ---- signatures
   const signatures = (step: Step) => asList(current().signList).filter(({ workStatus }) => workStatus === step.code)
   /**
-   * Whether a step has an empty place to sign: when the sheet stands there, and before that if somebody else has to
-   * sign, whom a tap then names.
+   * Whether a step has an empty place to sign: while the sheet stands there, and before that if somebody else has to
+   * sign. A tap then shows the `reminder`.
    */
   function hasPlace(step: Step) {
     if (standsAt(current(), step.code)) return true

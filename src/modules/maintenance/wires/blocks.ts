@@ -44,6 +44,7 @@ export const kindName = (wire: Pick<Wire, 'gpsType'>) => (isSecurityLine(wire) ?
 export function mountHint(wire: Wire) {
   if (wire.mountStatus === mount || wire.mountStatus === removal) return
   if (!wire.mountStatus && !wire.groundwireNo) return `请先选择${kindName(wire)}！`
+  // a device that has a mount time still hangs at its former place
   return wire.insrallDate ? '请检查设备是否拆除！' : '请检查设备是否挂载！'
 }
 

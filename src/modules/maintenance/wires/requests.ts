@@ -15,7 +15,7 @@ export interface Wire {
   gpsType?: string
   /** "1" cannot be mounted, else `mount` or `removal`; none while no device is chosen. */
   mountStatus?: string
-  /** 1: the mount time is that of its photo; 2: the removal time is. */
+  /** 1: the mount time is taken from the mount's photo; 2: the removal time from the removal's. */
   opType?: number
   /** The device's own kind; "1" and "2" send no packets. */
   actualGpsType?: string

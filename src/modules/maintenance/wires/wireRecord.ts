@@ -41,7 +41,7 @@ const noEntries = (): Entries => ({ entered: {}, device: undefined, block: undef
 /** The record of one wire, as `workJdxForm` shows and changes it. */
 export function wireRecord(item: WireItem) {
   const readOnly = item.isReadOnly === '0' // "0" is read-only, although the name suggests the opposite
-  const here = whetherShown()
+  const isShown = whetherShown()
   /** The record as the server has it. */
   const stored = shallowRef<Wire>({ gpsType: item.gpsType })
   /** What the server offers to choose from. */
@@ -69,7 +69,7 @@ export function wireRecord(item: WireItem) {
   function photoArrived(path: string): void {
     const { photo, time, opType } = blocks[blockOf(stored.value)]
     enter({ [photo]: path })
-    // the record's `opType` says which time is that of its photo: 1 that of the mount, 2 that of the removal
+    // `opType` says which time is taken from the photo: that of the mount (1) or of the removal (2)
     const isTimedByPhoto = Number(stored.value.opType) === opType
     if (isTimedByPhoto) enter({ [time]: draft.form.photographed ?? getNowFormatDate() })
   }
@@ -135,7 +135,7 @@ export function wireRecord(item: WireItem) {
   async function load() {
     const answer = await workJdxForm(item)
     if (!ok(answer, '0') || !answer.t) {
-      if (here()) void confirm('提示信息', answer.flag || '未获取到该记录!').then(goHome)
+      if (isShown()) void confirm('提示信息', answer.flag || '未获取到该记录!').then(goHome)
       return false
     }
     offered.value = answer.t

@@ -90,6 +90,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   ]
   function fieldsOf(code: BlockCode): Field<Wire>[] {
     const { verb, person, content, reported, time } = blocks[code]
+    // the fields fill `shown`, which is a copy: `changed` enters their values into the record
     const entered = (key: keyof Wire) => ({ key, required: true, changed: (now: Wire) => enter({ [key]: now[key] }) })
     const report: Field<Wire>[] = [
       { ...entered(content), label: '汇报方式', type: 'area', placeholder: '汇报的时间、方式和接受汇报人姓名' },
@@ -135,6 +136,7 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       from: () => stageOf(stored.value),
       async now(sent) {
         const found = await storedNow(sent)
+        // no record says who has saved it: its signature does
         const { sign } = blocks[blockOf(stored.value)]
         const isOwn = found?.[sign] === sent[sign]
         return found && { record: found, at: stageOf(found), by: isOwn ? context.user.id : undefined }

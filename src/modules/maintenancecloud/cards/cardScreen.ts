@@ -34,7 +34,7 @@ export interface Slot {
 }
 export interface Save {
   label: string
-  /** What the card becomes; without it, it keeps its status. */
+  /** The card's new status; without one it keeps its own. */
   status?: string
 }
 

@@ -36,6 +36,7 @@ export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Pr
   const isLast: IsLast<Card> = (card, rows) => isSame(card) || isEarlier(card, rows)
   const cards = await latestPapers(lists[state], isLast, 'status')
   const member = sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'
+  // `rowsWith` refuses a list without numbers: it cannot say that the card is missing
   const numbered = rowsWith(cards, { [member]: sent[member] })
   return 'refused' in numbered ? numbered : { rows: numbered.rows.filter(isSame) }
 }

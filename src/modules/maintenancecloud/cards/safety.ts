@@ -49,7 +49,7 @@ function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people
     enterInto(card, { jxType, workLeader, workLeaderName, teamLeader, teamLeaderName, startTime, endTime })
     enterInto(card, { workName: task.lineName, workTicketNumber: task.ticketCode, workTeam: task.taskTeamName })
     enterInto(card, { safetyCardNumber: `${task.ticketCode}${number}` })
-    // a stored card keeps its own, which may be a number: as a text it would look as if the card had moved on
+    // a new card has no status yet; a stored one keeps its own
     if (!card.id) enterInto(card, { status: '1' })
     // the people of the former task go, even if those of this one cannot be loaded
     if (isOther) fill(card, {})

@@ -151,7 +151,7 @@ export function contentRows(task: Task) {
 
 /** The division among several teams: a row for each, with one worker and its times. */
 export function teamRows(card: () => Card, task: Task) {
-  /** The teams that had a row when the last one was added. Once a row is removed, all are offered until the next. */
+  /** The teams that had a row when the last row was added. A removal empties this, and all teams are offered again. */
   let taken: (string | undefined)[] = []
   function add() {
     const { teamLeader: workUserIds, teamLeaderName: workUserNames, personnelDivisionList } = card()
@@ -161,7 +161,7 @@ export function teamRows(card: () => Card, task: Task) {
     enterInto(card(), { personnelDivisionList: [...rows, { workUserIds, workUserNames }] })
   }
   async function chooseTeam() {
-    // a team whose row has been given to another one since is free again
+    // a team that has lost its row to another one since is offered again
     const hasRow = (name: string) => asList(card().personnelDivisionList).some(row => row.workTeamNames === name)
     const rows = (await task.teams()).filter(({ teamName }) => !taken.includes(teamName) || !hasRow(teamName))
     const chosen = await pickOne({ title: '相关班组', rows, label: team => team.teamName })

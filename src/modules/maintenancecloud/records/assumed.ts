@@ -14,5 +14,5 @@ export const wireOperations = [
   { value: '2', text: '拆除' },
 ]
 
-/** The `defectStatus` with which the report of a defect that is left open is asked for. */
+/** The `defectStatus` that tells the defect report that the crew leaves the defect open. */
 export const leftOpen = '1'

@@ -142,8 +142,8 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
 /** A record as the form holds it. */
 export interface EnteredRecord extends DayRecord {
   /**
-   * What those rows of the cloud are known by that have come into the form's lists. They are not added again, even when
-   * the user has deleted them since.
+   * The ids of the cloud's rows that have come into the form's lists; of a section, its ends. These rows are not added
+   * again, even when the user has deleted them since.
    */
   takenSections?: string[]
   takenTowers?: string[]
@@ -173,7 +173,7 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** Those of the named lists that have rows in `detail`: put over a record, an empty list would replace the record's. */
+/** The named lists of `detail`, without the empty ones: put over a record, these would replace its own. */
 export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
   const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
   return Object.fromEntries(filled.map(name => [name, detail![name]]))

@@ -60,12 +60,12 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
     const stored = line && (await recordSectionList(record()))
     if (stored) walked = stored.map(withEndNames)
   }
-  /** Adds those of this day to the form, each once: a section that the user has deleted does not come back. */
-  function takeOwn() {
+  /** Adds this day's sections in `walked` to the form, each once: a deleted one does not come back. */
+  function takeStored() {
     const today = asList(record().sectionList)
     const known = [...today.map(endsOf), ...asList(record().takenSections)]
-    const own = walked.filter(section => section.recordId === record().id)
-    const missing = own.filter(section => !known.includes(endsOf(section)))
+    const stored = walked.filter(section => section.recordId === record().id)
+    const missing = stored.filter(section => !known.includes(endsOf(section)))
     if (!missing.length) return
     record().sectionList = [...today, ...missing]
     record().takenSections = [...asList(record().takenSections), ...missing.map(endsOf)]
@@ -76,7 +76,7 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
     await complete()
     if (plan && !record().sectionList?.length) return showToastTop('请先选择检修完成情况中走线检查')
     await loading(load)
-    takeOwn()
+    takeStored()
     const key = plan ? 'planSectionList' : 'sectionList'
     const { lineId, lineName } = record()
     enterRows(record(), { [key]: [...asList(record()[key]), { lineId, lineName }] })
@@ -85,7 +85,7 @@ export function sectionFields(record: () => EnteredRecord, complete: () => Promi
   async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
     // the row is the cloud's, or of an earlier draft: nothing has asked for the towers yet
     if (!towers.length) await loading(load)
-    // for the plan, what the form has as today's counts as walked
+    // for a section of the plan, those that the form has for today count as walked
     const today = plan ? asList(record().sectionList).map(section => ({ ...section, sectionStatus: '1' })) : []
     // the stored sections of this day do not count: they can still be shortened
     const others = walked.filter(section => section.recordId !== record().id)

@@ -28,5 +28,5 @@ export function cardSteps(card: Card, { at, mine }: { at: number; mine: boolean 
   return stepsAt(steps, at, mine)
 }
 
-/** A card is as good as its result: all items passed, or not. */
+/** Good only when all items have passed. */
 export const resultTone = ({ checkResult }: Card) => (String(checkResult) === '1' ? 'good' : 'bad')

@@ -47,9 +47,9 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
     if (!succeeded(answer)) return false
     Object.assign(card, { dgwProjectList: asList(answer.DTS), jdkNumber: answer.jdkNumber })
     for (const item of items()) Object.assign(item, { workTicket: '0', checked: false })
-    // a type without items: the switch "全部合格" alone gives the result, also when it was turned on before this answer
+    // for a type without items the switch "全部合格" alone gives the result
     if (!items().length) return
-    // it was turned on before there were items: it has ticked none, and its result is taken back
+    // the switch was turned on before the items were there, and has ticked none of them: it is turned off again
     if (card.checkedAll) judge(false)
     judged.value = false
   })

@@ -23,14 +23,14 @@ function stateOf<P>({ steps, endedStatus, statusOf }: AuditKind<P>, paper: P): P
   const waitsFor = status === '0' ? '提交' : steps.find(step => step.status === status)?.name
   return { right: waitsFor && `待${waitsFor}`, tone: 'warn' }
 }
-function look<P extends Shown>(kind: AuditKind<P>, paper: P, number: string, what?: string): RowLook {
+function look<P extends Shown>(kind: AuditKind<P>, paper: P, number: string, kindOrTeam?: string): RowLook {
   const work = [paper.lineName, paper.workContent].filter(Boolean).join(' ')
   return {
     title: work || number,
     ...stateOf(kind, paper),
     lines: [
       !!paper.workLeaderName && `工作负责人：${paper.workLeaderName}`,
-      [what, !!work && number].filter(Boolean).join(' · '),
+      [kindOrTeam, !!work && number].filter(Boolean).join(' · '),
     ],
   }
 }

@@ -122,8 +122,8 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
       const refusal = refusedInWords(answer)
       if (refusal) return void notice(refusal)
       if (answer.t) return answer.t
-      // The answer does not confirm the record, and what else it says may be a refusal or not. This counts like a lost
-      // answer: the user looks in the list, and the draft stays in case the record is not there.
+      // the answer neither confirms the record nor clearly refuses it, and so counts as lost: the user looks in the
+      // list, and the draft stays in case the record is not there
       void notice(refusalText(answer) || '未收到保存结果，请核对记录')
       toList()
       throw new RequestFailed('addbasCTowerAreaRecord', 200)

@@ -75,7 +75,7 @@ export function PositionCtrl({ item }: { item: BoardItem }) {
   }
 
   async function showTowerAction() {
-    // 'bottom': there a toast says that no tower was found
+    // 'bottom' is where a toast says that no tower was found
     const tower = await askTower('bottom')
     if (!tower) return
     panel.close()

@@ -33,7 +33,7 @@ export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSetti
   }
   add('地形', dataUrl, async root => {
     const terrain = await C.CesiumTerrainProvider.fromUrl(under(root, 'terrain/'))
-    // the library takes a folder that is not there for an old kind of terrain, and then draws no globe at all
+    // the library mistakes a missing folder for an old kind of terrain, and then draws no globe at all
     await Promise.any([0, 1].map(half => terrain.requestTileGeometry(half, 0, 0)))
     if (!viewer.isDestroyed()) viewer.terrainProvider = terrain
   })

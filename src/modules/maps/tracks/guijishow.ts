@@ -133,7 +133,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
       me.show(await barePosition({ quiet: true }), direction)
       toldOfNoPosition = false
     } catch (failure) {
-      // decided only now: the phone may take long to fail, and the next updates have begun by then
+      // checked only now: the phone may take long to fail, and each update begun meanwhile would tell it too
       if (!isShown() || (byTimer && toldOfNoPosition)) return
       toldOfNoPosition = true
       void alert('实时定位', (failure as NoPosition).reason)

@@ -38,7 +38,7 @@ export function trackMarker(current: () => Track | undefined) {
       const seconds = Math.floor(ms / 1000)
       draft.voiceArray = [{ fileURI, seconds, width: barWidth(seconds, 'hold') }]
     },
-    // at most 24 seconds, and more than one: `shortest` is in milliseconds
+    // `longest` is in seconds, `shortest` in milliseconds
     { longest: 24, shortest: 1001, tooShort: () => showToastTop('语音时间太短！') },
   )
 

@@ -53,6 +53,7 @@ export async function addressedPosition() {
   try {
     return await getPosition()
   } catch (failure) {
+    // `NoPosition` has the status 0
     const hasNoPosition = !(failure as RequestFailed | undefined)?.status
     if (hasNoPosition) throw failure
     return barePosition()

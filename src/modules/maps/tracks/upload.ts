@@ -135,7 +135,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       fields: { ...markFields(mark), type: 'guiji', fileType: mark.type, userid: context.user.id },
       accepted: 'unrefused',
       timeout: 120_000,
-      // the file stays on the phone; there is no answer where the user has given it up
+      // also called when the user has given the file up, then without an answer. In any case it stays on the phone
       async strikeOff(answer) {
         isGivenUp = answer === undefined
       },

@@ -32,7 +32,7 @@ export const unsignedScraps: Unsigned = {
   save: 'saveWzBfSignaturePicApp',
 }
 
-/** Signs a saved application. It then leaves the list of the unsigned ones, by which a lost answer is looked up. */
+/** Signs a saved application. After a lost answer it counts as signed if it has left the list of the unsigned ones. */
 export function savedSigning({ title, page, save }: Unsigned, id: string) {
   const sign = saving({
     wait: '签名提交中,请稍候...',

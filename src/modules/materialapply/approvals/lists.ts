@@ -18,7 +18,7 @@ function approvals({ messageId }: Pushed, table: ListTable<Paper>) {
   return listScreen<Paper>({ key: paper => String(paper.id).trim(), renewsOnReturn: true, ...table })
 }
 
-/** One signature serves all decisions that are taken from a list; those on an inspection are signed one by one. */
+/** All decisions from one list share `signed`, and so one signature; those on an inspection are signed one by one. */
 const openSigned = (state: 'wxsh' | 'bfsh') => {
   const signed = {}
   return (item: Paper) => goto(state, { item, signed })

@@ -46,6 +46,7 @@ export async function chooseSuperiors({ approverIds }: Superiors): Promise<Super
     mayBeNone: true,
   })
   if (!ticked) return undefined
+  // an empty choice is taken too: the alert does not stop it
   if (!ticked.length) void alert('提示', '请选择人员！')
   const people = onceEach(rows).filter(({ id }) => ticked.some(person => person.id === id))
   return { approverIds: commaList(people.map(({ id }) => id)), approverNames: people.map(({ name }) => name).join() }

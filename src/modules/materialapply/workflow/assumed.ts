@@ -1,8 +1,8 @@
 import type { Request } from '@/core/http'
 
-/**
- * What no server is known to speak: see docs/servers/. An application with another status has the buttons of all three.
- */
+// What no server is known to speak: see docs/servers/.
+
+/** An application whose status is none of these has the buttons of all three. */
 export const currentStatus = { running: '01', passed: '02', returned: '03' }
 
 /** The applicant's changes to a scrap application that has come back. */

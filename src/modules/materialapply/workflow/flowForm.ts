@@ -115,7 +115,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   const isScrap = kind === 'bf'
   const application = reactive<Application>({})
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
-  /** What the applicant can change. He has to save it first, as a decision does not send it. */
+  /** What the applicant can change. Only `save` sends it: he has to save it before he resubmits the application. */
   const changeable = (paper = application) => membersOf(paper, ['remark', 'applyTime', 'planReturnTime'])
   let savedText = ''
   const load = () => http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })

@@ -30,6 +30,7 @@ interface FlowRow {
   applicantName?: string
   applyUnitName?: string
   applyTime?: string
+  /** What a requisition is for; of a repair or scrap its current step. */
   rootName?: string
   remark?: string
   currentStatus?: string
@@ -109,7 +110,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function withdraw({ id }: FlowRow) {
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
-    // no status is known to mean success: a refusal speaks of a failure, or has words and another status than "0"
+    // no status is known to mean success. A refusal speaks of a failure, or has any words and a status other than "0"
     const hasOtherStatus = (answer.status ?? '') !== '' && !ok(answer, '0')
     const refusal = hasOtherStatus || refusedInWords(answer) ? refusalText(answer) : ''
     void alert('提示', refusal || '撤回成功！')
@@ -158,7 +159,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     },
     renewsOnReturn: true,
     row: row => ({
-      title: isRequisition ? row.rootName || subjectOf(row, what) : subjectOf(row, what),
+      title: (isRequisition && row.rootName) || subjectOf(row, what),
       right: row.currentStatusStr ?? (isRequisition ? undefined : row.rootName),
       tone: tones[row.currentStatus ?? ''] ?? 'warn',
       lines: [

@@ -20,7 +20,7 @@ const items = (rows?: Choice[]) =>
   asList(rows).map(({ id = '', value = id, name = '', label = name }): DictItem => ({ value, label }))
 const byName = (rows?: Choice[]) => items(rows).map(({ label }) => ({ value: label, label }))
 
-/** A filter, and its conditions as they are sent: none before the first search, later also `others`. */
+/** A filter, and what its list is asked with: nothing before the first search, then the conditions and `others`. */
 function search(offered: Condition[], others?: Params) {
   const filter = listFilter(offered)
   let hasSearched = false

@@ -145,15 +145,16 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
   return {
     state,
     form,
-    /** The steps up to the current one. */
-    sections: computed(() =>
-      steps.slice(0, current.value ? steps.indexOf(current.value) + 1 : undefined).map(step => ({
+    /** The steps up to the current one; all of them when the last one has been taken. */
+    sections: computed(() => {
+      const begun = steps.filter(({ code }) => !current.value || code <= current.value.code)
+      return begun.map(step => ({
         title: damageSteps[step.code]!,
         fields: fieldsOf(step),
         locked: readonly || step !== current.value,
         signature: pictureOf(form[step.signature]),
-      })),
-    ),
+      }))
+    }),
     scans: computed(() => !readonly && !!current.value?.scans),
     scan: once(async () => {
       const materialInfo = await scanItem()

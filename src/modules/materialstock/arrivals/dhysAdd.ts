@@ -76,8 +76,8 @@ export function dhysAddCtrl(item: Arrival = {}) {
   async function load() {
     const stored = await infoDhys(item.id!)
     if (!stored) return void alert('提示!', '未找到该验收记录!')
-    // a correction takes the record back to its first signature. An earlier try has done so, though its answer got
-    // lost: that is no step of a colleague's, which would stop this save
+    // a correction takes the record back to its first signature. Where that has happened already, it was an earlier try
+    // whose answer got lost: `renew` must not take it for a colleague's step, and stop this save
     const isTakenBack = Number(stored.pFlag) < Number(item.pFlag)
     return { ...formOf(stored), ...(isTakenBack && { pFlag: item.pFlag }) }
   }

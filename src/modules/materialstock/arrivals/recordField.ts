@@ -3,8 +3,8 @@ import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/ma
 import type { Field, Member } from '@/kit/form/fields'
 
 /**
- * A field whose value is a whole record. It shows the record's `name`: fields show the label of the item that has their
- * value, so the record gets an item of its own.
+ * A field whose value is a whole record. A field shows the label of the item that has its value: here the only item is
+ * the record itself, labelled with its `name`.
  */
 export const recordField = <R>(
   field: Field<R>,

@@ -19,7 +19,7 @@ import { qslzCtrl } from './qslz'
 import { qswzlbCtrl } from './qswzlb'
 import { type HeldMaterial, type Holding, holdingLook } from './requests'
 import { subReturnCtrl } from './subReturn'
-import { userRegisterCtrl, useRefusal } from './userRegister'
+import { refusalOf, userRegisterCtrl } from './userRegister'
 
 const transfer = 'GET /Material/saveMateridalLzYqs'
 const scans = (text: string) => (client.script['BarcodeScanner scan'] = { text })
@@ -104,7 +104,7 @@ test.each<[Partial<HeldMaterial>, string | undefined]>([
   [{ useFlag: '01', mcrMFlag: '040', haveSub: '1' }, '该物资已入库'],
   [{ useFlag: '05' }, '该物资暂不可用'],
   [{ useFlag: '06', haveSub: '1' }, undefined],
-])('the use of %j: %s', (material, said) => expect(useRefusal(material as HeldMaterial)).toBe(said))
+])('the use of %j: %s', (material, said) => expect(refusalOf(material as HeldMaterial)).toBe(said))
 
 test('a scan waits for the held list; a refused save keeps the form, and the next registration begins empty', async () => {
   signIn('zhaolei')

@@ -37,6 +37,7 @@ export function qslzCtrl(twoCodeId: string) {
         const record = listed.rows.find(({ id }) => id === theirs().id)
         // whoever has taken it over has a new holding
         const newHolding = listed.rows.find(({ id }) => datas.value.every(holding => holding.id !== id))
+        // `by` is the user's own id, or a colleague's name, which the user then reads
         const by = newHolding?.cUser === context.user.id ? newHolding.cUser : newHolding?.cUserName
         return record && { record, at: !!record.endUseTime, by }
       },

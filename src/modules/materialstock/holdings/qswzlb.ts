@@ -26,6 +26,7 @@ import {
   transferRequest,
 } from './requests'
 
+// a holding may come without its `materialInfo`; what is to be signed for always has a `signStatus`
 const isHolding = (row: Holding | Issued): row is Holding => 'materialInfo' in row || !('signStatus' in row)
 
 /** Asks how many are split off, again when the answer is 0. Nothing when the user gave up. */

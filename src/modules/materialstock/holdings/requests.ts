@@ -83,7 +83,7 @@ export const transferRequest = ({ id, ckId }: Pick<Holding, 'id' | 'ckId'>, cUse
 
 /** `holdings` for look-ups after a lost answer: a refusal is told apart from an empty list. */
 export const listedHoldings = (params: Params) => materialRows<Holding>(holdingsRequest(params))
-/** For a material that the user has passed on without an answer: that has arrived when he no longer holds it. */
+/** For a save that ends the user's holding, and got no answer: it has arrived when he no longer holds the material. */
 export const noLongerHeld = (id: string) => goneFrom(holdingsRequest(mine()), id)
 export const lookUpHeld = byId(noLongerHeld, (id: string) => id)
 

@@ -31,7 +31,7 @@ export interface Chosen {
 }
 
 /**
- * The user's holding of the material that he has scanned. All items of one model, belts say, have the same id: the
+ * The user's holding of the material that he has scanned. All items of one model, such as belts, have the same id: the
  * binding of the label (`mcrId`) tells whether the scanned belt is his or a colleague's.
  */
 function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: string) {
@@ -39,10 +39,11 @@ function holdingOf(onHold: readonly Holding[], { mcrId }: HeldMaterial, id: stri
   return onHold.find(({ materialInfo }) => materialInfo?.id === id && isScanned(materialInfo))
 }
 /** Why the use of a scanned material cannot be registered. Nothing when it can. */
-export function useRefusal(material: HeldMaterial) {
+export function refusalOf(material: HeldMaterial) {
   // "in use" is what has been issued: its holder may register where he used it
   const isInUse = material.useFlag === '01'
   if (isInUse) return flowState(material).moved === 'in' ? '该物资已入库' : undefined
+  // a quantity was taken out of a box, of which the rest may still be in store
   const isQuantity = String(material.haveSub) === '1'
   return isQuantity ? undefined : '该物资暂不可用'
 }
@@ -69,8 +70,8 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       return !!payloadOf(answer) || void alert('登记失败', '请联系管理员')
     },
     lookUp: byId(
-      // A registered use ends the holding. Of two equal quantities from one outbound, the server may have ended the other
-      // one: the user is asked.
+      // A registered use ends the holding. Of two equal quantities from one outbound, the server may have ended the
+      // other one: the user is asked.
       async ({ id, isQuantity }) => (isQuantity ? { refused: '' } : noLongerHeld(id)),
       (id: string, { haveSub }: Params) => ({ id, isQuantity: String(haveSub) === '1' }),
     ),
@@ -114,7 +115,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     const isQuantity = material.sType === '02'
     // the records of a quantity are found by the outbound (`ckId`) that the holding comes from
     if (isQuantity) Object.assign(material, { haveSub: '1', sMNum: subDetail?.sMNum, ckId })
-    const refusal = useRefusal(material)
+    const refusal = refusalOf(material)
     if (refusal) void alert('物资不可用', refusal)
     const made = readDate(material.pDate)
     Object.assign(shown, { material, pDateA: made ? formatDay(made) : '', possible: !refusal })

@@ -57,6 +57,7 @@ export function chooseHuoweiCtrl({ mIds, rkType, answer: leaveWith = back }: Spa
     }),
     save: once(async () => {
       const { spaceId: huoweiId, mwaId: kuquId } = place
+      // "继续" means to go on choosing
       if (huoweiId) leaveWith({ huoweiId, huoweiName: nameOf('spaceId'), kuquId, kuquName: nameOf('mwaId') })
       else if (!(await confirm('提示', '您还没有选择货位，是否继续?', { ok: '确认', cancel: '返回' }))) back()
     }),

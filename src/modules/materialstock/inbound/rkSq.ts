@@ -26,6 +26,7 @@ interface Stored {
   materialRkRequisitionInfoList?: ReceiptLine[]
 }
 function lineOf({ mId, materialName, specification, materialInfo, rNum, ...line }: ReceiptLine): MaterialLine {
+  // this server gives the unit of a stored line as the `brand` of its material
   const materialDw = line.materialDw || materialInfo?.materialDw || materialInfo?.brand
   return nameRow({ mId, infoName: materialName ?? '', specification, materialDw, rNum }, mId)
 }

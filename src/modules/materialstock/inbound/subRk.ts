@@ -47,7 +47,7 @@ export function subRkCtrl(line: ReceiptLine) {
   async function scan(parameter: 'twoCodeId' | 'cargoQrcode.id', refusal: string) {
     function lock() {
       form.saveCheck = true
-      // the user has another item in hand than the one scanned before: no cargo space may unlock the save for that one
+      // the user has another item in hand now: the scan of a cargo space must not unlock the save for the former one
       if (parameter === 'twoCodeId') scanned.value = undefined
     }
     const label = await scanLabel(lock) // a code that cannot be read locks the save

@@ -33,7 +33,7 @@ interface Form extends Gathered, Inbound {
   deleted?: string[]
 }
 interface Booked extends Pick<Form, 'rows' | 'attached'> {
-  /** What the receipt's line lacked before. */
+  /** What the receipt's line lacked before these items were booked. */
   rNum?: ReceiptLine['rNum']
 }
 
@@ -79,8 +79,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
   /**
-   * A field that no page shows. The rows are entered with `field: 'rows'`: when the draft comes back, `changed` asks
-   * the store about each item again.
+   * No page shows this field. The rows are entered under its key, so that its `changed` runs when the draft comes back:
+   * it asks the store about each item again.
    */
   const rowsField: Field<Form> = {
     key: 'rows',
@@ -122,7 +122,10 @@ export function wuzirukuCtrl(params: InboundParams) {
     { key: 'wuziNum', label: '物资数量', type: 'digit', required: true, unit: '件' },
   ]
 
-  /** Whether the user chooses the material by its name: the items have no label yet, or he has scanned a free one. */
+  /**
+   * Whether the user chooses the material by its name: the items get their labels only now, or none at all, or he has
+   * scanned a free label.
+   */
   const byName = computed(() => {
     const { way, held } = form()
     return way === 'label' || way === 'plain' || !!held
@@ -132,22 +135,23 @@ export function wuzirukuCtrl(params: InboundParams) {
   // ---- rows
   const ticked = computed(() => form().rows.filter(row => row.state))
   const selectAll = computed(() => !!ticked.value.length && ticked.value.length === form().rows.length)
+  /** `materialNum` is how many sub-materials an item holds. */
   const holdsSubs = ({ materialNum }: InboundRow) => Number(materialNum) > 1
   async function place(rows: InboundRow[], subsRefusal: string) {
-    // sub-materials go back into the item that they were taken from
+    // sub-materials that are handed back go into their item, which keeps its cargo space
     if (form().rkType === handedBack && rows.some(holdsSubs)) return alert('提示', subsRefusal)
     const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
     if (space) for (const row of rows) Object.assign(row, space, { placed: true })
   }
 
   /**
-   * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item
-   * may have been given another label since.
+   * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item may
+   * have been given another label since.
    */
   async function mayEnd({ rows }: Form) {
     const lacking = awaitedLabels.filter(number => !rows.some(row => row.mdName === number))
     if (sqdId && sqdType === inspection) {
-      // its items are not handed over, as they come back one by one
+      // `params` does not name the items of an inspection, as they come back one by one: the server is asked
       const inspected = await loading(() => stillInspected(sqdId))
       const missing = inspected.filter(({ mcId, mcid }) => !rows.some(row => row.mcrId === (mcId ?? mcid)))
       lacking.push(...missing.map(({ mdName, materialName }) => mdName || materialName || '1件'))
@@ -173,12 +177,15 @@ export function wuzirukuCtrl(params: InboundParams) {
 
   /** Goes on with the next inbound, after `booked`: these rows, and the photos that were added since. */
   function goOnWith(rows: InboundRow[]) {
-    const { rows: bookedRows, attached, rNum = line?.rNum } = booked.form
-    // a line that was opened again since may lack less already
-    if (line) line.rNum = Math.min(Number(line.rNum), Number(rNum) - sNum(bookedRows))
+    // `line.rNum` may be lowered already, if the form was closed and opened again since the booking
+    const { rows: bookedRows, attached, rNum: lackedBefore = line?.rNum } = booked.form
+    const lacksNow = Number(lackedBefore) - sNum(bookedRows)
+    // colleagues may have booked more of the line meanwhile
+    if (line) line.rNum = Math.min(Number(line.rNum), lacksNow)
     const photos = draft.photos.photos.filter(({ path = '' }) => !attached.includes(path))
     draft.beginNext({ ...form(), rows: [], attached: [] })
     enterInto(form(), { rows, wuziNum: String(rows.length) }, { field: 'rows' })
+    // the photo list then enters their paths into `attached`
     draft.photos.photos.push(...photos)
   }
 
@@ -189,7 +196,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   async function finish(stays: boolean) {
     const { rows, attached } = booked.form
     if (attached.length) await saveFujian(rows, attached)
-    booked.form.attached = []
+    // if the app ends during the next request, `finish` runs again: the attachments must not be recorded twice
+    enterInto(booked.form, { attached: [] })
     toast('入库成功！', 'bottom')
     if (sqdId) await updateRkStatus(sqdId, sqdType)
     booked.beginNext()
@@ -243,7 +251,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (!ticked.value.length) return void alert('提示', '请选择要删除的物资!')
       const { rows, deleted = [] } = form()
       enterInto(form(), { deleted: [...deleted, ...ticked.value.flatMap(({ mdName }) => mdName || [])] })
-      form().rows = rows.filter(row => !row.state)
+      enterInto(form(), { rows: rows.filter(row => !row.state) }, { field: 'rows' })
     },
     chooseHuowei: (row: InboundRow) => place([row], '子物资归还，不允许修改所属货位信息!'),
     chooseHuoweiAll: () =>
@@ -269,7 +277,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       const left = form().rows.filter(({ key }) => !booked.form.rows.some(row => row.key === key))
       if (left.length) goOnWith(left)
       // photos that were added since can only be of the booked items
-      else booked.form.attached = form().attached
+      else enterInto(booked.form, { attached: form().attached })
       await finish(left.length > 0)
     }),
   }

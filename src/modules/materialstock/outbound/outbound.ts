@@ -78,7 +78,8 @@ type Item = Pick<MaterialRecord, 'id' | 'mcrId' | 'sType' | 'subKcNum'>
 async function issuedItem({ id, mcrId, sType, subKcNum }: Item): Promise<Rows<true>> {
   const stored = recordIn(await askMaterial<MaterialRecord>({ id, mcrId }), '0')
   const item = 'rows' in stored ? stored.rows[0] : undefined
-  if (item?.useFlag === '06' && item.subKcNum === subKcNum) return { rows: [] }
+  const isInStore = item?.useFlag === '06'
+  if (isInStore && item.subKcNum === subKcNum) return { rows: [] }
   return item && sType !== '02' ? { rows: [true] } : { refused: '' }
 }
 

@@ -22,7 +22,7 @@ function totalsOf(rows: QuickRecord[]) {
 
 /** The "green channel" for urgent cases: items are issued first, and afterwards one application is made for them. */
 export function quickCkListCtrl() {
-  const listed = () => ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })
+  const listRequest = () => ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })
   const apply = saving({
     keptAs: 'quickApply',
     async send() {
@@ -31,7 +31,7 @@ export function quickCkListCtrl() {
     },
     // an item leaves the list once there is an application for it
     lookUp: byId(async () => {
-      const list = await materialRows<QuickRecord>(listed())
+      const list = await materialRows<QuickRecord>(listRequest())
       return 'refused' in list ? list : { rows: list.rows.length ? [] : [true] }
     }),
   })
@@ -49,7 +49,7 @@ export function quickCkListCtrl() {
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
     empty: '先点快速出库，再生成申请单',
-    pages: ({ pageNo }) => materialPage(pageNo, listed()),
+    pages: ({ pageNo }) => materialPage(pageNo, listRequest()),
     row: ({ bMaterialInfo: material, sMNum }) => ({
       title: material?.materialName,
       right: sMNum ? `数量 ${sMNum}` : '',
@@ -87,6 +87,7 @@ export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
       const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum, subKcNum } = state.record!
       const entered = state.entries.rkNum!.trim()
       if (!/^\d*$/.test(entered)) return refuseCount()
+      // an empty or zero quantity takes all, and is shown as 0
       const takesAll = bySubs && !Number(entered)
       if (takesAll) state.entries.rkNum = '0'
       // a box from which some were issued holds fewer than `materialNum`

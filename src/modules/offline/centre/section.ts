@@ -16,7 +16,7 @@ export interface SectionRules {
   title: string
   note: () => string
   button: () => string | undefined
-  /** Runs before the work, to ask the user say. After false the work does not begin. */
+  /** Runs before the work, for instance to ask the user. After false the work does not begin. */
   may?: () => Promise<boolean>
   /** Returns true when all is done. Else the button is offered again. */
   work: () => Promise<boolean | void>

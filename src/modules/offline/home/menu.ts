@@ -4,7 +4,7 @@ import { type ParamsOf, type StateName } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 
-/** The kinds of work for which there are menus: patrols on foot, by drone, the acceptance of new lines. */
+/** The kinds of work in the menus: patrols on foot or by drone, acceptance of new lines, a province's drone patrols. */
 type Work = 'foot' | 'drone' | 'acceptance' | 'province'
 
 /** The menus, each with the kinds of work that it is for. A user sees one of them. */

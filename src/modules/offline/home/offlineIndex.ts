@@ -57,7 +57,7 @@ export function offlineIndexCtrl() {
   function showPage(page: number) {
     context.myActiveSlide_offline = page
   }
-  /** 1 turns to the next page, anything else to the one before. A menu of one page only notes the flag. */
+  /** 1 turns to the next page, anything else to the one before. For a menu of one page the flag is only stored. */
   function turn(flag: number) {
     if (!paged.value) return showPage(flag)
     const next = context.myActiveSlide_offline! + (flag === 1 ? 1 : -1)

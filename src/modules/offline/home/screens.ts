@@ -1,7 +1,7 @@
 import { screen } from '@/core/screens'
 
 export const screens = {
-  // no root: without a network its exit leads back to where the user came from
+  // unlike the other homes no `root`: without a network its exit leads back to where the user came from
   offlineIndex: screen(() => import('./offlineIndex.vue'), {}, { offline: true }),
 }
 type Table = typeof screens

@@ -68,7 +68,7 @@ export function qianDaoTaskList_offlineCtrl() {
   const list = pagedList<TaskRow>(
     async () => {
       keepsFilter = false
-      const position = await getPosition({ rough: true })
+      const position = await getPosition({ approximate: true })
       view.workTypeList = await localDictItems('work_type')
       view.workContentList = await localDictItems('work_content')
       readWith = searchText()
@@ -83,6 +83,7 @@ export function qianDaoTaskList_offlineCtrl() {
   )
   whenOutdated(() => {
     const renewal = list.renew()
+    // set after `renew`, as a load begins with false
     keepsFilter = true
     return renewal
   })

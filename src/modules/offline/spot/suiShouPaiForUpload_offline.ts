@@ -60,7 +60,7 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     ...draft.voices.notes.map(({ file, ms }) => ({ file_path: file, file_type: '2', play_time: ms })),
   ]
   const isShown = ref(false)
-  /** Where a draft was begun that the user has come back to. */
+  /** For a draft that the user has come back to: where he began it. */
   let placeOfDraft: Position | undefined
   const ready = draft.ready().then(async () => {
     // the client was closed right after it had stored the record: its draft is still here, but the files are the
@@ -75,12 +75,12 @@ export function suiShouPaiForUpload_offlineCtrl({ kind, item }: SpotParams) {
     if (!isShown.value) return
     const { form } = draft
     const isEmpty = !files().length && !form.content
-    const begun = found(place?.position)
+    const here = found(place?.position)
     if (isEmpty) {
       placeOfDraft = undefined
       form.begun = undefined
-    } else if (begun && !form.begun) {
-      enterInto(form, { begun })
+    } else if (here && !form.begun) {
+      enterInto(form, { begun: here })
     }
   })
 

@@ -58,5 +58,6 @@ const coverStep = (file: LocalSpotFile): FileStep => ({
   ...stepOf(file),
   ...spotCoverUpload(file),
   file: file.pic_path ?? '',
+  // this empties `video_id`, so that the cover is not sent again
   strikeOff: () => markSpotFileSent(file.id),
 })

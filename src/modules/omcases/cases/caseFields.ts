@@ -118,7 +118,10 @@ export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseFo
   return form
 }
 
-/** What a request says of these fields: texts with their units, codes as they are. A hidden field has an empty text. */
+/**
+ * What a request says of these fields: texts with their units, codes as they are. The text of a hidden field goes out
+ * empty, and a code that is only shown does not go out.
+ */
 export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
   const sent: Partial<Record<TextMember | CodedMember, string>> = {}
   const shown = visible(fields, form)

@@ -81,7 +81,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
         () => page.opened.value,
         () => returnTo('dangerManage'),
       ),
-      // remembered with each attempt: what the user has changed since a lost answer does not pass for reported
+      // compared after a lost answer: what the user has changed since then has not been reported
       sent: page.params,
     },
   })
@@ -114,6 +114,7 @@ export function dangerDangAnCtrl({ id }: { id: string }): Correction {
     const isTyped = entriesOf(form).some(({ values }) => 'treeNum' in values)
     if (!isTyped) treeNum.unit = form.treeNum && form.danwei === '棵' ? '棵' : '棵/亩'
   })
+  // asked for ahead: a tap on one of these fields then shows its choices at once
   for (const member of ['majorType', 'defectType', 'common', 'treeLine'] as const) void dicts[member]()
 
   async function save() {

@@ -44,6 +44,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     record.value = details
     void types.state.again()
   })
+  // three histories: `flowList` is shown as "办理记录", `tailDangerList` as "处理记录", `flows` as "审核过程"
   const flowList = part(() => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlows', { dangerId: id }))
   const files = part(() => getDangerRecordFiles(id))
   const pics = part(async () => asList(await unrefused<StoredFile[]>(picturesOf(id))))

@@ -42,7 +42,7 @@ function missionForm() {
     wait: '派遣中 请稍候。。。',
     keptAs: 'caseDispatch',
     about: ({ userId, caseIds }: Order) => [userId, [...caseIds].sort()],
-    // an order for another colleague, or for other cases alone, is another task
+    // an order for another colleague, or without any of the earlier cases, is another task
     overlaps: ([earlierUser, earlierCases], [user, cases]) =>
       user === earlierUser && cases.some((id: string) => earlierCases.includes(id)),
     async send(order) {
@@ -127,7 +127,7 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
   const staff = loadOnce(async () => {
     const team = { method: 'get', url: '/task/changeFuZeRen', params: { id: item.deptId } } as const
     members = asList((await httpBare<{ userList?: Member[] }>(team)).userList)
-    // without any, after a refusal say, the next tap asks again
+    // without any, for example after a refusal, the next tap asks again
     return members.length > 0
   })
   const checks = (): Check[] => [

@@ -24,7 +24,7 @@ function filedRecord(title: string, load: () => Promise<Shown | undefined>) {
 }
 export type FiledRecord = ReturnType<typeof filedRecord>
 
-/** Whether the other party has accepted a safety notice; `otherwise` where the record does not say so. */
+/** Whether the other party has accepted a safety notice, which `companyName` says; `otherwise` where it is empty. */
 function acceptName({ typeName, companyName }: FlowRecord | DossierFile, otherwise: string) {
   if (isSafetyNotice(typeName)) return { 0: '未接收', 1: '已接收' }[String(companyName)] ?? otherwise
 }

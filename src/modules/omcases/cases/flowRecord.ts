@@ -83,7 +83,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
         opconten: uriText(draft.form.opconten),
         role,
         flowIds: typeIds.join(','),
-        // the server's name for it
+        // under this name the server takes the acceptance
         companyName: draft.form.acceptFlag,
         type: draft.form.type || undefined,
       }

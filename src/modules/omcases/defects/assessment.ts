@@ -25,7 +25,7 @@ const read = (value: unknown) => (String(value) === none ? '' : String(value ?? 
 const whereOf = (record: DangerRecord) =>
   Object.fromEntries(pickers.map(({ key }) => [key, read(Reflect.get(record, key))]))
 
-/** A reviewer's correction of the report. What he has saved on the sheet is sent with his decision, in `fields`. */
+/** A reviewer's correction of the report. `fields` is what he has saved on the sheet: his decision takes it along. */
 export function assessment() {
   const state = reactive({ chosen: {} as Classification, where: {} as Record<string, string>, fields: {} as Params })
   const chain = classificationChain(() => state.chosen, { library: 'om', rows, dangerType: () => 2 })

@@ -23,7 +23,7 @@ import { voiceNotSent } from './omRecord'
 export interface DefectReportParams {
   /** The tower, when opened from a patrol or a map: the screen then goes back there. */
   item?: ReportTower | null
-  /** Without one: the failed detection that the defect comes from. */
+  /** The failed detection that the defect comes from. It counts only without `item`. */
   qxItem?: QxItem
 }
 interface Form {

@@ -67,7 +67,7 @@ const olderKind = (dangerRecordType?: string | number): RecordKind => ({
 
 export interface OlderReviewParams {
   item: Listed | string
-  /** Messages and maps say so when they know only the record's id. */
+  /** "1" from messages and maps, which know only the record's id. */
   messageFlag?: '1'
 }
 
@@ -96,7 +96,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   async function askQuestions(title: string, step: OlderStep) {
     const { groups: codes, preselect } = step
     if (!codes) return true
-    // also when the questions have come before: a colleague may have changed the grade, with which one of them begins
+    // loaded each time: one question begins with the record's grade, which a colleague may have changed
     const load = () => groups.load(codes, preselect ? state.record : {})
     await (groups.complete ? load() : busy('加载中', 60_000, load))
     const props = { title, groups, materials: step.materials ? materials : undefined }

@@ -23,7 +23,7 @@ function records(url: string, params: Params | undefined, open: (row: DangerReco
 }
 
 async function nearby() {
-  const { lontitude, latitude } = await getPosition({ rough: true })
+  const { lontitude, latitude } = await getPosition({ approximate: true })
   // the server takes the GPS position under these names
   const params = { recordJdBaidu: lontitude, recordWdBaidu: latitude }
   return asList((await http<DangerRecord[]>({ method: 'get', url: '/danger/getRecordByDistance', params })).t)

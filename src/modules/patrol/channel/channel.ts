@@ -24,7 +24,7 @@ export interface ChannelItem extends Channel, SignInMemory, Pick<Tower, 'basCSec
   activeFlag?: string | number
 }
 
-/** Opens the report of a problem at a channel. It names the line: where `channel` does not know it, `record` may. */
+/** Opens the report of a problem at a channel, with its line: where `channel` lacks that, `record` may have it. */
 export function reportChannel(channel: ChannelItem, record = channel) {
   const line = [channel, record].map(lineOf).find(({ lineId }) => lineId)
   goto('defectsChannelReport', { item: { ...channel, ...line } })
@@ -52,7 +52,7 @@ export function channelRecords(from: string, to: string, name = ''): Request {
   return { method: 'get', url: '/xunshi/getTongdaokanhulist', params }
 }
 
-/** Whether the answer to a check-in has arrived. `noteAnswered` notes that, on the phone. */
+/** Whether the answer to a check-in has arrived: the phone then keeps its `dayTaskId`, if only as an empty text. */
 const isAnswered = (opid: string) => keptVisit(opid).read().dayTaskId !== undefined
 export const noteAnswered = ({ opid = '', dayTaskId = '' }: ChannelItem) => keptVisit(opid).change({ dayTaskId })
 /** Whether the check-in was made on this phone on an earlier day: the server takes no more photos for it. */
@@ -67,7 +67,7 @@ export const checkInsEndWithDay = (channels: () => ChannelItem[]) =>
 
 /** The clocks of phone and server may differ by so much. */
 const tolerance = 5 * 60_000
-/** Looks for the record of a check-in whose answer got lost. It went out at `since`, or after that. */
+/** Looks for the record of a check-in that went out at `since` or later, and whose answer got lost. */
 export async function recordSince({ id: channelId, dayTaskId }: ChannelItem, since: Date) {
   const { id, empName } = context.user
   const request = channelRecords(getNowDate(), getNowDate(), empName)

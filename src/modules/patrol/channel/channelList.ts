@@ -41,8 +41,8 @@ export function channelListCtrl(kind: ChannelKind) {
   let near: Position | undefined
   const channels = new Map<string, ChannelItem>()
   /**
-   * A channel that is loaded again stays the same row: its check-in may be open above this list, and notes there what
-   * the server does not list.
+   * A channel that is loaded again stays the same row: its check-in may be open above this list, and notes in the row
+   * what the server does not list.
    */
   function sameRow(loaded: ChannelItem) {
     const key = [loaded.id, loaded.dayTaskId, loaded.weekTaskId].join()
@@ -64,7 +64,7 @@ export function channelListCtrl(kind: ChannelKind) {
     search: { placeholder: '通道名称', onEnter: true },
     async pages({ pageNo, text }) {
       // all pages are asked for from one position, or rows would change places between them
-      if (pageNo === 1 || !near) near = await getPosition({ rough: true })
+      if (pageNo === 1 || !near) near = await getPosition({ approximate: true })
       const name = text.trim() ? text : ''
       const params = { signLng: near.lontitude, signLat: near.latitude, name, opuserid: context.user.id }
       const request = { method: 'get', url, params, success: null, paging: whileFull(7) } as const

@@ -27,7 +27,7 @@ declare module '@/core/context' {
 export interface ChannelTower {
   id: string
   towerName: string
-  /** The tower's own record inside the channel's, from its first photo on. */
+  /** The tower's record, within that of the channel. The tower's first photo opens it. */
   opid?: string
   videoFiles?: { imageURI: string; preview?: string }[]
 }
@@ -49,7 +49,7 @@ export function channelTowers(channel: ChannelItem) {
     towerLists.value = asList(towers)
     for (const tower of towerLists.value) {
       const stored = asList(tower.videoFiles)
-      // the server may have one whose answer got lost
+      // a photo that still waits on the phone may have arrived, and only its answer got lost
       const isStored = (file: string) => stored.some(({ imageURI }) => isAddressOf(file, imageURI))
       const waiting = channel.opid ? waitingFor(ownerOf(tower)).filter(({ file }) => !isStored(file)) : []
       tower.videoFiles = [...stored, ...waiting.map(({ file }) => ({ imageURI: file }))]

@@ -24,7 +24,7 @@ import { channelFiles } from './channelFiles'
 import { channelTowers } from './channelTowers'
 
 export interface ChannelVisitParams {
-  /** The very row of the list below: it gets the check-in, so that the list shows it. */
+  /** The list's own row, not a copy of it: the check-in is noted in it, and the list shows that. */
   tongdaoItem: ChannelItem
   /** Whether the towers of the channel are photographed too. */
   points?: boolean
@@ -66,7 +66,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     }),
     photo: at => ['通道看护(签到)', at.addr ?? ''],
     existing: since => recordSince(channel, since),
-    // the list's own row, as the list is not loaded again on return: it remembers a check-in that got no answer
+    // the list's row outlives this page: opened again, it still knows of a check-in that got no answer
     memory: channel,
     done({ opid }, at, time, photo) {
       channel.opid = opid
@@ -114,7 +114,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     },
   )
 
-  // a patrol of yesterday takes no more photos; the list below opens that of today
+  // yesterday's patrol takes no more photos; today's is opened from the list
   onNewDay(() => {
     if (channel.opid) state.active = false
   })

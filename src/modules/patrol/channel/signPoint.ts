@@ -76,6 +76,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     if (!(await confirm('通道校验', `此次定位的坐标与原坐标相距${towerDistance}米，确认提交？`))) return
     // the photo of an earlier correction may still wait: it must not arrive after this one
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
+    // the outbox has the photo from here on: when the sheet closes, `discard` must not delete it
     photos.clear()
     const sending = sendFile({
       file: photo.file,

@@ -32,13 +32,15 @@ export interface ChannelMapItem {
 const layerNames =
   'quyu_items guiji_items lines towers yinhuan_items quexian_items channels quzhong_items shudi_items zhuanye_items'
 
+const metresBetween = (from: Point, to: Point) => utils.getGPSDisance(from[1], from[0], to[1], to[0])
+
 /** The channels that a lineman patrols, the towers around them, and himself. */
 export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const { position, userPosition } = item
   const pointOf = (place: ChannelMapItem['position']) => point(place.lontitude, place.latitude)
   const map = mapWithWindows({ center: pointOf(position) ?? pointOf(userPosition), rested })
   for (const layer of layerNames.split(' ')) map.layer(layer)
-  const openedAt = map.center
+  const firstCenter = map.center
 
   const towers = mapTowers(map, towerWindow)
   towers.draw(asList(item.towers))
@@ -53,8 +55,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     // zoomed out, the towers would cover the map
     const showsTowers = map.zoom > 13
     towers.marks.show(showsTowers)
-    const [x, y] = map.center
-    const isNear = utils.getGPSDisance(askedAt[1], askedAt[0], y, x) < 100
+    const isNear = metresBetween(askedAt, map.center) < 100
     if (!showsTowers || waiting || isNear) return
     waiting = setTimeout(() => {
       waiting = undefined
@@ -91,19 +92,18 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     }
     drawTongdaoPoint(map, tongdaoList.value)
   })
-  const metresBetween = (from: Point, to: Point) => utils.getGPSDisance(from[1], from[0], to[1], to[0])
   /**
    * Zooms out to show the nearest channel where it lies out of sight, from about 1200 m on. One that is more than 4 km
    * away is left out, as the towers would be hidden. On a weak signal the user may look at something else on the map by
    * the time the channels come: then it stays where it is.
    */
   function showNearest(me?: Point, channel?: Point) {
-    if (map.info || metresBetween(openedAt, map.center) > 1) return
+    if (map.info || metresBetween(firstCenter, map.center) > 1) return
     const metres = me && channel ? metresBetween(me, channel) : 0
     if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
   checkInsEndWithDay(() => tongdaoList.value)
-  /** Opens the check-in of a channel. It gets the very row of the list, and notes the visit there. */
+  /** Opens the check-in of a channel with the list's own row, not a copy: the check-in notes the visit in it. */
   function tongdaoxunshi(id: string) {
     const channel = item.tongdaoList?.find(listed => listed.id === id)
     if (channel) goto('qianDao_tdkh', { tongdaoItem: channel })

@@ -46,7 +46,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const rules = reportKinds[kind]
   /** The note, once the server has sent it. */
   let note: QuickNote | undefined
-  /** The note's id until it is reported. A next report from the same form is about its tower, but not made of it. */
+  /** The note's id, until the note is reported: the next report from this form is not made of it. */
   let ssjId: string | undefined = item_detail.id
   const mark = (): string[] => reportMark(draft.form)
   function fresh(): ReportForm {
@@ -165,7 +165,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     wait: '风险提交中...',
     send: () => rules.send(draft.id, record()),
     lookUp: rules.lookUp(() => draft.id),
-    // not the quick note, but what `arrived` is given: the form may hold the next report by then
+    // the tower for `arrived`, and no quick note: the form may hold the next report by then
     note: () => draft.form.tower!.id,
     arrived(towerId) {
       // what is reported next from this form has the note's tower, but not its words
@@ -174,7 +174,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       reported.tell(towerId)
     },
   })
-  // once the note is reported nothing opens its draft again: what the user has begun since would not be found
+  // the draft is opened through the note: once that is reported, whoever leaves would lose the report begun since
   const { saved } = guardUnsaved(() => [draft.form, draft.photos.marks(), draft.voices.marks()], {
     get ready() {
       return !ssjId

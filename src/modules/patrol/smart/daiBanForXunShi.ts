@@ -26,13 +26,16 @@ export interface ToDoRow extends PatrolEntry {
 export const isChannel = (row: ToDoRow) => String(row.objType) !== '1'
 
 const is = (value: unknown, code: string) => String(value) === code
+/** What is to be done there. Supervision ("2") is not named. */
 const content = ({ workContent, workContentStr }: ToDoRow) => !is(workContent, '2') && workContentStr
 
-const firstLook = {
+/** What two of the editions show of a row. */
+const sharedLook = {
   distance: () => undefined,
   badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
   about: (row: ToDoRow) => [
     !isChannel(row) && patrolKindOf(row),
+    // "4": `patrolKindOf` has named it already, as special or as supervision
     !isChannel(row) && !is(row.workType, '4') && row.workTypeStr,
     content(row),
   ],
@@ -54,14 +57,14 @@ const editions = {
   daiBanForXunShi: {
     tabs: 'first' as const,
     pages: { success: '0', paging: sixAtATime },
-    ...firstLook,
+    ...sharedLook,
     report: (row: ToDoRow) => openReport(row),
     danger: openUpgraded,
   },
   daiBanForXunShiYJ: {
     tabs: 'om' as const,
     pages: { success: '0' },
-    ...firstLook,
+    ...sharedLook,
     // `isXunShiFlag`: the report comes from a patrol
     report: (row: ToDoRow) => gotoDetail('defectsReport', Object.assign(row, { isXunShiFlag: 1 })),
     danger: ({ id }: TowerDanger) => gotoDetail('defectsDetail', id),
@@ -75,7 +78,7 @@ async function position() {
     context.yasnhiforrenwu = false
     await new Promise(resolve => setTimeout(resolve, 500))
   }
-  return getPosition({ rough: true })
+  return getPosition({ approximate: true })
 }
 
 export function daiBanForXunShiCtrl(name: ToDoEdition) {

@@ -34,10 +34,11 @@ export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: stri
     task.qiandaojuli = task.signDistance || usualDistance
     const [limit, distance] = [metres(task.qiandaojuli), metres(task.distanceDou)]
     task.canqiandao = today && limit > distance
-    // false too where the server leaves out one of them: nobody knows then whether he has walked away
+    // false where the server leaves out the limit or the distance: nobody knows then whether he has walked away
     const hasToEnd = !today || limit <= distance
     if (task.canqiandao) inRange.push(task)
     else if (hasToEnd && is(task.opstatus, '1') && isMine(task)) leftBehind.push(task)
+    // the user's own tasks of an earlier day are over
     if (today || !isMine(task)) shown.push(task)
   }
   return { shown, inRange, leftBehind }

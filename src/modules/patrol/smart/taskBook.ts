@@ -12,7 +12,7 @@ export function taskBook() {
   return {
     /** The task's check-in or check-out is on its way, or about to be. */
     isUnderway: (task: NearbyTask) => underway.has(keyOf(task)),
-    /** Does the work on a task, a check-in say, unless another one is under way for it. */
+    /** Does the work on a task, such as a check-in, unless another one is under way for it. */
     async act(task: NearbyTask, work: () => Promise<unknown>) {
       const key = keyOf(task)
       if (underway.has(key)) return

@@ -19,7 +19,7 @@ import { taskPhotos } from './taskPhotos'
 
 /** With several towers in range, the user is checked in at the first at once, and at the others after this time. */
 const othersAfter = 3000
-/** "附近有3基杆塔，请选择..." is spoken first, and after this time at which tower the user has been checked in. */
+/** The voice first says "附近有3基杆塔，请选择...". The name of the tower where he was checked in follows after this time. */
 const nameAfter = 4000
 /** When a check-in or check-out gets no answer, a new list is asked for after this time, to see what has arrived. */
 const lookAfterLost = 5000
@@ -27,16 +27,16 @@ const lookAfterLost = 5000
 const confirmAfter = 1000
 
 /**
- * Checks the user in and out as he walks. At every new position the tasks around him are asked for: he is checked in at
- * the towers in range, and checked out of those that he has left, as soon as a second position confirms it. Without
- * `follows` a new position asks for nothing.
+ * Checks the user in and out as he walks. At every new position the tasks around him are asked for. As soon as a second
+ * position confirms it, he is checked in at the towers in range, and checked out of those that he has left. Only the
+ * first list after the screen has opened checks him in at once. Without `follows` a new position asks for nothing.
  */
 export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const state = reactive({
     /** The task that photos and reports belong to. */
     currentTower: undefined as NearbyTask | undefined,
     currentposition: undefined as Position | undefined,
-    /** The tasks in range. */
+    /** The tasks that he has surely reached. */
     canQiandaotower: [] as NearbyTask[],
     /** How many risks the user has reported. */
     dangerCount: 0,
@@ -57,7 +57,10 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   /** What this phone has done about the tasks: a list that was asked for before a check-in does not know of it. */
   const book = taskBook()
-  /** Does the work on a task, as `book.act` does. Where it gets no answer, a new list shows what has arrived. */
+  /**
+   * Does the work on a task, unless other work on it is under way. Where it gets no answer, a new list shows what has
+   * arrived.
+   */
   const act = (task: NearbyTask, work: () => Promise<unknown>) =>
     book.act(task, work).catch(failure => {
       after(lookAfterLost, lookAgain)
@@ -74,8 +77,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   } = {}
   const list = pagedList<NearbyTask>(loadTasks, { start: false })
   function lookAt(reported: Position) {
-    // the phone reports again and again: where it has found no place (see `loadTasks`), the list stands without an
-    // alert
+    // some phones report a longitude near 0 where they have found no place, and do so again and again: such a report is
+    // passed over, without an alert each time
     if (!checkPosition(reported.lontitude)) return
     search = { reported }
     void list.refresh()
@@ -98,7 +101,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     search = {}
     const position = reported ?? (await getPosition({ quiet }))
     if (isOvertaken()) return list.rows
-    // some phones report a longitude near 0 where they have found no place: all his patrols would seem left behind
+    // no place was found (see `lookAt`): all his patrols would seem left behind
     if (!checkPosition(position.lontitude)) {
       if (!quiet) void alert('巡视', noPositionText)
       throw new NoPosition(noPositionText)
@@ -126,13 +129,14 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     // the list before was empty too, and the user has only walked on: the voice does not repeat it
     const isStillEmpty = reported && list.loaded && !list.rows.length
     if (!rows.length && !isStillEmpty) void playVoice('附近没有可以签到的杆塔')
-    // one bad fix must neither begin a patrol nor end one: two lists in a row have to say so. Only who opens this
-    // screen at a tower is checked in there by the first
+    // one bad fix must neither begin a patrol nor end one: two lists in a row have to say so. Only the first list after
+    // the screen has opened checks in at once
     const before = wasInRange
-    const isConfirmed = (task: NearbyTask) => (before ? before.get(keyOf(task)) === task.canqiandao : task.canqiandao)
-    const reached = inRange.filter(task => isMine(task) || isConfirmed(task))
-    const left = leftBehind.filter(isConfirmed)
-    const perhapsLeft = leftBehind.filter(task => !isConfirmed(task))
+    const isReached = (task: NearbyTask) => !before || before.get(keyOf(task)) === true
+    const isLeft = (task: NearbyTask) => before?.get(keyOf(task)) === false
+    const reached = inRange.filter(task => isMine(task) || isReached(task))
+    const left = leftBehind.filter(isLeft)
+    const perhapsLeft = leftBehind.filter(task => !isLeft(task))
     wasInRange = new Map(tasks.map(task => [keyOf(task), task.canqiandao]))
     if (perhapsLeft.length || reached.length < inRange.length) {
       // who stands still may get no further position from the phone
@@ -156,23 +160,23 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   // ---- the tasks in range ----
   /**
-   * The current tower stays until the user has surely left it. Else the last one in range where he is checked in takes
-   * its place, if possible one with an open patrol.
+   * The current tower stays as long as the user is checked in there, and has not surely left it. Then it is replaced by
+   * the last tower that he has reached and is checked in at, if possible one with an open patrol.
    */
-  function chooseCurrent(inRange: NearbyTask[], perhapsLeft: NearbyTask[]) {
-    const checkedIn = inRange.filter(isMine)
+  function chooseCurrent(reached: NearbyTask[], perhapsLeft: NearbyTask[]) {
+    const checkedIn = reached.filter(isMine)
     const isCurrent = (task: NearbyTask) => !!state.currentTower && keyOf(task) === keyOf(state.currentTower)
     const stillCurrent = [...checkedIn, ...perhapsLeft].find(isCurrent)
     state.currentTower = stillCurrent ?? checkedIn.findLast(task => !isDone(task)) ?? checkedIn.at(-1)
   }
-  function checkInNear(inRange: NearbyTask[]) {
-    state.canQiandaotower = inRange
-    const [first, ...others] = inRange
+  function checkInNear(reached: NearbyTask[]) {
+    state.canQiandaotower = reached
+    const [first, ...others] = reached
     if (first && !isMine(first)) void checkIn(first, { saysName: others.length > 0 })
     for (const task of others) if (!isMine(task)) void checkInLater(task)
   }
   async function checkInLater(task: NearbyTask) {
-    // waiting inside `act` keeps the next list from checking in at this tower too
+    // the waiting itself counts as work on the task: the next list does not check in at this tower too
     await act(task, () => new Promise(resolve => setTimeout(resolve, othersAfter)))
     // the user may have walked on in the meantime
     const stillInRange = state.canQiandaotower.find(other => keyOf(other) === keyOf(task))
@@ -191,12 +195,13 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
         if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
         return
       }
-      // the rows too: a newer list has the task as another object
+      // also in the rows, as a newer list has the task as another object
       book.note(task, { ismyflag: '1', opId: answer.t.opid, opstatus: '1' }, list.rows)
       state.currentTower = task
       const success = `${task.towerName}杆塔签到成功！`
       showToastTop(success)
       if (isAway()) return
+      // these words are also spoken where there is nothing left to choose
       void playVoice(`附近有${state.canQiandaotower.length}基杆塔，请选择您需要签到的杆塔`)
       if (saysName) after(nameAfter, () => playVoice(success))
     })

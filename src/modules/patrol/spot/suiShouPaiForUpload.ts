@@ -57,8 +57,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     () => (isDraftShown.value && isBegun() ? draft.id : undefined),
     async begunId => {
       const { form } = draft
-      if (!begunId) form.begun = undefined
-      if (!begunId || form.begun) return
+      if (!begunId) return void (form.begun = undefined)
+      if (form.begun) return
       const time = getNowFormatDate()
       // without a position the record gets that of its sending
       const at = await getPosition({ quiet: true }).catch(() => undefined)
@@ -100,7 +100,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   let position: Position
   function record() {
     const { user } = context
-    // its address is the one that the page shows
+    // the record's address is the one that the page shows
     const shownPosition = earlier.value?.at ?? place.position
     return {
       patOrg: user.office?.id,

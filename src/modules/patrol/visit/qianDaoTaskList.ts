@@ -39,7 +39,7 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
   let near: Position | undefined
   const list = pagedList<TaskTower>(async currentPage => {
     // all pages are asked for from one position, or rows would change places between them
-    if (currentPage === 1) near = await getPosition({ rough: true })
+    if (currentPage === 1) near = await getPosition({ approximate: true })
     return serverPage(currentPage, {
       method: 'get',
       url: '/xunshi/chooseTower',

@@ -17,7 +17,7 @@ declare module '@/core/locals' {
 
 declare module '@/core/context' {
   interface Context {
-    /** "1": only towers whose spans cross something. */
+    /** "1": only towers whose spans cross a fast railway, a motorway or an important line (三跨). */
     sankuaid?: string
   }
 }
@@ -27,7 +27,7 @@ const sortChips = [
   { value: 2, text: '离我最近' },
 ]
 
-/** Metres by which the positions differ that the phone reports of somebody who stands still. */
+/** The phone reports somebody who stands still at positions up to so many metres apart. */
 const standstill = 20
 
 /** The towers around the user, for a patrol without tasks; the list follows him as he walks. */
@@ -47,7 +47,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   const list = pagedList<CheckInTarget>(
     async pageNo => {
       // all pages are asked for from one position, or rows would change places between them
-      if (pageNo === 1 || !near) near = walked ?? (await getPosition({ rough: true }))
+      if (pageNo === 1 || !near) near = walked ?? (await getPosition({ approximate: true }))
       walked = undefined
       return dailyTowers(near, pageNo, {
         major: view.major,
@@ -63,7 +63,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   whenOutdated(() => list.renew())
 
   onMovedBetweenLoads(list, reported => {
-    // only a list by distance changes as the user walks
+    // a list of professional patrols changes as the user walks only where it is sorted by distance
     if (view.major === 1 && view.paixu !== 2) return
     const { latitude, lontitude } = reported
     if (near && utils.getGPSDisance(near.latitude, near.lontitude, latitude, lontitude) < standstill) return

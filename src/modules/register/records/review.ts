@@ -66,7 +66,7 @@ export function reviewCtrl(params: ReviewParams) {
     // after a review the record has left the list of those that await one; no list says who has reviewed it
     lookUp: stepTaken({
       asksFirst: true,
-      // there is one step only: whether it awaits its review
+      // `from` and `at` say whether the record awaits its review
       from: () => true,
       now: async () => ({ record: params.item.id, at: await awaitsReview(params, params.item.id) }),
       leave: () => returnTo(params.list),

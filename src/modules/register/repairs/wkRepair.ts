@@ -51,7 +51,7 @@ function repairPhotos(defect: RegisterRow) {
 /** The record of a repair: who did it and when, and a photo of each defect afterwards. */
 export function wkRepairCtrl({ item, answer: done }: RepairParams) {
   const workTask = shallowRef<WorkTask>()
-  /** The stored record. What the office has emptied since is `undefined` in it, and the form loses it too. */
+  /** The stored record, filled by `formOf`. What the office has emptied since is `undefined`, also in the form. */
   const stored: RepairingRecord = {}
   const formOf = (task?: WorkTask): RepairForm => ({
     ...fillStored(stored, task?.repairingRecord),
@@ -109,13 +109,13 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     },
     lookUp: stepTaken({
       sent: record,
-      // the step is told by whether the task still waits for its repair
+      // `from` and `at` say whether the task waits for its repair
       from: () => true,
       async now(sent) {
         const task = await getWorkTask(item.id)
         if (!task?.taskStatus) return
         const { repairingRecord } = task
-        // an earlier release noted `sent` before it had taken over the office's changes, which only the form has
+        // an earlier release noted `sent` before it took over what the office had changed: `record()` is what went out
         const isOwn = !!repairingRecord && [sent, record()].some(params => isFrom(params, repairingRecord))
         return { record: task, at: awaitsRepair(task), by: isOwn ? context.user.id : undefined }
       },

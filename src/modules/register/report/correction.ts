@@ -78,8 +78,8 @@ export function correctionCtrl(params: CorrectionParams) {
   }
 
   /**
-   * The detail may lack the tower and the reviewer's comment, which the list's row has. All else that it lacks is
-   * empty: the row may be older.
+   * The detail, with the tower and the reviewer's comment from the list's row where it lacks them. Any other member
+   * that it lacks is empty by now, whatever the row says.
    */
   function withRow(detail: RegisterRecord): RegisterRecord {
     const { towerId, lineId, lineName, towerNo, reviewComment } = item
@@ -120,6 +120,7 @@ export function correctionCtrl(params: CorrectionParams) {
   const sentOn = stepTaken({
     // what the user has not entered, colleagues may have changed since
     sent: (): Partial<Form> => Object.assign({}, ...entriesOf(form()).map(({ values }) => values)),
+    // `from` and `at` say whether the defect can be corrected
     from: () => true,
     async now(sent) {
       const detail = await recordDetail(params, item.id)

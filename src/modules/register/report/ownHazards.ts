@@ -7,9 +7,9 @@ import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } f
 
 /**
  * The second tab of a hazard report: the hazards that the user has reported. The province's form lists those on the
- * cloud, which can only be read. The city's form lists those on the main server, and counts them where it reports.
+ * cloud, which can only be read. The city's form lists those on the main server, but asks `register` for their number.
  */
-export function ownHazards(register: Register, onForm: boolean) {
+export function ownHazards(register: Register, beginsWithForm: boolean) {
   const changeable = register.server !== 'cloud'
   const listed: Register = { what: 'hazard', server: changeable ? 'main' : 'cloud' }
   const ownOnly = { foundUser: context.user.id }
@@ -43,7 +43,7 @@ export function ownHazards(register: Register, onForm: boolean) {
       await Promise.all([list.restart(), getMyCount()])
     }),
   })
-  if (!onForm && context.onclickTypeFx === '2') void own.defects()
+  if (!beginsWithForm && context.onclickTypeFx === '2') void own.defects()
   else own.report()
   void getMyCount()
   whenOutdated(() => own.view === 'defects' && list.renew())

@@ -33,7 +33,7 @@ const findings: Field<Form>[] = [
   { key: 'dealDescribe', label: '处理情况', type: 'area', required: true, missing: '请填写处理情况描述！' },
   { key: 'legacy', label: '遗留问题', type: 'area' },
 ]
-/** The time of the patrol belongs to each of its findings, also when their draft is sent on another day. */
+/** Once a finding is entered, the time of the patrol stays, also where the form is sent on another day. */
 export const fields = findings.map(field => ({ ...field, together: ['dealTime' as const] }))
 
 /** What a patrol has found at a hazard. */

@@ -17,9 +17,7 @@ import { enterInto } from '@/kit/form/entries'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { getDangerCount, ownReports } from './ownReports'
 
-/**
- * The labels describe a problem in a word. The names of their dictionaries mislead: "DEFECTS_LABEL" has the hazards'.
- */
+/** The labels describe a problem in a word. The names of the dictionaries mislead: "DEFECTS_LABEL" is for hazards. */
 const hazardLabels = 'DEFECTS_LABEL'
 const defectLabels = 'RECORD_LABEL'
 
@@ -126,7 +124,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     name: '记录',
     wait: '风险提交中...',
     async send() {
-      // where the server fails over the owner, the record goes out without one
+      // where the request for the owner fails, the record goes out without one
       await waitForOwner().catch(() => {})
       return sendReport('/user/addDangerous', record())
     },

@@ -24,13 +24,13 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
   function questions() {
     if (byAgreement) return upgradedGroups.agreement()
     if (closes) return upgradedGroups.closure()
-    // by the conditions of their list it is known whether they are hazards, which may have grades of their own
+    // the conditions of their list say whether they are hazards, which may have grades of their own
     return upgradedGroups.review({ ...marked?.list.params, id: '' })
   }
   const loading = loadOnce(() => groups.load(questions()))
 
   const leave = () => returnTo(page)
-  /** The ids that the batch decides: all, less those of records that are found to have gone on. */
+  /** The ids that the batch decides: all but those of records that turn out to have been decided meanwhile. */
   let ids = item
   const decide = saving({
     keptAs: 'batchShenhe',
@@ -41,7 +41,7 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
       const url = '/dangerUpgrades/updateBatchDangerRecord'
       return isAccepted(await http({ method: 'get', url, params, timeout: 480_000 }))
     },
-    // the server does not say who has decided what is gone from the list
+    // of a record that has left the list, the server does not say who has decided it
     lookUp: {
       asksFirst: true,
       async find() {

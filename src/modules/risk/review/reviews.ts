@@ -15,7 +15,7 @@ let opened: { id: string; at: Position } | undefined
 
 const upgraded: ReviewKind = {
   async load(id, again) {
-    if (!again || opened?.id !== id) opened = { id, at: await getPosition({ rough: true }) }
+    if (!again || opened?.id !== id) opened = { id, at: await getPosition({ approximate: true }) }
     const { lontitude: longitude, latitude } = opened.at
     const params = { longitude, latitude, id }
     return unrefused<DangerRecord>({ method: 'get', url: '/dangerUpgrades/getDangerDetail', params })

@@ -7,7 +7,7 @@ export function flag(decision: unknown, known = '123') {
   const code = String(decision ?? '')
   return code && known.includes(code) ? code : undefined
 }
-/** For `through`, which has codes of its own: a failed repair, the user's "2", is "3" there, as "2" rejects a report. */
+/** For `through`: the user's "2" for a failed repair goes out as "3", because there "2" means a rejected report. */
 export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
 
 /** The questions of the upgraded generation; a batch asks the same. */

@@ -40,7 +40,7 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
     toList,
     unfinished: computed(() => !!record.value && isOpen(record.value) && !hasOnlyPhotos() && (mayGoOn?.() ?? true)),
     goNextStep: () => goOn(record.value!),
-    photographed: computed(hasOnlyPhotos),
+    hasOnlyPhotos: computed(hasOnlyPhotos),
     showPhotos: () => showPhotos?.(record.value!),
     deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
     deleteCurrentRecord: once(async () => {

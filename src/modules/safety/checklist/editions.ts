@@ -11,7 +11,7 @@ import { companyFamily, type Family, jobFamily, type SafetyRecord } from './requ
 
 /** Which supervision records a screen belongs to: there are three editions. */
 export interface Edition {
-  /** The addresses of its other requests. */
+  /** The addresses for a single record. */
   family: Family
   /** The request for the list of its records. */
   records: { url: string; params: Params }
@@ -67,7 +67,7 @@ export async function madeSince(edition: Edition, day: string, before?: string[]
     (!userId || userId === context.user.id) && (!createDate || dayText(createDate) === day)
   return { rows: added.rows.filter(isOwn) }
 }
-/** Asks for the ids of the latest records while the user fills in a new one. They are nothing where that failed. */
+/** Asks for the ids of the latest records while the user fills in a new one: undefined where that failed. */
 export function idsBefore(edition: Edition) {
   const ids = askedAhead(async () => {
     const page = await recordsPage(edition, 1)

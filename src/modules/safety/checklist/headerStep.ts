@@ -38,7 +38,7 @@ export interface HeaderOptions {
 export function headerStep(options: HeaderOptions) {
   const { edition, type: givenType, atTower, content, fillNodes } = options
   const { family } = edition
-  const here = whetherShown()
+  const isShown = whetherShown()
   const draft = recordDraft<Header>({
     name: options.name,
     fresh: () => ({
@@ -79,16 +79,16 @@ export function headerStep(options: HeaderOptions) {
   async function goesOnWithUnfinished(nodes: Node[]) {
     const { id, lastNode = noNode } = unfinished ?? {}
     if (!id || !nodes.some(node => node.id === lastNode)) return false
-    // asked for by the job type alone, the server may name a record of another scene: its nodes are not filled from here
-    const isListedHere = !!(await askBefore())?.includes(id)
+    // the server knows the job type alone, and may name a record of another scene: that is not continued here
+    const isListedHere = !!(await latestIds())?.includes(id)
     // he has opened another screen meanwhile: he is asked when he taps "下一步"
-    if (!here()) return false
+    if (!isShown()) return false
     unfinished = undefined
     if (!isListedHere) return false
     const goesOn = await confirm('温馨提示', '上次的记录未完成，继续填写？', { ok: '继续填写', cancel: '新增记录' })
     return goesOn && (await fillNodes(id, nodes, lastNode)) !== false
   }
-  const askBefore = idsBefore(edition)
+  const latestIds = idsBefore(edition)
   if (givenType) void loadNodes(givenType).then(goesOnWithUnfinished)
 
   // ---- the form
@@ -145,7 +145,7 @@ export function headerStep(options: HeaderOptions) {
     if (!nodes.length) return tellEmpty(nodes)
     if (await goesOnWithUnfinished(nodes)) return
     firstNode = nodes[0].id || noNode
-    before = await askBefore()
+    before = await latestIds()
     const record = await save()
     // `true` is for saves without `answer`, and does not occur here
     if (!record || record === true) return

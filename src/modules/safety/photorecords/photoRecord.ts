@@ -56,7 +56,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
     if (record || !draft.form.id) return
     const stored = await getDetails(jobFamily, draft.form.id)
     if (stored && !isOpen(stored)) return goOnWithNext(draft, '记录')
-    // a busy server may leave out the details too: a deleted record's photos are refused as well
+    // a busy server may leave out the details too: the record is deleted only if its photos are refused as well
     const isDeleted = !stored && !ok(await http(photosRequest(reference())), '1')
     if (isDeleted) draft.beginNext()
   }
@@ -87,7 +87,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   }
   const locate = () => busy('正在定位...', 60_000, () => getPosition())
   let begunAt: Position
-  const askBefore = record ? async () => [] : idsBefore(ofType(type))
+  const latestIds = record ? async () => [] : idsBefore(ofType(type))
   // `draft.saving` would end the draft with this save, but it goes on until the last photo is taken
   const begin = saving(
     {
@@ -111,7 +111,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   }
   const nextOperation = once(async () => {
     begunAt = await locate()
-    const before = draft.form.before ?? (await askBefore())
+    const before = draft.form.before ?? (await latestIds())
     if (before) enterInto(draft.form, { before })
     await beginRecord()
   })

@@ -42,13 +42,13 @@ const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeSt
 function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   let loaded: Partial<DayReport> = { dutyId: scene.dutyId, scanId: scene.id, ...reporter() }
   const name = id ? `safetyDay_${id}` : `safetyDay_of_${scene.id}`
-  const stored = () => storedPhotos({ jc: loaded.startFiles, lc: loaded.endFiles })
 
   const photos = partPhotos({
     type: 'aqgkScene',
     max: 5,
     full: ['温馨提示', '最多拍五张'],
   })
+  const showStored = () => photos.all.showStored(storedPhotos({ jc: loaded.startFiles, lc: loaded.endFiles }))
   const asStored = (): Form => ({
     // a correction opens with what the whole scene has reached, which may be more than this report said (`dayPercent`)
     percent: String(loaded.scenePercent ?? ''),
@@ -72,13 +72,13 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     if (!(await load())) return false
     draft.open(name)
     await draft.ready()
-    await photos.all.showStored(stored())
+    await showStored()
     return true
   }
   /** For `renew`: the report as colleagues have left it, with their photos. */
   async function loadAgain() {
     if (!(await load())) return tellNotSaved()
-    await photos.all.showStored(stored())
+    await showStored()
     return asStored()
   }
 
@@ -171,7 +171,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
   const state = loadOnce(() => (id ? open() : begin()))
   let reporting: Promise<unknown> = Promise.resolve()
-  // a new report that was left open overnight is one of an earlier day too; one that is being sent goes out first
+  // a new report that is left open overnight is of an earlier day too: the form begins again, after a save under way
   if (!id) onNewDay(() => void reporting.catch(() => {}).then(state.again))
   async function report() {
     await draft.ready()

@@ -54,10 +54,7 @@ export function projectForm(id?: string) {
     return !!stored
   })
   guardUnsaved(() => ({ ...form, lineText: '' }), state)
-  /**
-   * The names of the person, in either role, and of the team that the user has chosen last: a save sends them besides the
-   * project's own. They are empty where he has chosen none.
-   */
+  /** A save also names the person, in either role, and the team that the user has chosen last; empty if he has not. */
   const picked = { userName: '', deptName: '' }
 
   const lines = () => {

@@ -16,7 +16,7 @@ const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {
   // a search comes in one piece
   return serverPage(pageNo, { method: 'post', url, params, success: null, paging: name ? undefined : counted(6) })
 }
-/** Goes on with the project's own scene. Without it the server would answer with what all scenes have. */
+/** Goes on with the project's own scene. Without its id the server would list the records of all scenes. */
 function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneRef) => void) {
   if (sceneId) go({ id: sceneId, dutyId, jobType })
   else void alert('温馨提示', '服务器还没有为该工程建立现场，暂时不能监督和上报，请联系管理员')

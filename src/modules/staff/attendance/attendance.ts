@@ -48,8 +48,8 @@ function isFieldWork({ id, latitude, lontitude, distance }: AssumedPlace, at: Po
 }
 
 /**
- * Who has forgotten to clock in can still clock out, but not before noon: a wrong tap in the morning would end his day,
- * as both buttons ask the same question about field work.
+ * Who has forgotten to clock in can still clock out, but not before noon. In the morning he may only have tapped the
+ * wrong button, which would end his day: at field work both buttons ask the same question.
  */
 const isAfternoon = () => new Date().getHours() >= 12
 

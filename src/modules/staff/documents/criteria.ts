@@ -12,6 +12,7 @@ const uploader: Condition = {
   async choose() {
     const team = await pickTeam()
     const person = team && (await pickMember(team.id))
+    // "全部" has no id, and is no condition
     return person && { 'createBy.id': person.id, uploaderName: person.id && person.empName }
   },
 }

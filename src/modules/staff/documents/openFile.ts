@@ -27,7 +27,8 @@ export function placeOf({
   const folder = folders[String(dataClass)] ?? 'others'
   const plain = plainName(dataName)
   const name = endingOf(plain) ? plain : plain + (endingOf(lastPart(fileFullPath)) ?? usualEndings[folder] ?? '')
-  const [, mime] = attachmentPlace({ type: { doc: '02', pic: '01' }[folder] ?? '', fileName: name })
+  const attachmentType = { doc: '02', pic: '01' }[folder] ?? ''
+  const [, mime] = attachmentPlace({ type: attachmentType, fileName: name })
   return { path: `qav/Download/${folder}/${name}`, mime: folder === 'video' ? 'video/mpeg' : mime }
 }
 

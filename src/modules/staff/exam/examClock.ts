@@ -40,9 +40,11 @@ export function examClock(timeUp: () => unknown) {
     stop()
   })
 
+  /** Runs every second: shows the time that is left, and tells when it is up. */
   function limitTime() {
     const before = clock.longtime
     clock.longtime = Math.round((deadline - Date.now()) / 1000)
+    // one second more than is left: the time is up as soon as "00:00" is shown
     const shown = Math.max(0, clock.longtime + 1)
     clock.times = `${twoDigits(Math.floor(shown / 60))}:${twoDigits(shown % 60)}`
     if (clock.longtime <= 300) clock.color = 'red'

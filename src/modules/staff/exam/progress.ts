@@ -14,11 +14,13 @@ declare module '@/core/locals' {
 /** The titles of a practice by its mode. "2", the practice of one type, has none here. */
 export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序练习', 1: '随机练习', 3: '我的收藏' }
 
-/** Where the phone keeps how far the user is. A practice at random, or of his favourites, begins anew each time. */
+/** Where the phone keeps how far the user is; nothing for a practice that begins anew each time. */
 function progressKey(mode: string, type?: QuestionType) {
   const { id } = context.user
   if (mode === '0') return `${id}_shunxu` as const
-  const word = exerciseTitles[mode] ? undefined : typeOf(type)?.word
+  // at random, or of his favourites
+  if (exerciseTitles[mode]) return undefined
+  const word = typeOf(type)?.word
   return word && (`${id}_${word}` as const)
 }
 /** The question that a practice begins with. */

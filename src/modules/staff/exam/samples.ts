@@ -5,7 +5,7 @@ import type { screens } from './screens'
 const [mock] = examTypes
 export const samples: Samples<typeof screens> = {
   examdetail: { params: { item: mock } },
-  // somebody else's paper: whoever has an exam under way is led from practice and review back to it
+  // another user than in the other samples: once he has an exam under way, practice and review lead him back to it
   exampaper: {
     as: 'liwei',
     params: world => ({ item: { ...mock, id: openExam(world, 'u-liwei', mock.id).id, photoupload: 60 } }),

@@ -14,8 +14,8 @@ import { saveBase } from './assumed'
 import { type BaseHealth, baseFields, health, nameField, reviewField, savedWords } from './records'
 
 /**
- * The base record of a user. With `reviews` it is open before a reviewer, who sets its review status; all others only
- * see that. Where he scans one user after the other, `scanNext` leads to the next.
+ * The base record of a user. With `reviews` a reviewer has it open, and sets its review status, which all others can
+ * only see. Where he scans one user after the other, `scanNext` leads to the next.
  */
 export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () => void) {
   const record = reactive<BaseHealth>({})
@@ -32,8 +32,8 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
   // for a reviewer the status comes last, as he has to read the rest first
   const fields = reviews ? [nameField, ...baseFields, review] : [nameField, review, ...baseFields]
   /**
-   * For `renew`: the record as the server has it now. This also finds a user's first record when its answer got lost:
-   * the next try changes that one, and makes no second one.
+   * For `renew`: the record as the server has it now. This also finds a user's first record where its save got no
+   * answer: the next try changes that one, and makes no second one.
    */
   async function load() {
     const answer = await storedRecord()

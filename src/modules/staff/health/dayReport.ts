@@ -27,7 +27,7 @@ export function dayReportCtrl(item?: string) {
   const record = reactive<DayHealth>(item ? {} : { createDateStr: getNowDate() })
   /** The id of the report that the form was filled from. */
   let loadedId = ''
-  /** The record as it was right after that, as JSON. */
+  /** The record as that report has filled it, as JSON. */
   let loadedRecord = ''
   const isUnchanged = () => JSON.stringify(record) === loadedRecord
   /** The id of the report that a save writes over; empty for a new one. */

@@ -19,7 +19,7 @@ export const keptWords = () => locals.getObject(key()).words ?? {}
 export const keepWords = ({ id = '', taskId }: Leave, words: Partial<Leave>) =>
   locals.setObject(key(), { id, taskId, words })
 export const dropBegun = () => locals.remove(key())
-/** For an application that has been submitted, or deleted from the list. */
+/** Drops the begun application if it has that id: it has been submitted, or deleted from the list. */
 export function forgetBegun(id: unknown) {
   if (locals.getObject(key()).id === id) dropBegun()
 }

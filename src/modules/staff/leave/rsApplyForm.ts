@@ -54,12 +54,12 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     to: attachments(() => apply),
     camera: { quality: 80, targetWidth: 1200, targetHeight: 1600 },
   })
-  /** What `ResumedNote.vue` needs for the application itself; `begunLeave.ts` keeps what is typed into that. */
+  /** The application's draft, as `ResumedNote.vue` shows it. What is typed is kept by `begunLeave.ts`. */
   const draft = reactive({
     resumed: false,
     /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
-      // what is typed before the other one has come would go out as the former application, with its pictures
+      // hides the form until the other application is there: what is typed before would go out as the former one
       state.ready = false
       dropBegun()
       try {
@@ -112,7 +112,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   // ---- taking the step
 
   const chooseApprovers = approverPicker({ given: () => details.userList, tellBy: 'toast' })
-  /** The ids of those who decide next. */
+  /** The ids of those who decide next. An approver who has to try again is not asked for them once more. */
   let userIds = ''
   /** True once somebody has been chosen. */
   async function choose(roles?: string) {

@@ -46,7 +46,7 @@ export function rsApplyListCtrl() {
     { key: 'applyPersonName', label: '申请人' },
     { key: 'depName', label: '部门' },
   ])
-  /** Once there was a search, the list is always asked for with its conditions, also with empty ones. */
+  /** After a search, or once the conditions were cleared, each request names them, also the empty ones. */
   let hasSearched = false
   filter.onSearch(() => (hasSearched = true))
   function cleanSearch() {

@@ -9,7 +9,7 @@ import { reachedColumns } from '../reports/reached'
 import { arrivalBars, type Figure, tongji } from '../reports/shared'
 import { crossingFlags } from './assumed'
 
-/** The province's periodic patrols. Its answer is assumed to be like that of the cities' daily analysis. */
+/** The province's periodic patrols. Its answer is assumed to be like those of `dailyAnaylze`. */
 export function periodicInspectionStatisticsCtrl() {
   const period = statisticsDays({ since: 'workweek' })
   const filter = listFilter([

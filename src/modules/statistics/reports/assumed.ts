@@ -1,6 +1,6 @@
 import type { Figure } from './shared'
 
-/** The members of the reports' rows that no server is known to send. A column whose member does not come shows dashes. */
+/** The members of the reports' rows that no server is known to send. A column whose member is missing shows dashes. */
 
 /** A team, a line or a section, with the towers that it has to reach. */
 export interface ReachedRow {
@@ -12,7 +12,7 @@ export interface ReachedRow {
   yxsgts?: Figure
   gtddl?: Figure
 }
-/** A row of the plan reports. Of a team's row in the periodic one, `officeName` and `percent` are known. */
+/** A row of the plan reports. Only the periodic report by team is known to send `officeName` and `percent`. */
 export interface PlanRow {
   officeName?: string
   lineName?: string
@@ -26,7 +26,7 @@ export interface CountRow {
 /** How many people had the app open: those of one kind in a part of the day or month, or those of one team. */
 export interface OpenRow {
   batchno?: string | number
-  /** The period of the month's report. */
+  /** In the report of a month, the part of it that the row counts. */
   batchdate?: string
   batchname?: string
   userType?: string

@@ -15,7 +15,7 @@ declare module '@/core/context' {
     unitList_chuqinlv?: Office[]
   }
 }
-/** The period and the office of the last visit, with which the next one begins. */
+/** The period and the office that were chosen last. The screen opens with them again. */
 let last: { from?: string; to?: string; officeId?: string } = {}
 onLogout(() => {
   last = {}
@@ -33,7 +33,7 @@ async function offices() {
   context.unitList_chuqinlv ??= await officesBelow()
   return context.unitList_chuqinlv
 }
-/** The conditions that a visit begins with: the office of the last one, and no name. */
+/** The conditions that the screen opens with: the office that was chosen last, and no name. */
 function startConditions() {
   const officeId = last.officeId ?? context.user.office?.id ?? ''
   const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(listed => listed?.id === officeId)

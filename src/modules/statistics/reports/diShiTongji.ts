@@ -21,8 +21,8 @@ const tipOf =
     [`${what}：${name}`, ...figures.map(line => line.join(':'))].join('\n')
 
 /**
- * The towers that each city's company has reached in a month. At first it is this month, though the strip may open on
- * the one that another report has left.
+ * The towers that each city's company has reached in a month. At first that is the current month, also where the strip
+ * opens on another one, which was chosen in another report.
  */
 export function diShiXSTongjiCtr() {
   const period = statisticsMonths()

@@ -13,7 +13,7 @@ import type { PlanRow } from './assumed'
 import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint, usualLevel } from './shared'
 
 export interface PlanAnswer {
-  /** In the periodic report a team's row also has the `id` of its month's plan, and a count: with 0 it is not drawn. */
+  /** In the periodic report a team's row also has the `id` of its plan. With `allokcs` 0 the chart leaves it out. */
   list: (PlanRow & { id?: string; allokcs?: Figure })[]
   chartDatas: { month?: string; unitname?: string[]; gtddl?: Figure[]; ngtddl?: Figure[] }
 }
@@ -95,7 +95,7 @@ export interface MonthReportParams {
 export function monthReportCtrl({ kind, item }: MonthReportParams) {
   const twin = twins(item)[kind]
   const periodic = kind === 'zhouqi'
-  // `turnsToEdge`: a turn of the strip from March selects July, the nearest month, and not September
+  // `turnsToEdge`: a turn forward from March selects July, and not September
   const period = statisticsMonths({ turnsToEdge: periodic })
   const voltage = chooser({
     label: '电压等级',
@@ -114,7 +114,7 @@ export function monthReportCtrl({ kind, item }: MonthReportParams) {
         ...params,
         voltageLevel: level?.value || companyLevel,
       })
-      // a level holds for one load only. It stays if the user has chosen it while this one was on its way
+      // a chosen level holds for one load only; one that was chosen during this load is kept for the next
       if (voltage.chosen === level) voltage.chosen = undefined
       return { ...shows(answer, month), narrowedTo: companyLevel, shareOf: '到达率按当月计划计算' }
     },

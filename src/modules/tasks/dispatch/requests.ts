@@ -157,13 +157,13 @@ export function dispatching(title: string) {
     // the server takes minutes. A user who closes the client meanwhile is asked later whether the tasks were sent
     keptAs: 'dispatch',
     about: (url, { towerIds, lineId, month, monthStr, type }) => [url, towerIds, lineId, month, monthStr, type],
-    // another task or plan is only one that has no tower, or no month, in common with the earlier one
+    // it is another task or plan where one of these has nothing in common with the earlier one: no tower, or no month
     overlaps: (earlier: unknown[], now: unknown[]) => now.every((list, at) => haveCommonEntry(list, earlier[at])),
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
       const answer = await http({ method: 'get', url, params: sent, timeout: 1_000_000 })
       if (!answer) {
-        // an empty answer does not say whether the server has the tasks: as if it had got lost
+        // an empty answer does not say whether the server has the tasks: it counts as a lost one
         tellFailure(200)
         throw new RequestFailed(url, 200)
       }
@@ -172,7 +172,7 @@ export function dispatching(title: string) {
     },
   })
   return async (url: string, params: Params) => {
-    // who moves only the first day of a task leaves the last one behind it
+    // this happens to a user who moves the first day and forgets the last
     const emphasis = String(params.startDateStr) > String(params.endDateStr) ? '开始日期晚于结束日期' : undefined
     if (!(await confirm(title, '确认下达任务?', { emphasis }))) return false
     return !!(await save(url, params))

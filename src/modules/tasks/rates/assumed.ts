@@ -3,7 +3,7 @@
 /** The codes by which the rates of lines are asked for. Those of manual and specialised patrols are a guess. */
 export const rateCodes = { machine: '3', manual: '4', professional: '5', specialised: '6' } as const
 
-/** A tower behind a rate, or a camera on one. */
+/** A tower that a rate counts, or a camera on a tower. */
 export interface ListedTower {
   towerName?: string
   lineName?: string

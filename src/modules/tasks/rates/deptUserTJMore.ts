@@ -105,7 +105,7 @@ export function deptUserTJMoreCtrl() {
   const section = reactive({ start: '', end: '' })
   /** The first and the last tower number that was searched for. A tap on any filter ends the search. */
   let searchedSection: number[] | undefined
-  /** `filter` is the place of the chosen one in the panel below, from 1. */
+  /** `filter` is the chosen filter of the panel below, counted from 1. */
   function passes({ isDxs, isQuexian, towerNo }: MyTower, filter: number) {
     const [onlyDue, onlyFaulty] = [2, 3]
     if (filter === onlyDue) return String(isDxs) !== '0'
@@ -122,6 +122,7 @@ export function deptUserTJMoreCtrl() {
   async function selectBySection() {
     if (!section.start.trim() || !section.end.trim()) return showToastTop('请输入杆塔号')
     const [first, last] = [Number(section.start), Number(section.end)]
+    // the search goes on: it finds nothing, which empties the table
     if (first > last) showToastTop('起始杆塔号小于结束杆塔号')
     searchedSection = [first, last]
     await towers.load()

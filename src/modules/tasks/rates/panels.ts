@@ -54,8 +54,8 @@ export function panel(
 export type Panel = ReturnType<typeof panel>
 
 /**
- * Returns a function for the panels that are shown by now. Each appears when the one above it has its figures: these
- * would push it away while the user taps on it.
+ * Returns a function for the panels that are shown by now. A panel waits until the one above it has its figures, which
+ * would otherwise push it away while the user taps on it.
  */
 export function inTurn(panels: readonly Panel[]) {
   const shown = ref(1)

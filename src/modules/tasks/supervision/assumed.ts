@@ -19,6 +19,7 @@ export interface WarnedTower {
   /** The days from one patrol to the next. */
   inspectcyclemajor?: Count
 }
+/** A line's detections: `expireCount` are overdue already, `overdueCount` will be soon. */
 export interface WarnedDetections {
   lineId?: string
   lineName?: string

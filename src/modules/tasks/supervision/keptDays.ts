@@ -13,7 +13,7 @@ export function keptDays(screen: 'queryTower' | 'opjilu') {
   range.onChoice(how => {
     if (how === 'newDay') return
     const { from, to } = range
-    // a range that ends today ends a day later tomorrow
+    // a range until today is kept without its last day: when it is opened again tomorrow, it ends tomorrow
     lastDays.set(screen, to === getNowDate() ? { from } : { from, to })
   })
   return range

@@ -12,7 +12,7 @@ export type WarningTab = 'zhouqi' | 'teshu'
 
 /**
  * The tabs at the foot of the warnings. Where periodic patrols run by task, the first tab lists overdue tasks,
- * otherwise towers that are due. The menus may open the list that has no tab here: `ownTab` is the tab that it marks.
+ * otherwise towers that are due. Menus can open the other of these lists too. `ownTab` is the tab that a list marks.
  */
 export function menuOfBottom_yjCtrl(ownTab: WarningTab) {
   const model = patrolModel()

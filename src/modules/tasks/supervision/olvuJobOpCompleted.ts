@@ -53,7 +53,7 @@ export function olvuJobOpCompletedCtrl() {
     { key: 'opstatus', label: '状态', items: states },
   ]
   const filter = listFilter(conditions, { kept: 'queryParams_xunshiop', resetSearches: true })
-  // who may see only his team's records, or his own, begins with these
+  // some users may see only their team's records, or only their own
   filter.set(scope.fixed)
   const period = keptDays('opjilu')
 

@@ -65,7 +65,7 @@ export function queryTowerOpCtrl() {
     major: String(filter.params().major) || undefined,
   })
   const lineName = () => String(filter.params().lineName).trim()
-  /** The groups that were loaded, by tab and conditions. A tab that is opened again shows them without a request. */
+  /** The loaded groups by tab and conditions. A tab opened again shows them, except in a search by line name. */
   const loaded = new Map<string, PatrolledGroup[]>()
   let shownTab = ''
 

@@ -130,13 +130,13 @@ export function richangyujingCtrl() {
     view.towersOf = undefined
     return show(tab)
   }
-  function showTowers(line?: typeof view.towersOf): Promise<void> {
+  function showTowers(line: typeof view.towersOf): Promise<void> {
     view.towersOf = line
     return screen.restart()
   }
-  const showLines = () => showTowers()
+  const showLines = () => showTowers(undefined)
   const isShown = whetherShown()
-  // from the towers the way back leads to the lines
+  // from the towers the way back leads to the lines; when a screen above closes them all, this one may close too
   beforeLeaving(() => !view.towersOf || !isShown() || showLines().then(() => false))
   period.onChoice(how => how !== 'turn' && showLines())
 

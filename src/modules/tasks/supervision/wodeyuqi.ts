@@ -19,7 +19,7 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
     period,
     async pages({ pageNo }) {
       const yuefen = period.yearMonth
-      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition({ rough: true })
+      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition({ approximate: true })
       const params = { opuserid: context.user.id, longitudeBaidu, latitudeBaidu, yuefen, xunshiDalei }
       return serverPage(pageNo, { method: 'post', url: '/task/getWoDeYuQi', params, success: '0' })
     },

@@ -77,7 +77,7 @@ export function approvalCtrl(params: ApprovalParams) {
   let asked = new Map<ModelRecord, ModelRecord['materialNum']>()
   /** What the applicant has asked for, as it was shown: in `groups` the approver may have changed the numbers since. */
   let wish = ''
-  /** After a wrong tap the approver sees what was asked for. */
+  /** Says what was asked for beside a number that the approver has changed, perhaps by a wrong tap. */
   function otherThanAsked(model: ModelRecord) {
     const number = textOf(asked.get(toRaw(model)))
     return number && number !== textOf(model.materialNum) ? `申请数量为${number}` : undefined
@@ -166,9 +166,9 @@ export function approvalCtrl(params: ApprovalParams) {
   let signUrl = ''
   const save = saving({
     wait: signingWait,
-    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try. A requisition
-    // that was withdrawn, changed and submitted again may have taken no step
+    // a requisition may have been withdrawn, changed and submitted again, without a new step for `lookUp` to see
     prepare: async (..._entered: unknown[]) => !isRequisition || showsTheSame(() => wish, loadRequisition),
+    // `_entered` is only given so that `saving` sees whether the form was changed since an earlier try
     send: (..._entered: unknown[]) => storeSigned(kinds[type].save, { ...decision(), signUrl }),
     lookUp: stepTaken({
       // a decision does not say at which step it is made: after a colleague's it would count for the next one

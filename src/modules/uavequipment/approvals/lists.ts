@@ -9,7 +9,7 @@ import { keywordList, statusList } from '../common/statusList'
 import type { StepRow } from './assumed'
 import { type ApprovalType, approvalTypes, kinds, types } from './kinds'
 
-/** An application that waits for the user. What the service does not say of it is left out. */
+/** An application that waits for the user. */
 interface Entry {
   id: string
   orderFlag?: string

@@ -112,7 +112,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
   /** Back to the menu that the form was opened from. */
   async function home() {
     if (!stack.some(({ name }) => name === 'indexForMore')) return goHome()
-    // the form that has asked for a new location lies between
+    // the form that opened this one lies between, and may hold unsaved entries
     if (!(await staysInForm())) backOrGoto('indexForMore')
   }
   async function chooseShelve() {

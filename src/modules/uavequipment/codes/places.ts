@@ -7,7 +7,7 @@ import type { Area } from './requests'
 interface PlaceNode extends Area {
   id: string
   name?: string
-  /** "0" for what holds further nodes. */
+  /** "0" for a warehouse or a part of one, anything else for a shelf. */
   type?: string
   /** It is a storage location. */
   located?: true

@@ -30,7 +30,7 @@ export const accidentFields: (Field<Accident> & { key: keyof Written })[] = [
 ]
 export const blankAccident = () => Object.fromEntries(accidentFields.map(({ key }) => [key, ''])) as Required<Written>
 
-/** As an application carries it. The service may not take a type and photos: they go only where there are any. */
+/** As an application carries it. Perhaps the service knows no type and no photos: they go only where there are any. */
 export const accidentRecord = ({ materialTypeName, ...accident }: Written, accidentPath: string) => ({
   ...accident,
   ...(materialTypeName && { materialTypeName }),

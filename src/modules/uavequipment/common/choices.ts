@@ -40,7 +40,7 @@ function keep(key: `choices_${string}`, items: DictItem[]) {
   try {
     locals.setObject(key, items)
   } catch (failure) {
-    // a full phone still has the choices for now
+    // a full phone cannot keep the choices, but this form has them
     console.warn(failure)
   }
 }

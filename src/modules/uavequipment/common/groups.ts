@@ -47,7 +47,7 @@ function groupOf<M extends ModelRecord>(groups: TypeGroup<M>[], { typeName, type
   const group = groups.find(other => other.typeName === typeName)
   if (group) return group
   groups.push({ typeName, typeId, modelList: [] })
-  // read from the list again: of changes to the object that was pushed, the page of a form would learn nothing
+  // read from the list again, which makes it reactive: a page would not see changes to the object that was pushed
   return groups[groups.length - 1]
 }
 /** Models under their types, which stand in the order in which they first occur. */

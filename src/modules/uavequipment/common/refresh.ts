@@ -14,7 +14,7 @@ async function refresh<R extends { id: string }>(operation: string, record: R, e
   const replaced = members.filter(([key]) => key in record && !entered.includes(key as keyof R))
   Object.assign(record, Object.fromEntries(replaced))
 }
-/** The user has given each model its count, and a set has put it under a type of its own. */
+/** A model keeps its count, which the user has entered, and its type, which may be that of a set. */
 export const refreshModels = (models: readonly ModelRecord[]) =>
   Promise.all(models.map(model => refresh('getParentTypeName', model, ['materialNum', 'typeName', 'typeId'])))
 export const refreshDevices = (devices: readonly DeviceRecord[]) =>

@@ -12,7 +12,7 @@ const refusals: Record<string, string | undefined> = {
   '4': '二维码未被绑定',
   '-1': '二维码无效',
 }
-/** Whether a scanned code is that of a device in store, or in one of the other states that are `accepted`. */
+/** Whether a scanned code is that of a device in one of the `accepted` states. */
 export async function checkCodeByMaterial(id: string, accepted: readonly string[] = [deviceStatus.inStore]) {
   const status = String((await askStore('checkCodeByMaterial', { id })).status)
   if (accepted.includes(status)) return true

@@ -37,7 +37,7 @@ interface EquipmentAnswer<T> extends Answer<T | undefined> {
 export const post = <T>(operation: string, body: Body = {}): Promise<EquipmentAnswer<T>> =>
   tellingFailure(async () => {
     const answer = await http<T | undefined>(equipmentRequest(operation, body))
-    // an empty answer has no members; any other text is some gateway's
+    // an empty answer counts as one without members; any other text comes from a gateway, not from the service
     if (typeof answer === 'object' || !answer) return answer
     throw new RequestFailed(operation, 200, String(answer))
   })
@@ -85,7 +85,7 @@ export const store = async (operation: string, body: Body, rules?: SaveRules) =>
 export const storingWait = '保存中,请稍候...'
 
 type Stored = Parameters<typeof store>
-/** Makes what saves the record of a form without a draft, and only once; see `saving`. */
+/** Returns the function that saves a form's record, for forms without a draft; see `saving`. */
 export function storing<R>(how: Partial<Saving<boolean, Stored, R>> = {}) {
   const save = saving({ wait: storingWait, send: store, ...how })
   return (...record: Stored) => tellingFailure(() => save(...record))

@@ -3,7 +3,7 @@ import { pickOne } from '@/kit/pick/pickRows'
 import type { ModelRecord } from './groups'
 import { listOf, waiting } from './service'
 
-/** Equipment that is issued together: a drone with its batteries, say. */
+/** Equipment that is issued together: for example a drone with its batteries. */
 interface EquipmentSet {
   typeId: string
   typeName?: string

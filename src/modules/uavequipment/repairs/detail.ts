@@ -34,7 +34,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     if (loaded) record.value = loaded
     return !!loaded
   })
-  /** Returns what asks the question, takes the step, and then leads to the list. */
+  /** Returns the function that asks the question, takes the step, and then leads to the list. */
   const ending = (question: readonly [string, string], step: (id?: string) => Promise<boolean>) =>
     once(async () => {
       if ((await confirm(...question)) && (await step(id))) returnTo('repairApply')

@@ -11,7 +11,7 @@ import { act, listOf, rowsOf } from '../common/service'
 import { signAndSave } from '../common/signing'
 import { keywordList, statusList } from '../common/statusList'
 
-/** One of the user's applications; what the service does not say of it is left out. */
+/** One of the user's applications. */
 type Listed = RepairApplication & { id: string }
 const me = () => ({ operatorId: context.user.id })
 

@@ -38,7 +38,7 @@ export const recordFacts = (row: Partial<RepairRecord>) =>
     ['故障现象', row.hwFault?.replaceAll(',', '、')],
   ] as const
 
-/** Whether the device is repaired or scrapped. Any other can be registered. */
+/** Whether the device stands under "已修复" or "已报废". Any other can be registered. */
 const settled = (row: RepairRecord) => ['5', '9'].includes(tabOf(row)?.code ?? '')
 
 const look = (row: RepairRecord): RowLook => ({

@@ -107,7 +107,7 @@ function registration(
 export interface DjRepairParams {
   repairId: string
   materialId: string
-  /** The row that was tapped; without it, it is looked up. */
+  /** The row that was tapped; without it the device is looked up. */
   record?: RepairRecord
 }
 const chosenMembers =

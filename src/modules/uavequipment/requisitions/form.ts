@@ -40,7 +40,7 @@ const formOf = (saved: Requisition & { groups?: TypeGroup[] }): Form => ({
 /** A requisition of devices or of consumables. */
 export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const { pick, save: operation } = kinds[kind]
-  const device = kind === 'device'
+  const forDevices = kind === 'device'
   const saved = shallowRef<Requisition & { groups?: TypeGroup[] }>({})
   const name = `requisition_${kind}_${applyId ?? ''}`
   const draft = recordDraft({
@@ -58,8 +58,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   })
 
   const fields: Field<Form>[] = [
-    { key: 'applyType', label: '申请类型', items: applyTypes, when: () => device, required: !applyId },
-    { key: 'overDate', label: '归还日期', date: {}, when: () => device },
+    { key: 'applyType', label: '申请类型', items: applyTypes, when: () => forDevices, required: !applyId },
+    { key: 'overDate', label: '归还日期', date: {}, when: () => forDevices },
     { key: 'reason', label: '申请原因', type: 'area' },
   ]
   /** The chosen models, which the page draws by itself. */
@@ -102,9 +102,9 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
         reason,
         officeId: context.user.office?.id,
         companyId: context.user.company?.id,
-        ...(device && { applyType }),
+        ...(forDevices && { applyType }),
         matList: groups,
-        ...(device && overDate && { overDate }),
+        ...(forDevices && overDate && { overDate }),
         lyDate: getNowFormatDate(),
       }
     },
@@ -134,7 +134,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     choseMat: once(async () => choose(await pick())),
     /** Whole sets can be added to a saved requisition of devices. */
     choseCtMat:
-      device && applyId
+      forDevices && applyId
         ? once(async () => choose((await choseCtMat())?.map(model => ({ materialNum: 1, ...model }))))
         : undefined,
     remove(model: ModelRecord) {
@@ -148,8 +148,8 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     }),
     /** Has the requisition signed, and hands it to its approver. */
     submit: once(async () => {
-      const untyped = device && !applyId && !draft.form.applyType
-      if (!(await prepareToSave([[untyped, '请选择申请类型!']]))) return
+      const lacksType = forDevices && !applyId && !draft.form.applyType
+      if (!(await prepareToSave([[lacksType, '请选择申请类型!']]))) return
       const isSaved = await signAndSave('uavMaterialSign', application.submit)
       if (isSaved) toast('保存成功！', 'middle')
       // `filed`: not submitted, but stored by an earlier try. The user goes on from the list

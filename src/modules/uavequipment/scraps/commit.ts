@@ -26,7 +26,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     if (loaded) record.value = loaded
     return !!loaded
   })
-  /** Returns what takes the step. A refusal is told; the list then shows how the application stands. */
+  /** Returns the function that takes the step. A refusal is told; the list then shows how the application stands. */
   const step = (operation: string) =>
     once(async () => {
       await act(operation, { params: { id: record.value.id } })

@@ -10,7 +10,7 @@ import { listOf, rowsOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { kinds, type ScrapKind } from './kinds'
 
-/** One of the user's applications; what the service does not say of it is left out. */
+/** One of the user's applications. */
 type Listed = ScrapApplication & { id: string }
 interface ListParams {
   kind: ScrapKind

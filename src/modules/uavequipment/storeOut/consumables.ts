@@ -38,7 +38,8 @@ export function hcChukuCtrl(applyId: string) {
    */
   async function isInStock(_operation: string, body: Body) {
     const answer = await sendRecord('checkHcNum', body)
-    if (!ok(answer, '1')) return true
+    const isLacking = ok(answer, '1')
+    if (!isLacking) return true
     const model = (answer as { params?: string }).params ?? ''
     void alert('提示', `${model}:此型号下备品备件库存不足`)
     return false

@@ -6,8 +6,8 @@ import { requisitionOf } from '../requisitions/requests'
 export const issuedStatuses = ['7', '8']
 
 /**
- * Makes what reads the requisition that a form issues. The list from which the form was opened may be old: what a
- * colleague has issued meanwhile is shown as issued, in place of the form.
+ * Returns the function that loads the requisition for the form that issues it. The list from which the form was opened
+ * may be old: what a colleague has issued meanwhile is shown as issued, in place of the form.
  */
 export function requisitionToIssue(kind: Kind, applyId: string) {
   const isShown = whetherShown()

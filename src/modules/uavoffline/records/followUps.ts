@@ -87,6 +87,7 @@ async function uploadCheckTower(check: TowerCheckRow) {
   } catch (failure) {
     if (failure instanceof CheckRefused) showToastTop('上传校验记录异常 ')
     else if (!(failure instanceof RequestFailed)) throw failure
+    // without a photo the request has told its failure itself
     else if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
     return !stopsAll(failure)
   }

@@ -60,10 +60,10 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
   }))
 }
 
-/** Whether a flight on a route has covered the tower of that circuit, whichever of the two it is filed under. */
+/** Whether a flight on a route, filed under the tower of one circuit, has covered this tower of the other too. */
 const covers = (record: FlightRow, towerId: string) =>
   isOnRoute(record) && record.ttshFlag === '1' && otherCircuits(record).includes(towerId)
-/** The flight of a tower. One on a route covers both circuits of a tower, and may be filed under the other circuit. */
+/** The flight of a tower; one on a route may be filed under the other circuit. */
 const flightOf = ({ id, tower_id }: PlanTower, records: FlightRow[]) =>
   records.find(record => record.opobjid === tower_id) ??
   records.find(record => record.dayTaskTowerId === id) ??

@@ -26,7 +26,7 @@ export interface AuditParams {
 /** One plan, airspace, order or change from a to-do list: it is read, and passed or returned. */
 export function auditCtrl({ kind, item: entry }: AuditParams) {
   const audit: Audit = audits[kind]
-  /** Finds the paper among the rows of the to-do list. */
+  /** Whether a row of the to-do list is this paper. */
   const isEntry = ({ id, planId }: Partial<Paper>) => (entry.planId ? planId === entry.planId : id === entry.id)
   const detail = shallowRef(entry)
   const loading = loadOnce(async () => {
@@ -59,8 +59,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   ])
 
   /**
-   * The step that a listed paper waits for. Its status belongs to it: an order that the user has reviewed may come back
-   * to him with another status, to be permitted.
+   * The step that a listed paper waits for, told by its status: an order that the user has reviewed may come back to
+   * him with another status, to be permitted.
    */
   const stepAt = (status?: string | number) => `waits ${status ?? ''}`
   const decide = saving({

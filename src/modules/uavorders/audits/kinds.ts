@@ -34,7 +34,7 @@ export interface Audit {
   send(decision: Decision): Promise<Answer>
 }
 
-/** A decision on a paper of the province, which lies on the cloud, or on a city's airspace. Other papers differ. */
+/** How a decision is sent for the province's papers, which lie on the cloud, and for a city's airspace. */
 const passed = '1'
 const returned = '2'
 const passOrReturn = (passing = passed, returning = returned) => [

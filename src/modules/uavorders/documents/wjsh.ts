@@ -125,7 +125,7 @@ export function wjshCtrl({ wjItem: { id, status } }: ReviewParams) {
     },
     // each review adds a record
     lookUp: stepTaken({
-      // where the records had not come before the review went out, nobody can tell which one is new: the user is asked
+      // undefined where the records had not come before the review went out: the user is then asked if it has arrived
       sent: () => loadedRecords.value,
       from: () => records.value.length,
       async now() {

@@ -24,7 +24,7 @@ export interface Category {
   /** Which rows have a screen on the phone, when not all. */
   opens?(row: Waiting): boolean
   look?(row: Waiting): RowLook
-  /** What to-dos are called that belong here, but have no screen on the phone. Nobody knows the name of their list. */
+  /** The name of those to-dos that have no screen on the phone. They come in a list whose name nobody knows. */
   others?: string
   batch?: PlanReview
 }

@@ -77,9 +77,9 @@ export function hubCtrl({ edition }: HubParams) {
     !chosen.value || category === chosen.value || (category === alarmCategory && alarmed.value)
   const sections = computed(() => {
     const known = categories.filter(isShown).map((category): Section => ({ category, rows: rowsOf(category) }))
-    const mayBeOthers = !chosen.value || !!chosen.value.others || missing.value.includes(chosen.value)
-    const others = mayBeOthers ? toDos.rows.filter(({ category }) => !category) : []
-    return [...known, ...others].filter(({ rows }) => rows.length)
+    const showsUnknown = !chosen.value || !!chosen.value.others || missing.value.includes(chosen.value)
+    const unknown = showsUnknown ? toDos.rows.filter(({ category }) => !category) : []
+    return [...known, ...unknown].filter(({ rows }) => rows.length)
   })
 
   /**

@@ -98,7 +98,7 @@ export function gzrwdzjCtrl(params: EndParams) {
       return answer === '1'
     },
     lookUp: stepTaken({
-      // its detail may have been open since before the order ended: a second end would be refused, or replace the first
+      // the order's detail may have been open since before its end: a second end would be refused, or replace the first
       asksFirst: true,
       from: () => status,
       async now() {

@@ -4,7 +4,7 @@
 export const ofJob = (jobCode: string) => ({ jobCode })
 export const linesAPage = 12
 
-/** Shown where they come. */
+/** Members that are shown where the server sends them. */
 export interface AssumedNames {
   jobCode?: string
   lineName?: string

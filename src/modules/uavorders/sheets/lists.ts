@@ -24,7 +24,7 @@ export const recordSheetListCtrl = () =>
     title: '记录单列表',
     pages: ({ pageNo }) => sheetsPage(pageNo),
     row: sheet => ({
-      // the form names no line there: "已选择2个杆塔"
+      // the form saves "已选择2个杆塔" as the name of the line
       title: sheet.lineName?.replace(/^已选择/, '巡检') || sheet.recordCode || '记录单',
       right: spokenTime(sheet.inspectDateStr ?? sheet.inspectDate),
       lines: [

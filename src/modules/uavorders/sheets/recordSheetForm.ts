@@ -38,7 +38,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     notForNext: ['signPath', 'signName', 'inspectDateStr'],
     photos: () => photos,
   })
-  // a sheet that is begun after the flight, and sent days later, keeps the day on which it was begun
+  // with the first entry the day counts as entered too: a sheet that is sent days later keeps the day it was begun
   function lacksDay() {
     const entries = entriesOf(draft.form)
     return !item && entries.length > 0 && !entries.some(({ values }) => 'inspectDateStr' in values)

@@ -77,11 +77,11 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
       (await getRecordTowerList(plan))?.map(({ towerId, towerName, towerNo }) => ({
         value: towerId,
         label: towerName,
-        // the section names a tower that has no number
+        // in `towerSection` the name stands for a missing number
         also: { [`${end}TowerNo`]: towerNo || towerName },
       })),
   })
-  /** The list opens with them ticked: else whoever adds a colleague would take himself off the record. */
+  /** The plan's operators, to open the list ticked: else who adds a colleague would take himself off the record. */
   async function namedByPlan() {
     const pages = await Promise.all(
       workNames.split(',').map(async name => ({ name, page: await loadEmps(plan, name) })),

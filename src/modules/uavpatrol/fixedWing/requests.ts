@@ -41,7 +41,7 @@ export const selectWorkNames = async (plan: FlightPlan) =>
 export const getRecordTowerList = async (plan: FlightPlan) =>
   (await read<PlanTower[]>('getRecordTowerList', { planDayId: plan.id }))?.t
 
-/** Look-ups need `mustList`, as `serverPage` says. */
+/** A look-up sets `mustList`: an answer without a list must not pass for "no records". */
 export const recordsPage = async (plan: FlightPlan, pageNo: number, mustList = false) =>
   isProvincial()
     ? serverPage<WingRecord>(pageNo, {
@@ -62,7 +62,7 @@ export interface Operator {
   id: string
   empName: string
 }
-/** The first twelve of that name; who is not among them is searched for. */
+/** The first twelve whose names match; the user finds others by typing more. */
 export const loadEmps = ({ workUserId }: FlightPlan, name: string) =>
   serverPage<Operator>(1, {
     method: 'post',

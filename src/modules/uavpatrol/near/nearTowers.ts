@@ -40,15 +40,12 @@ const professional = '1'
 
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
 interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
-  /**
-   * `major` is the kind of patrol, here and below: `professional` or `specialised`. Only what `source` returns, and
-   * what the flight app is told of each tower, may also be `pointFlight`.
-   */
+  /** `major`, here and below, is the kind of patrol: `professional` or `specialised`. */
   title: (major: string) => string
   machineUrl: string
   /** The kind with which the list opens. */
   major: string
-  /** Where a tab's towers are asked for. */
+  /** Where a tab's towers are asked for, and by which `major`: here it may also be `pointFlight`. */
   source: (tab: string, major: string) => { url: string; major: string }
   /** The ways to hand towers to the flight app, the main one last. */
   starts: (tab: string, major: string) => Record<string, Start>

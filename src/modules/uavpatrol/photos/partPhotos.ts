@@ -21,7 +21,7 @@ export interface PartPhotos {
   parts: Readonly<Ref<PartGroup[]>>
   /** Where photos are ticked for a defect. */
   report?: { ticked: Set<string>; dangerReport(): unknown }
-  /** Where the defect is put to one circuit of several. */
+  /** Where the photos show several circuits: the one that a defect is reported for. */
   circuit?: { name(): string | undefined; selectTower(): unknown }
 }
 
@@ -58,7 +58,7 @@ export function flightReocedDetailCtrl({ uavRecordItem: item }: { uavRecordItem:
 /** A photo without a part comes first, and one whose code is no number counts as 0. */
 const rank = ({ partcode }: PhotoRow) => (partcode === undefined ? -Infinity : parseInt(partcode) || 0)
 
-/** A flight on the phone, from whose photos the pilot enters defects. On a route one record holds all circuits. */
+/** A flight on the phone, from whose photos the pilot enters defects. On a route all circuits share one record. */
 export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordItem: FlightRecord; onRoute: boolean }) {
   const allParts = shallowRef<PartGroup[]>([])
   const ticked = reactive(new Set<string>())

@@ -39,7 +39,7 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>): Ac
     return ok(answer, '0')
   },
 })
-/** What such a confirmation says in place of the site. */
+/** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
 export const offlineInCity = (plan: FlightPlan) =>
   offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), ...handedOver }))

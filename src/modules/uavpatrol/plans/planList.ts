@@ -14,7 +14,7 @@ import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport }
 
 declare module '@/core/context' {
   interface Context {
-    /** The tab that was chosen last on a list of flight plans. */
+    /** The tab that was chosen last on a list of flight plans or work task sheets. */
     jhStatus?: string
   }
 }
@@ -32,7 +32,7 @@ interface Edition {
   fly(opened: OfPlan): unknown
   /** What the button of a confirmed plan says; without it there is none. */
   flyLabel?: string
-  /** A tap on such a plan does nothing. */
+  /** Whether a tap on the plan does nothing. */
   closed?(plan: FlightPlan): boolean
   actions(plan: FlightPlan): Actions
   /** Stands at the foot of the list. */
@@ -44,7 +44,7 @@ function isFlownOffline({ smsStatus, cTowerNums = 0, planTowerNums }: FlightPlan
   const isHandedOver = String(smsStatus) === '1'
   return isHandedOver && Number(cTowerNums) < Number(planTowerNums)
 }
-const towersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
+const openTowersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
   isFlownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
 
 const threeTabs = ['待巡视', '未完成', '已巡视']
@@ -57,7 +57,7 @@ const editions: Record<PlanList, Edition> = {
     request: { url: '/flightTaskDay/flightTaskDayList' },
     tabs: threeTabs,
     confirm: 'planDayConfirm',
-    fly: towersIn('flightTour'),
+    fly: openTowersIn('flightTour'),
     flyLabel: '巡视杆塔',
     actions: plan => [offlineInCity(plan)],
   },
@@ -75,7 +75,7 @@ const editions: Record<PlanList, Edition> = {
     request: { ...cloudList, params: { tourCategory: tourCategory.rotor } },
     tabs: threeTabs,
     confirm: 'provincePlanDayConfirm',
-    fly: towersIn('provinceFlightTour'),
+    fly: openTowersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
     actions: plan => [airspaceEnd(plan), offlineInProvince(plan)],
   },
@@ -95,7 +95,7 @@ const editions: Record<PlanList, Edition> = {
 }
 
 const standings: Record<string, Pick<RowLook, 'right' | 'tone'> | undefined> = {
-  // the pilot can only wait
+  // without a tone, as the pilot can only wait
   [planStatus.unapproved]: { right: '未审批' },
   [planStatus.unconfirmed]: { right: '待确认', tone: 'warn' },
   [planStatus.confirmed]: { right: '已确认', tone: 'good' },
@@ -147,7 +147,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
-  /** The main button of a row. Without it the other one, for an offline flight, would look like the next step. */
+  /** The main button of a row. Alone, the button for an offline flight would look like the next step. */
   function nextStep(plan: FlightPlan): Action | undefined {
     const labels: Record<string, string | undefined> = {
       [planStatus.unconfirmed]: '环境确认',

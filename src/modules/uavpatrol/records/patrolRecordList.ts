@@ -36,7 +36,7 @@ const editions = {
     counted: 'full',
     /** The files that are deleted with a record after "数据上传". */
     files: thumbnails,
-    /** The files that are deleted with the record of a flight on a route, which already goes after "记录上传". */
+    /** The same after "记录上传", which deletes only the records of flights on routes. */
     routeFiles: [],
   },
   province: {

@@ -41,7 +41,7 @@ async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '
 
 /** The pilot's flights on routes. `item` is the kind of patrol to go on with; without it, that of the first record. */
 export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
-  const still = whetherShown()
+  const isShown = whetherShown()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
   async function uploadDatas_new(chosen: FlightRecord[]) {
     const run = await beginUpload(chosen, 2, true)
@@ -55,7 +55,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     if (!(await confirmContinue(chosen))) return
     const machine = await loading(() => continuation(chosen, major))
     // finding the position may take longer than the overlay stays: the user may have left the screen
-    if (!machine || !still()) return
+    if (!machine || !isShown()) return
     await fly('autonomous', machine)
     await screen.whenFinished()
   }

@@ -105,7 +105,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
     screen.counts[patrolled.code] = Number(t.yxsNums ?? 0) + towersFlown(waiting)
   }
   function reload(isAfterFlight = false) {
-    // `planAndPosition` reads this before either request first waits
+    // both loads read this as they begin, before they wait for anything
     usesLastPosition = isAfterFlight
     const loads = [screen.restart(), getStatusNums()]
     usesLastPosition = false

@@ -23,7 +23,7 @@ export const isRejected = ({ result }: { result?: string | number }) => String(r
 
 /** One alarm order and what has been done about it, or if that is nothing yet, what was last done at its tower. */
 export function alarmPatrolDetailCtrl(row: AlarmOrder) {
-  // a copy, as the list goes on with the path that the server wrote
+  // a copy: in `row`, which belongs to the list, the path stays as the server wrote it
   const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }
   const status = context.alarmPatrolType
   const history = reactive({
@@ -51,7 +51,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
     order,
     state,
     history,
-    /** Whether the order is still to be seen to. One that has ended is, if its disposal was rejected. */
+    /** Whether somebody still has to see to the order: also when it has ended, but its disposal was rejected. */
     open: () => status !== orderStatus.ended || history.rejected,
     async showDisposalDetail() {
       const disposals = await loading(() => towerDisposals(order))

@@ -17,8 +17,8 @@ export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警�
 
 /** The alarms of the towers' devices, with a tab for each status. */
 export function alarmPatrolListCtrl() {
-  /** The tab that was open at the last load. Where only the tab has changed, the orders are not counted again. */
-  let countedOn = ''
+  /** The tab that was loaded last. Where only the tab has changed, the orders are not counted again. */
+  let lastTab = ''
   const filter = periodFilter([], { from: today => `${today.slice(0, 4)}-01-01`, resetSearches: true })
   return listScreen<AlarmOrder>({
     title: '告警巡视',
@@ -31,10 +31,10 @@ export function alarmPatrolListCtrl() {
       kept: 'alarmPatrolType',
       showsZero: true,
       async counts(_, tab) {
-        const isTabChange = !!countedOn && countedOn !== tab
-        countedOn = tab
+        const isTabChange = !!lastTab && lastTab !== tab
+        lastTab = tab
         if (isTabChange) return undefined
-        // as they are listed: only those that have ended by the chosen period
+        // as in the lists, the chosen period only narrows the orders that have ended
         const [all, ofPeriod] = await Promise.all([getStatusNum(allDays()), getStatusNum(filter.params())])
         return { ...all, [orderStatus.ended]: ofPeriod[orderStatus.ended] }
       },

@@ -38,7 +38,7 @@ export interface PictureListParams {
   item?: Device
 }
 
-/** The pictures that the towers' cameras have sent: the latest, those of a day, or those that a patrol looks through. */
+/** The pictures from the towers' cameras: the latest, those of a day, or those that a patrol looks through. */
 export function pictureListCtrl({ edition, item }: PictureListParams) {
   const { title, path } = editions[edition]
   const chosen = reactive({ device: null as Device | null, status: '' })
@@ -66,7 +66,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   async function xunshi({ equipid, towerId, dataid, filepath }: Picture) {
     const params = { towerId, recordId: dataid, weipaiFilePath: filepath }
     const answer = await loading(() => http({ method: 'get', url: '/trans/xunshi', params }))
-    const isRefused = ok(answer, '0')
+    const isRefused = ok(answer, '0') // any other status means success
     if (isRefused) return notice(answer.flag || '巡视标记失败', 1300)
     marks.set(equipid, dataid)
   }

@@ -20,7 +20,7 @@ export function weipaiDeviceCountCtrl() {
   return reportScreen({
     title: '微拍装置巡视率',
     filter,
-    // a pull only loads again; without this there would be none
+    // a pull has nothing else to do, but without this function the report could not be pulled
     pull: () => {},
     views: [
       {

@@ -67,8 +67,8 @@ const specialParams = (plan: Plan): Params =>
     : { type: '3', inspectionKey: plan.xszd }
 
 /**
- * A field to choose from `offers`. `missing` tells the user that it is empty; without a text it may stay so. Another
- * choice here takes back those of `empties`.
+ * A field to choose from `offers`. `missing` tells the user that it is empty; without that text it may stay empty. A
+ * new choice empties the fields of `empties`.
  */
 const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>['offers'], empties: Chosen[] = []) =>
   ({
@@ -199,7 +199,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
         inspectionCycle,
         ...(special ? specialParams(plan) : { type: 1 }),
         name: plan.taskName || undefined,
-        // the year, whatever its name says
+        // `monthStr` takes the year
         monthStr: plan.year || years[0],
       })
       if (!done) return

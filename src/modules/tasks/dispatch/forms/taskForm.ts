@@ -88,7 +88,7 @@ export type TaskForm = ReturnType<typeof taskForm>
 export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })
   const { placeIds = [], userIds = [], userNames = '' } = rules.present ?? {}
-  // a new task of yesterday would be overdue as soon as it is sent
+  // a new task that is left open overnight goes on to today: else it would be overdue as soon as it is sent
   if (!rules.present) timesGoOn(() => entries, ['startDateStr', 'endDateStr'])
 
   const groups = shallowRef<TickedGroup[]>([])
@@ -125,7 +125,7 @@ export function taskForm(rules: TaskRules) {
     },
   )
 
-  // in one order: when the list of people arrives, the form ticks those who take part already, which is no change
+  // sorted: when the list of people arrives, those who take part already are ticked, which only changes the order
   guardUnsaved(() => [entries, idList(tickedPlaces()), participantIds().sort()], state)
 
   return {

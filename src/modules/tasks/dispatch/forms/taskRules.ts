@@ -86,9 +86,7 @@ function tasksOfLines({ groups, conyrolUserId = '' }: Filled): Params {
 /** The days last picked for a periodic task: the next one begins with them. */
 let pickedDays: Partial<Pick<Entries, 'startDateStr' | 'endDateStr'>> = {}
 let pickedOn = ''
-/**
- * Days that are over are forgotten, as a task of last week's days would be overdue. Only those picked today stay.
- */
+/** Days that are over are forgotten unless they were picked today: the next task would be overdue at once. */
 function daysToBegin() {
   const pickedEnd = pickedDays.endDateStr ?? pickedDays.startDateStr ?? ''
   if (pickedEnd < getNowDate() && pickedOn < getNowDate()) pickedDays = {}

@@ -40,8 +40,8 @@ function allowedDays({ workType, mouth }: PublishedTask): DateOptions {
 const idsIn = (list = '') => list.split(',').filter(Boolean)
 const idsOf = (rows?: readonly { id: string }[]) => asList(rows).map(row => row.id)
 /**
- * What the user has changed, applied to the ids that a colleague may have changed meanwhile: `before` when the form was
- * opened, `ticked` by the user, `stored` by now.
+ * Applies the user's changes, from `before` to `ticked`, to the ids that the server has by now (`stored`): a colleague
+ * may have changed them meanwhile.
  */
 function merged(stored: string[], before: string[], ticked: string[]) {
   const added = ticked.filter(id => !before.includes(id))

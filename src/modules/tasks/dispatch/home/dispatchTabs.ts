@@ -222,7 +222,7 @@ export function supervisionTab(title: string) {
     method: undefined as keyof typeof methods | undefined,
     /** By person: the device owner whose towers are supervised. */
     owner: null as Member | null,
-    /** The team of the owner chosen last. It stays when the method changes: the task's form reads it by person only. */
+    /** The team of the owner chosen last. It may stay when the method changes: by line, the form ignores it. */
     officeId: undefined as string | undefined,
     /** By line: the voltage level of the lines. */
     level: null as DictItem | null,

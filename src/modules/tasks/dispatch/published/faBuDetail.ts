@@ -23,7 +23,7 @@ export function faBuDetailCtrl(item: PublishedTask) {
     if (type === undefined && !details.lineId && !details.taskName) return false
     // an answer without participants means that there are none
     Object.assign(task, { canrurenNames, selectedCanrurenIds })
-    // one without the line does not: the task keeps what its row in the list has said
+    // where the answer lacks the line or the name, the task keeps those from its row in the list
     for (const member of ['lineId', 'lineName', 'taskName'] as const) task[member] = details[member] || task[member]
     // "0": nobody has patrolled there
     const places = asList(details.towers).map(place =>

@@ -260,6 +260,15 @@ test('a photo waits while another run sends the first one of its tower, and goes
   expect(askedAll(upload).map(({ params }) => params.opid)).toEqual([undefined, 'record-1'])
 })
 
+test('files that have to go in order wait for one that another run could not send', async () => {
+  signIn()
+  keepFile(photo('a.jpg'))
+  keepFile(photo('b.jpg'))
+  answer(upload, silence)
+  await Promise.all([sendWaiting(), sendWaiting('r1', { inOrder: true })])
+  expect(askedAll(upload)).toHaveLength(1)
+})
+
 test('a file that the server never takes is told, and goes when the user says so', async () => {
   signIn()
   answer(upload, () => ({ status: '9', flag: '记录已归档' }))

@@ -68,12 +68,11 @@ function asUnderway({ id }: Outgoing, sending: Promise<void>) {
  */
 const takenBack = new Map<string, Undo>()
 type Undo = (answer: UploadAnswer) => unknown
-/** Deletions on the server that got no answer, by the file's entry. Each `sendWaiting` tries them again. */
+/** Deletions on the server that each `sendWaiting` tries again. The key is the file's entry. */
 const toUndo = new Map<Outgoing, () => unknown>()
 
 async function deliver(entry: Outgoing, signal?: AbortSignal) {
-  // another page has sent the file, or the user has deleted it. If he has, an earlier try may have left it on the
-  // server
+  // there is nothing to send: another page has done it, or the user has deleted the file
   if (!allEntries.has(entry.id)) return undoIfTakenBack(entry)
   Object.assign(entry, { state: 'sending', reason: undefined, refused: false })
   let answer: UploadAnswer
@@ -94,8 +93,8 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
     if (isMine(entry)) void undoStored(entry, undo, answer)
     return
   }
-  // for a draft that comes back: it needs the id to delete a `deletable` file on the server, and a `keep` file, which
-  // is still on the phone, would look unsent without this note
+  // noted for a draft that comes back later. It needs the id to delete a `deletable` file on the server. And a `keep`
+  // file, which stays on the phone, would otherwise look unsent
   if (entry.deletable || entry.keep) noteFinished({ file: entry.file, owner: entry.owner, id: idIn(answer) })
   shareRecord(entry, answer)
   const cover = keepCover(entry, answer)
@@ -139,7 +138,7 @@ export async function takeBack(file: string, undo?: Undo, entry = entryOf(file))
   if (entry?.state === 'sending') takenBack.set(entry.id, undo ?? (() => {}))
   else if (entry && undo) void undoStored(entry, undo)
   if (entry) await forget(entry)
-  if (entry?.next) await deleteFileByPath(entry.next.file)
+  if (entry?.next) await deleteFileByPath(entry.next.file) // a clip's cover
   if (!entry?.keep) await deleteFileByPath(file)
 }
 
@@ -163,8 +162,8 @@ export function onRefusedDeleted(tell: (entry: Outgoing) => void) {
 }
 
 /**
- * If the user has deleted the file while it was to be sent, deletes it on the server too, should one of its uploads
- * have arrived there.
+ * For a file that does not go up. If the user has deleted it meanwhile, it is deleted on the server too, as an earlier
+ * try may have left it there.
  */
 function undoIfTakenBack(entry: Outgoing) {
   const undo = takenBack.get(entry.id)
@@ -178,11 +177,11 @@ async function undoStored(entry: Outgoing, undo: Undo, answer?: UploadAnswer) {
     stored ??= await foundOnServer(entry)
     if (stored !== undefined) await undo(stored)
   } catch (failure) {
-    // the server refuses to delete the file: it is not asked again
+    // the server has the file, and refuses to delete it: it is not asked again. The application deals with the failure
     const isRefused = stored !== undefined && !stopsAll(failure)
     if (isRefused) throw failure
-    // tried again later. Not for a file that stays on the phone: the user may have added it again by then, and that one
-    // would be deleted
+    // a `keep` file is not tried again: the user may have added it once more by then, and the server, which knows files
+    // by their names, would delete the new one
     if (!entry.keep) toUndo.set(entry, () => undoStored(entry, undo, stored))
   }
 }
@@ -203,8 +202,8 @@ const storedBefore = (entry: Outgoing) =>
     if (stopsAll(failure)) throw failure
   })
 /**
- * `owner` is the id of a record on the phone. With the first of its files the server opens a record of its own, which
- * the other files then have to name.
+ * The server opens a record when the first file of an `owner` arrives. The owner's other files have to name that
+ * record, in the field whose name is in `recordIn`.
  */
 function shareRecord({ recordIn, owner, account: sender }: Outgoing, answer: UploadAnswer) {
   const record = recordOpened(answer)
@@ -257,7 +256,7 @@ export interface SendOptions {
 }
 /**
  * Sends the files that wait or have failed, one after the other: those of one record, or all that the user has. Stops
- * at the first that cannot reach the server, and when the user changes. Returns how many still wait.
+ * when the user changes, and at a failure that the next file would meet too (`stopsAll`). Returns how many still wait.
  */
 export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const sender = account()
@@ -279,10 +278,12 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
 }
 /** Sends one file of a run. False when the files behind it have to wait. */
 async function sendNext(entry: Outgoing, how: SendOptions): Promise<boolean> {
-  // a tap on "send again" and the return of the connection may come together: another run is sending this file
+  // `inTurn` only holds back other pages. Another run of this page may be sending the file: a tap on "send again" and
+  // the return of the connection may come together
   const sending = underway.get(entry.id)
   if (sending) await Promise.race([sending.catch(() => {}), aborted(how.signal)])
-  if (sending || !allEntries.has(entry.id)) return true
+  if (!allEntries.has(entry.id)) return true
+  if (sending) return !how.inOrder
   // the server opens the record of these files with the first that arrives, and the others have to name it. If another
   // run is sending one of them right now, its answer brings the record's id
   const lacksRecord = entry.recordIn && !entry.fields[entry.recordIn]

@@ -111,7 +111,7 @@ export function gotoNamed(name: string, params: ScreenParams = {}) {
     if (guard(name)) show(name, params)
     return
   }
-  // the tables of all features are loaded when the first screen of any feature opens: the name may stand in one of them
+  // the features' tables may still be loading: one of them may have this name
   const tables = tablesToCome()
   if (!tables) return showToastTop('该功能暂未开放')
   const from = stack.at(-1)
@@ -145,9 +145,9 @@ export function ask<Name extends StateName>(name: Name, ...[params]: Given<Param
     }
     gotoNamed(name, { ...(params as ScreenParams), answer })
     const opened = stack.at(-1)
-    // no screen has opened: the guard forbade it, or there is no state of that name
-    if (opened && opened !== below) opened.closed = () => resolve(undefined)
-    else resolve(undefined)
+    // the guard forbade it, or no state (or none that is loaded yet) has that name
+    if (!opened || opened === below) return resolve(undefined)
+    opened.closed = () => resolve(undefined)
   })
 }
 
@@ -182,8 +182,8 @@ export async function leave(go: () => unknown = back) {
   if (stack.at(-1) === top) await go()
 }
 /**
- * Asks about the forms below before all screens are closed. True when the user wants to keep what he has entered in
- * one: he is then back in it.
+ * Before all screens are closed: lets each screen below the shown one ask. (`leave` asks about the shown one.) True
+ * when the user wants to keep what he has entered in one of them: he is then back in it.
  */
 export async function staysInForm() {
   const top = stack.at(-1)
@@ -236,7 +236,10 @@ export function backTo(index: number) {
   tellChange()
 }
 
-/** Has the screens below the shown one built anew when the user comes back to them; forms stay as they were left. */
+/**
+ * Marks the screens below the shown one, so that they are built anew when the user comes back to them. Forms stay as
+ * they were left.
+ */
 export function clearCache() {
   for (const open of stack.slice(0, -1)) if (!isForm(open)) open.stale = true
 }
@@ -252,10 +255,10 @@ const life = () => inject(lifeKey, newLife, true)
 const mayAsk = ({ life }: OpenScreen) => life.holds.size > 0
 /**
  * A screen that may ask before it closes is a form. The page of all menus (`indexForMore`) is not, though it may ask
- * too: the user can rearrange his menus there, but mostly he has only opened one.
+ * too, about menus that the user has rearranged: mostly he only came through it to open a screen, and loses nothing.
  */
 const isForm = (open: OpenScreen) => !open.name.startsWith('index') && mayAsk(open)
-/** True while a form lies below whose entries would be lost if all screens were closed. */
+/** True while a form lies below that may ask before it closes. */
 export const formBelow = () => stack.slice(0, -1).some(isForm)
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */
@@ -266,8 +269,8 @@ export function onShown(tell: () => void) {
 }
 export const useShown = () => life().shown
 /**
- * For what follows an answer that was awaited without an overlay. Returns a function that is false once the user has
- * left the screen, or has another one in front.
+ * Returns a function that tells whether the screen is still open and in front. Ask it after each `await` that did not
+ * cover the screen: the user may have gone elsewhere.
  */
 export function whetherShown() {
   const { shown } = life()
@@ -294,7 +297,7 @@ export function screenEvent<Args extends unknown[]>() {
     },
     /** True while a screen in front listens. */
     wanted: () => inFront().length > 0,
-    /** True while the listeners are told: whatever they ask for during this time was not caused by a tap. */
+    /** True while the listeners are told: a request that one of them makes now was not caused by a tap. */
     isTelling: () => telling,
     tell(...args: Args) {
       telling = true
@@ -358,10 +361,12 @@ export function onLongAway(renew: () => unknown, inUse = () => false) {
 export function whenOutdated(renew: () => unknown, inUse?: () => boolean) {
   const seen = lastSeen()
   onResumed(() => seen.wasEarlierDay() && renew())
+  // this leaves out a return on another day
   onLongAway(renew, inUse)
-  onShown(renew)
-  // so that the next `onResumed` does not renew it once more
-  onShown(seen.noteToday)
+  onShown(() => {
+    seen.noteToday()
+    void renew()
+  })
 }
 
 /** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */

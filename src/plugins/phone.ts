@@ -40,7 +40,7 @@ const isApproximate = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 10
 export const isRough = ({ accuracy = 0 }: Pick<Fix, 'accuracy'>) => accuracy > 100
 /** How long an exact fix may take to follow a rough one. */
 const untilExact = 5000
-/** The shell's own provider may give its figures as text. */
+/** How far the fix may be off, in metres. The shell's own provider may give it as text. */
 const errorOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => Number(accuracy ?? 0)
 const isBetter = (fix: Pick<Fix, 'accuracy'>, other: Pick<Fix, 'accuracy'>) => errorOf(fix) < errorOf(other)
 const wait = (ms: number) => new Promise<undefined>(resolve => setTimeout(resolve, ms))
@@ -71,7 +71,7 @@ interface Watch {
   tell: (fix: Fix) => void
 }
 const watches = new Set<Watch>()
-/** Told of each fix of any watch that is not approximate. */
+/** Told of each fix that is not approximate, from any watch. */
 const waiting = new Set<(fix: Fix) => void>()
 function start(watch: Watch) {
   watch.id = navigator.geolocation?.watchPosition(
@@ -109,12 +109,12 @@ const requestedFix = () =>
       { enableHighAccuracy: true, timeout: 20_000, maximumAge: 0 },
     ),
   )
-/** The next fix of the running watches, as `improve` returns it. */
+/** Settles with the next fix of the running watches. A poor one waits some seconds in `improve`. */
 const nextWatched = (improve: (fix: Fix) => Promise<Fix>) =>
   new Promise<Fix>(resolve => {
     async function tell(fix: Fix) {
+      // still listens meanwhile: a good fix overtakes a poor one
       resolve(await improve(fix))
-      // not before: while a poor fix is being improved, a good one may come and settle this first
       waiting.delete(tell)
     }
     waiting.add(tell)

@@ -17,7 +17,8 @@ import {
 import { planTowers } from '@/domain/local/plans'
 import { files } from '@/plugins/files'
 
-// What the flight app would write into the drone's database.
+// Plays the flight app: writes what that would write into `uavdb`, the phone's database of flights. The app is handed a
+// `Machine`, which names the towers to fly or the records to go on with.
 
 /** "1" by hand, "2" on a route. */
 export type FlightType = '1' | '2'
@@ -79,7 +80,7 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: FlightTyp
   return {
     id: utils.getUUID(),
     opobjid: entry.towerId ?? entry.towerid ?? entry.id,
-    opobjname: nameOf(entry).split('\n')[0],
+    opobjname: nameOf(entry).split('\n')[0], // that of two circuits has a line break; see `circuitsOf`
     tower_no: entry.towerNo,
     line_name: entry.line_name ?? entry.lineName,
     opuserid,
@@ -229,7 +230,7 @@ export async function cardFolder(opids: string) {
   return address ? bare(address).replace(/\/[^/]*$/, '') : '0'
 }
 
-/** Forgets the photos whose files are no longer on the phone, or will never be there; see `hasFile`. */
+/** Forgets the photos whose files are no longer on the phone, or were marked by the flight app as lost. */
 export async function clearInvalidImg() {
   for (const { id, filepath } of await flightPhotos.all({ opuserid: context.user.id })) {
     if (!filepath) continue // still on the drone

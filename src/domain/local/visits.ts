@@ -44,7 +44,7 @@ export const visits = table(
     isoperated: 'text',
     /** "1" once the server has the visit and its files. */
     remark: 'text',
-    /** Of a spot photo visit: "1" the server has its record, "2" it was also asked to make problems of the photos. */
+    /** Of a spot photo visit: "1" the server has its record, "2" it has also filed a problem for each abnormal photo. */
     posted: 'text',
 
     // only of a day plan's tower
@@ -112,7 +112,10 @@ export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null 
 /** Those that he has not checked out of: no upload offers them. */
 export const openVisits = () => visits.all({ ...myVisits(), opstatus: '1' })
 
-/** How many of the user's task towers of today have no visit yet, or one that is still open. */
+/**
+ * How many of the user's task towers of today have no visit yet, or one that is still open. `dayTasks` also holds day
+ * plans: these have a `plan_type`.
+ */
 export const openTaskCount = () =>
   qavdb.count(
     `SELECT count(1) FROM ${dayTasks.name} task
@@ -178,7 +181,7 @@ const photoRow = (opid: string | undefined, filepath: string, fileremarkname: st
   user_id: context.user.id,
 })
 
-/** What the row of a file has of its own. Without a `fileremarkname` it was taken on the patrol. */
+/** A new file, with the columns in which its row differs from `photoRow`. By default it was taken on the patrol. */
 export type NewVisitFile = Partial<VisitFile> & { filepath: string }
 const insertFiles = (opid: string, files: readonly NewVisitFile[]) =>
   visitFiles.insert(files.map(file => ({ ...photoRow(opid, file.filepath, 'Tamsel'), ...file })))
@@ -209,7 +212,7 @@ export const removeVisitPhoto = (opid: string, filepath: string) =>
     filepath.slice(Math.max(0, filepath.lastIndexOf('/'))),
   ])
 
-/** Finds the visit's day plan. `dayTasks` also holds the towers of tasks, which have no `plan_type`. */
+/** The condition that finds the visit's day plan. `dayTasks` also holds the towers of tasks, which have no `plan_type`. */
 export const planOf = ({ day_task_id, opuserid }: Partial<LocalVisit>) => ({
   where: `WHERE id = ? AND user_id = ? AND plan_type <> ''`,
   params: [day_task_id, opuserid],

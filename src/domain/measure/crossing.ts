@@ -55,11 +55,11 @@ export interface Crossing
    * no number. As long as such a height is empty there is no clearance; any other empty height counts as 0.
    */
   refused?: string
-  /**
-   * The clearance by theodolite, and (`jkjj`) by rangefinder, in a row of the server or the phone. In a form these two
-   * are only the keys of the computed fields: the clearance of the row stands in `storedClearance`.
-   */
+  // `jcDistance` and `jkjj` come with a stored row. In a form they are only the keys of computed fields: there the
+  // stored clearance stands in `storedClearance`
+  /** The clearance by theodolite. */
   jcDistance?: string
+  /** The clearance by rangefinder. */
   jkjj?: string
 }
 
@@ -166,8 +166,8 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     /** Call after `prepare`. */
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
-      // the user has changed voltage, type or level while `prepare` was asking. An answer that does not tell the rule
-      // passes: the record is then saved without a verdict
+      // the user has changed voltage, type or level since `prepare` asked: its answer was for the former ones. Where
+      // the server did not tell whether there is a rule, the record is saved without a verdict
       [!latestFor(crossing), '未取得规程数据，请重新提交！'],
     ],
   }
@@ -283,11 +283,12 @@ export function rangefinderFields(noNumber?: (key: Height) => void): Field<Cross
       dropStoredClearance(crossing)
       dropRefusal(crossing, key)
     },
-    // also runs before each save. A refused height is empty by then, so the user is not told twice
+    // also runs before each save, for a field that the user has been in. A refused height is empty by then, so the user
+    // is not told twice
     onLeave(crossing) {
       const text = textOf(crossing[key])
       if (text.trim() && !exact(text)) {
-        // noted as the user's entry, so that his draft keeps it
+        // noted as the user's entry, so that his draft keeps it (`changed` does not run for this)
         enterInto(crossing, { refused: [...refusedHeights(crossing), key].join(), [key]: '' })
         noNumber?.(key)
       } else {

@@ -8,7 +8,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
  * The user's roles, by which a step of a workflow is his to decide. Where they cannot be loaded he only sees the
  * record. A page that only shows records needs none (`needed` false).
  */
-export function ownRoles(needed = true) {
+export function ownRoles({ needed = true } = {}) {
   const names = ref<string[]>([])
   const loading = loadOnce(async () => {
     const roles = needed ? await getRoleList(context.user.id) : []

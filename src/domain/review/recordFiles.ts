@@ -65,7 +65,7 @@ export function recordFiles({ record, repairMark, freshOnly, needsPosition, mark
      * Takes the new files of the repair off the page, before `next` or the next step is shown. Where `next` is the same
      * record, photos that it does not name yet are still on their way, and stay.
      */
-    beginNext(next?: DangerRecord) {
+    clearRepair({ next }: { next?: DangerRecord } = {}) {
       const named = asList(next?.gzpzList).map(file => String(file.id))
       repair.photos = next?.id === owner() ? repair.photos.filter(({ id }) => !id || !named.includes(id)) : []
       repairVoices.clear()

@@ -175,6 +175,7 @@ function addReceived(type: ChatType, id: string, message: Message) {
   const conversation = conversationWith(type, id)
   conversation.unread++
   addMessage(conversation, message)
+  // he may have changed his picture, which keeps its address: it is fetched anew
   renewPicture(message.avatar)
   return conversation
 }

@@ -119,7 +119,9 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   watch(
     [entriesOfNext, () => draft.photos.photos],
     ([entries]) => {
-      if (failedRecord.value) draft.keepNext(entries)
+      if (!failedRecord.value) return
+      if (entries.length) draft.keepNext(entries)
+      else draft.dropNext()
     },
     { deep: true },
   )
@@ -172,7 +174,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const answer = (await saveRecord()) as SaveAnswer | undefined
     if (!answer) return
     // this was a correction: where it looked like the next record, it had been kept as the draft of that
-    if (earlier) draft.keepNext([])
+    if (earlier) draft.dropNext()
     if (failed?.when(record(), answer)) {
       record().id = answer.t || record().id
       savedOn = getNowDate()

@@ -41,7 +41,7 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
  * one was refused, which the user has been told. An old label is on its item anyway, so its refusal does not count.
  * `isAgain`: an earlier save has got no answer.
  */
-export async function bindLabels({ rows, rkType }: Inbound, isAgain: boolean) {
+export async function bindLabels({ rows, rkType }: Inbound, { isAgain }: { isAgain: boolean }) {
   /** Returns the refusal of a new label, if there is one. */
   async function bind(row: InboundRow) {
     const answer = await saveCodeRelation(row, rkType)

@@ -79,8 +79,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   const awaitedLabels = awaited.flatMap(({ mdName }) => mdName || [])
   const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
   /**
-   * No page shows this field. The rows are entered under its key, so that its `changed` runs when the draft comes back:
-   * it asks the store about each item again.
+   * No page shows this field. `enterInto(..., { field: 'rows' })` names it, so that its `changed` runs when the draft
+   * comes back: it asks the store about each item again.
    */
   const rowsField: Field<Form> = {
     key: 'rows',
@@ -123,8 +123,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   ]
 
   /**
-   * Whether the user chooses the material by its name: the items get their labels only now, or none at all, or he has
-   * scanned a free label.
+   * Whether the user chooses the material by its name: where he sticks labels on the items (`label`) or leaves them
+   * without (`plain`), and after he has scanned a label that is on no item (`held`).
    */
   const byName = computed(() => {
     const { way, held } = form()
@@ -135,10 +135,10 @@ export function wuzirukuCtrl(params: InboundParams) {
   // ---- rows
   const ticked = computed(() => form().rows.filter(row => row.state))
   const selectAll = computed(() => !!ticked.value.length && ticked.value.length === form().rows.length)
-  /** `materialNum` is how many sub-materials an item holds. */
+  /** `materialNum` is 1 for an item without sub-materials, else how many it holds. */
   const holdsSubs = ({ materialNum }: InboundRow) => Number(materialNum) > 1
   async function place(rows: InboundRow[], subsRefusal: string) {
-    // sub-materials that are handed back go into their item, which keeps its cargo space
+    // to hand back an item that holds sub-materials means to hand back those: the item itself keeps its cargo space
     if (form().rkType === handedBack && rows.some(holdsSubs)) return alert('提示', subsRefusal)
     const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
     if (space) for (const row of rows) Object.assign(row, space, { placed: true })
@@ -165,23 +165,25 @@ export function wuzirukuCtrl(params: InboundParams) {
     wait: bookingText,
     note: (): Booked => ({ rows: form().rows, attached: form().attached, rNum: line?.rNum }),
     async prepare() {
-      // not checked in `save`: an earlier try may have arrived, and lowered what the line lacks. This runs only when
-      // none has
+      // not checked in `save`: if an earlier try has arrived, the line lacks less already, and the same items would
+      // seem too many. `prepare` runs only if no earlier try has arrived
       if (line && sNum(form().rows) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
-      return bindLabels(form(), draft.isInDoubt())
+      return bindLabels(form(), { isAgain: draft.isInDoubt() })
     },
     send: () => saveRuku(form(), line?.rId),
     // a copy, as the form goes on with the same rows
     arrived: items => void enterInto(booked.form, JSON.parse(JSON.stringify(items))),
   })
 
-  /** Goes on with the next inbound, after `booked`: these rows, and the photos that were added since. */
+  /** Begins the next inbound, with these rows and the photos that were added since the booking. */
   function goOnWith(rows: InboundRow[]) {
-    // `line.rNum` may be lowered already, if the form was closed and opened again since the booking
     const { rows: bookedRows, attached, rNum: lackedBefore = line?.rNum } = booked.form
-    const lacksNow = Number(lackedBefore) - sNum(bookedRows)
-    // colleagues may have booked more of the line meanwhile
-    if (line) line.rNum = Math.min(Number(line.rNum), lacksNow)
+    if (line) {
+      const lacksNow = Number(lackedBefore) - sNum(bookedRows)
+      // if the form was reopened since the booking, this booking and those of colleagues are already subtracted from
+      // `line.rNum`: the smaller number is right
+      line.rNum = Math.min(Number(line.rNum), lacksNow)
+    }
     const photos = draft.photos.photos.filter(({ path = '' }) => !attached.includes(path))
     draft.beginNext({ ...form(), rows: [], attached: [] })
     enterInto(form(), { rows, wuziNum: String(rows.length) }, { field: 'rows' })
@@ -233,6 +235,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (before && rows.length) {
         if (ways[at] === before) return
         if (!(await confirm('提示', `您正在进行${wayNames[before]}操作，是否放弃?`, { ok: '是', cancel: '否' }))) return
+        // the type goes back to the first of the list
         enterInto(form(), { rows: [], rkType: rkType ?? types[0].value })
       }
       if (ways[at] !== before) choice.clear()

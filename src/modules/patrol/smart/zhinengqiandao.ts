@@ -91,7 +91,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   let latestLoad = 0
   /** Whether each task of the last list was in range. */
-  let wasInRange: Map<string, boolean | undefined> | undefined
+  let lastInRange: Map<string, boolean | undefined> | undefined
   async function loadTasks(): Promise<Brought<NearbyTask>> {
     const load = ++latestLoad
     // a list that a newer one has overtaken is for an earlier position: it checks nobody in or out
@@ -124,6 +124,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
     // in this answer `flag` is no text, but the check-in distance of towers that have none of their own
     const usualDistance = answer.flag
+    // this also notes in each task whether it is in range (`canqiandao`)
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, usualDistance)
     if (isAway()) return rows
     // the list before was empty too, and the user has only walked on: the voice does not repeat it
@@ -131,13 +132,13 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     if (!rows.length && !isStillEmpty) void playVoice('附近没有可以签到的杆塔')
     // one bad fix must neither begin a patrol nor end one: two lists in a row have to say so. Only the first list after
     // the screen has opened checks in at once
-    const before = wasInRange
-    const isReached = (task: NearbyTask) => !before || before.get(keyOf(task)) === true
-    const isLeft = (task: NearbyTask) => before?.get(keyOf(task)) === false
-    const reached = inRange.filter(task => isMine(task) || isReached(task))
-    const left = leftBehind.filter(isLeft)
-    const perhapsLeft = leftBehind.filter(task => !isLeft(task))
-    wasInRange = new Map(tasks.map(task => [keyOf(task), task.canqiandao]))
+    const before = lastInRange
+    const wasInRange = (task: NearbyTask) => before?.get(keyOf(task)) === true
+    const wasOutOfRange = (task: NearbyTask) => before?.get(keyOf(task)) === false
+    const reached = inRange.filter(task => !before || wasInRange(task) || isMine(task))
+    const left = leftBehind.filter(wasOutOfRange)
+    const perhapsLeft = leftBehind.filter(task => !wasOutOfRange(task))
+    lastInRange = new Map(tasks.map(task => [keyOf(task), task.canqiandao]))
     if (perhapsLeft.length || reached.length < inRange.length) {
       // who stands still may get no further position from the phone
       after(confirmAfter, () => !isOvertaken() && lookAgain())
@@ -151,7 +152,10 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     checkInNear(reached)
     return rows
   }
-  /** One at a time: each new list asks, and on a weak signal the answers would not keep up. */
+  /**
+   * Counts the user's risks. One request at a time: each new list asks for the count, and on a weak signal the answers
+   * would not keep up.
+   */
   const getMyDangerCount = once(async () => {
     const params = { current: context.user.id }
     const count = await httpBare({ method: 'post', url: '/danger/getMyDangerCount', params, timeout: 120_000 })
@@ -160,8 +164,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
 
   // ---- the tasks in range ----
   /**
-   * The current tower stays as long as the user is checked in there, and has not surely left it. Then it is replaced by
-   * the last tower that he has reached and is checked in at, if possible one with an open patrol.
+   * The current tower stays while the user is in range, or has only perhaps left it. After that the last tower that he
+   * has reached and is checked in at takes its place, if possible one with an open patrol.
    */
   function chooseCurrent(reached: NearbyTask[], perhapsLeft: NearbyTask[]) {
     const checkedIn = reached.filter(isMine)
@@ -176,7 +180,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     for (const task of others) if (!isMine(task)) void checkInLater(task)
   }
   async function checkInLater(task: NearbyTask) {
-    // the waiting itself counts as work on the task: the next list does not check in at this tower too
+    // the waiting itself counts as work on the task, so that the next list does not begin another check-in there
     await act(task, () => new Promise(resolve => setTimeout(resolve, othersAfter)))
     // the user may have walked on in the meantime
     const stillInRange = state.canQiandaotower.find(other => keyOf(other) === keyOf(task))

@@ -49,8 +49,8 @@ export interface Context {
   /** Whether the phone has a network, from the start on. */
   internetStatus?: boolean
   /**
-   * True from the start until a server has answered, or the user has come back to the app. Only while it is true is
-   * offline mode offered to a user whose servers are silent.
+   * True from the start until a server has answered, or the user has come back to the app. If it stays true for some
+   * seconds, the servers count as silent, and the user may be offered offline mode.
    */
   serverFlag: boolean
   /** Set while a native screen (navigation, track recording, video) lies in front of the client. */
@@ -64,7 +64,7 @@ export interface Context {
   servePort: string
   serverName: string
   isUseVpn: string
-  /** The role of the servers in use, "production". */
+  /** The `_type` of the servers in use: "production". */
   netWorkType?: string
   provincial: string
 
@@ -85,6 +85,22 @@ export interface Context {
   websocketurl: string
 }
 
+/** What holds until a deployment has sent its init settings. */
+export const noInitSettings = {
+  httpType: 1,
+  httpTimeout: 15000,
+  index_app_rwxs: undefined,
+  serverStaticUrl: '',
+  appDownloadUrl: '',
+  helpDownloadUrl: '',
+  arcgisMapServerUrl: '',
+  noticeServerUrl: '',
+  weipaiServerUrl: undefined,
+  sys_rtmp_server: undefined,
+  sys_rtmp_bufferTime: undefined,
+  sys_rtmp_maxBufferTime: undefined,
+  websocketurl: '',
+}
 const atStart = () => ({
   user: {} as User,
   pushId: '',
@@ -99,22 +115,14 @@ const atStart = () => ({
   serverName: '',
   isUseVpn: '',
   provincial: '',
-  httpType: 1,
-  httpTimeout: 15000,
-  serverStaticUrl: '',
-  appDownloadUrl: '',
-  helpDownloadUrl: '',
-  arcgisMapServerUrl: '',
-  noticeServerUrl: '',
-  websocketurl: '',
+  ...noInitSettings,
 })
 export const context = reactive(atStart()) as Context
 
 const lasting = new Set<string>(Object.keys(atStart()))
 /** Names members that belong to the phone or the deployment. All others are the user's, and go with the logout. */
 export const keptAtLogout = (...members: (keyof Context)[]) => members.forEach(member => lasting.add(member))
-keptAtLogout('internetStatus', 'netWorkType', 'index_app_rwxs', 'weipaiServerUrl')
-keptAtLogout('sys_rtmp_server', 'sys_rtmp_bufferTime', 'sys_rtmp_maxBufferTime')
+keptAtLogout('internetStatus', 'netWorkType')
 
 const forgetters = new Set<() => void>()
 /** For whoever keeps something of the user outside the context: a cache, a store, a connection. */

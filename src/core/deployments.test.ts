@@ -59,7 +59,7 @@ test('the production server of the chosen deployment serves the session', async 
       index_map_service: 'http://map',
     },
   }))
-  context.websocketurl = 'ws://old'
+  Object.assign(context, { websocketurl: 'ws://old', serverStaticUrl: 'http://old', httpType: 2 })
   saveProgram(programOf({ _type: 'test', _ip: '10.9.9.9' }, { _authPort: '443' }))
   const loading = loadProgram('production')
   // the addresses hold before any answer
@@ -68,6 +68,8 @@ test('the production server of the chosen deployment serves the session', async 
     serverUrlAuth: 'https://10.1.1.1:443/qav/app',
     serveIP: '10.1.1.1',
     websocketurl: '',
+    serverStaticUrl: '',
+    httpType: 1,
   })
   await loading
   expect(context).toMatchObject({

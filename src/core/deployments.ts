@@ -1,6 +1,6 @@
 import { phone } from '@/plugins/phone'
 import { saveUserInfo } from '@/plugins/shell'
-import { type Context, context, isProvincial } from './context'
+import { type Context, context, isProvincial, noInitSettings } from './context'
 import { showToastTop } from './feedback'
 import { formContentType, http, ok } from './http'
 import { installation } from './installation'
@@ -72,7 +72,7 @@ export function saveProgram(program: Program) {
     locals.empty('kvd_cloud_overhaul_url')
     // the drones' parameters name its servers too: they are downloaded anew
     locals.empty('machineParams_uav')
-    // the login asks for the patrol model: where that gets no answer, the one of the last deployment must not stay
+    // if the login gets no answer to its request for the patrol model, the last deployment's model must not stay
     locals.empty('XUNSHI_MODEL_ALL')
   }
   locals.setObject('programInfo', program)
@@ -98,16 +98,17 @@ export const deploymentReady = () => settingsLoaded
 
 async function useServer(entry: ServerEntry, type: string) {
   const { _ip: ip, _port: port, _name: name, _authPort: authPort = '' } = entry
+  const serverUrl = `http://${ip}:${port}/${name}/app`
+  // the file server, the map and the chat of the last deployment are not this one's
+  if (serverUrl !== context.serverUrl) Object.assign(context, noInitSettings)
   Object.assign(context, {
-    serverUrl: `http://${ip}:${port}/${name}/app`,
+    serverUrl,
     serverUrlAuth: authPort && `https://${ip}:${authPort}/${name}/app`,
     serveIP: ip,
     servePort: port,
     serverName: name,
     isUseVpn: entry._vpn ?? '',
     provincial: entry._provincial ?? '',
-    // the chat start asks for it anew when the settings below do not bring it
-    websocketurl: '',
   })
   if (isProvincial()) saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
   context.netWorkType = type

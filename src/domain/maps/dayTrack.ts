@@ -13,7 +13,7 @@ export interface TrackFix {
   wdgps: string
 }
 export interface Playback {
-  /** What stands below each stop; else its number. */
+  /** The text below each stop; an empty one shows nothing. If this is left out, each stop shows its number. */
   labels?: (fixes: TrackFix[]) => string[]
   labelColor?: string
   /** An open window stays open, though it may hide part of the way. */

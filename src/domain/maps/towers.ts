@@ -7,6 +7,7 @@ import { goto } from '@/core/screens'
 import type { Degrees, Line, MapTower } from '@/domain/towers/records'
 import type { FieldMap, Mark } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import type { MapWindow } from './windows'
 
 interface TowerLine {
@@ -64,7 +65,7 @@ export const towerData = async (id: string) =>
 /** Towers by their name, or those of a line; the screen is covered meanwhile. */
 export const getTowerAndLine = (params: Params) =>
   busy('加载中...', 60_000, () =>
-    httpBare<{ towers?: MapTower[]; line?: Line }>({ method: 'get', url: '/bas/getTowerAndLine', params }),
+    unrefusedBare<{ towers?: MapTower[]; line?: Line }>({ method: 'get', url: '/bas/getTowerAndLine', params }),
   )
 
 /** The towers that the server counts as near a point; nothing when its answer has no list. */

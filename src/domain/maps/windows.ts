@@ -19,7 +19,7 @@ export const daohangAction = (jdgps: Place['jdgps'], wdgps: Place['wdgps'], name
   go: () => travelSheet({ wdgps, jdgps }, name),
 })
 
-/** Opens the window of what was tapped; where that has none, the open one closes. */
+/** Opens the window of what was tapped, if it has one. The window that was open before closes in any case. */
 export async function showWindow(map: FieldMap, item: MapItem | undefined, at: Point) {
   map.info = undefined
   const window = item?.data as MapWindow | undefined

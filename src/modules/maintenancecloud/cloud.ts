@@ -43,6 +43,14 @@ export async function cloudRead<T>(name: string, params?: Params, envelope: Enve
   return succeeded(answer, envelope) ? payload(answer, envelope) : undefined
 }
 
+/** A list that the user has asked for; nothing when the cloud refuses it in words, which he is shown. */
+export async function cloudList<R>(name: string, params?: Params) {
+  const answer = await cloudAsk<R[]>(name, params)
+  if (succeeded(answer)) return asList(answer.DTS)
+  const refusal = refusalText(answer) || refusalText(answer.DTS)
+  return refusal ? void showToastTop(refusal) : []
+}
+
 interface Paged extends Params {
   pageNum: number
   pageSize: number

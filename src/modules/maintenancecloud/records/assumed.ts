@@ -8,7 +8,7 @@ export const pictureTypes = [
   { value: '5', text: '其他' },
 ]
 
-/** By the `jdxStatus` of the wires that wait for it. */
+/** What is done with a wire. `value` is the `jdxStatus` of the wires that wait for it. */
 export const wireOperations = [
   { value: '1', text: '装设' },
   { value: '2', text: '拆除' },

@@ -20,7 +20,7 @@ function rowOf(record: DayRecord, defect: Defect, plan: boolean): DefectRow {
   const { id: recordId, groupTaskId, lineId, lineName } = record
   const { id, towerNo, towerId, towerType, defectContent, defectClassName, defectLevels } = defect
   const { foundUser, foundUserName, foundDate, foundDateStr, recordType } = defect
-  // the cloud wants the finder and the date in a planned row, in today's the date as a text
+  // the cloud wants the finder and the date in a planned row, and the date as a text in a row of today
   const found = plan ? { foundDate, foundUser } : { foundDate: null, foundDateStr, xqFileList: [] }
   return {
     ...found,
@@ -45,7 +45,8 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
   const pictures = ({ id }: Pick<DefectRow, 'id'>) => photoGroup(photos, `defect ${id}`)
 
   async function add(plan: boolean) {
-    const open = asList(await loading(() => defectTowerList(record())))
+    const open = await loading(() => defectTowerList(record()))
+    if (!open) return
     const taken = [...asList(record().defectRecordList), ...(plan ? asList(record().planDefectRecordList) : [])]
     const rows = open.filter(({ id }) => !taken.some(row => row.id === id))
     if (!rows.length) return showToastTop('当前暂无需要消除杆塔')

@@ -129,7 +129,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
   }
 
   async function addWires() {
-    const wires = asList(await loading(() => jdxRecordList(item)))
+    const wires = await loading(() => jdxRecordList(item))
+    if (!wires) return
     const added = await openPopup<WireRecord[]>(() => import('./WirePanel.vue'), { record: record(), wires, pickCrew })
     if (added?.length) enterInto(record(), { jdxRecordList: [...asList(record().jdxRecordList), ...added] })
   }

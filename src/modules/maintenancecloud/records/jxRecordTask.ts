@@ -73,7 +73,7 @@ function row(record: DayRecord): RowLook {
 
 export function jxRecordTaskCtrl() {
   function openRecord(state: 'jxRecordStart' | 'jxRecordDetail', record: DayRecord) {
-    // one that was begun just now still stands on the first tab, and would be gone from there on the return
+    // a record that was begun just now is still listed on the first tab, and would be gone from there on the return
     if (stageOf(record) === 'started') screen.turnTo('2')
     gotoDetail(state, record)
   }

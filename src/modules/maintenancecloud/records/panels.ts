@@ -55,7 +55,7 @@ export function recorderPanel(record: DayRecord, done: () => void) {
   return {
     draft,
     submit,
-    /** What a row that is begun lacks, without which it is not saved. */
+    /** The names of the fields that are still empty in a row that is begun: it is not saved without them. */
     lacking(row: Recorder) {
       const missing = recorderFields.filter(({ key }) => !row[key])
       return missing.length < recorderFields.length ? missing.map(({ label }) => label).join('、') : ''

@@ -173,7 +173,7 @@ const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxR
 type Draft = keyof typeof drafts
 export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
-/** The named lists of `detail`, without the empty ones: put over a record, these would replace its own. */
+/** The named lists of `detail`, without the empty ones: an empty list would replace that of the record. */
 export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) {
   const filled = names.filter(name => asList<unknown>(detail?.[name]).length)
   return Object.fromEntries(filled.map(name => [name, detail![name]]))
@@ -181,7 +181,7 @@ export function filledLists(detail: Partial<DayRecord> | undefined, ...names: (k
 
 /**
  * Asks before a record is finished. Nothing can be added to it afterwards, so the question names the drafts that would
- * stay behind. `sent` is the one that goes with it.
+ * stay behind. `sent` is the draft that goes out with the record.
  */
 export function confirmFinish(record: DayRecord, sent?: Draft) {
   const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))

@@ -3,7 +3,7 @@ import { loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { allPages } from '@/kit/draft/lookUps'
 import { refusalText } from '@/kit/list/serverPage'
-import { cloudAsk, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
+import { cloudAsk, cloudList, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
 import {
   type DayRecord,
   type Defect,
@@ -18,8 +18,8 @@ export const recordTaskDetail = ({ id, groupTaskId }: DayRecord) =>
   cloudRead<Partial<DayRecord>>('recordTaskDetail', { id, groupTaskId })
 export const recordTeamUser = ({ groupTaskId }: DayRecord) => cloudRead<TeamUser[]>('recordTeamUser', { groupTaskId })
 export const defectTowerList = ({ groupTaskId, lineId }: DayRecord) =>
-  cloudRead<Defect[]>('defectTowerList', { groupTaskId, lineId })
-export const jdxRecordList = ({ proInfoId }: DayRecord) => cloudRead<Wire[]>('jdxRecordList', { proInfoId })
+  cloudList<Defect>('defectTowerList', { groupTaskId, lineId })
+export const jdxRecordList = ({ proInfoId }: DayRecord) => cloudList<Wire>('jdxRecordList', { proInfoId })
 export const zxJcTowerList = ({ groupTaskId, lineId }: DayRecord) =>
   cloudRead<LineTower[]>('zxJcTowerList', { groupTaskId, lineId })
 export const recordSectionList = ({ groupTaskId }: DayRecord) =>

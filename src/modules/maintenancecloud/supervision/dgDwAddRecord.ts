@@ -84,7 +84,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
 
   const memory = memoryOfPaper('dgDwAddRecord')
   const isBegun = () => judged.value || !!card.groupTaskId || !!card.dwCheckUserSign
-  // left open overnight and not begun yet, it is opened anew: its number may be that of a colleague's card by now
+  // a card that is open overnight and not begun yet starts anew: its number may be that of a colleague's card by now
   onNewDay(() => {
     if (isBegun()) return
     // without yesterday's place, which would stay where the phone finds none today

@@ -90,10 +90,10 @@ function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
   guardUnsaved(() => form)
   timesGoOn(() => form, ['optimeStr'])
   const save = saving({
-    // after a restart too, a save that got no answer is known by this name
+    // a save that got no answer is remembered under this name, also after a restart
     keptAs: request,
     wait: '保存中...',
-    // what makes it the same area: only then is the user asked whether an earlier save without an answer has arrived
+    // if an earlier save that got no answer agrees in all of these, the user is asked whether it has arrived
     about: ({ area, lineId, towerId, endTowerId, towerIds }: Params) => [area, lineId, towerId, endTowerId, towerIds],
     async send(params: Params) {
       const answer = await saveArea(request, params)
@@ -197,7 +197,7 @@ export function basCTowerAreaForm2Ctrl() {
         radius: isCircle(form) ? form.radius : 0,
         wirewayArray,
         lineTrend,
-        // this request takes a "#" as it is: only that for several towers needs `escaped`
+        // unlike the other requests that save, this one takes a "#" as it is: it does not need `escaped`
         remarks: encodeURI(form.remarks),
         companyId: context.user.companyId,
         positionType,

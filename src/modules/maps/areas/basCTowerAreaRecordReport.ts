@@ -55,7 +55,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
   const kpis = computed(() => asList(base.value?.kpis))
   /** The indicators that are photos. Each has a slot in the photo strip. */
   const photoKpis = () => kpis.value.filter(kpi => String(kpi.ispic) === '1')
-  /** The slot has the indicator's name, with its code where two have the same. */
+  /** A slot is called after its indicator. If two indicators have the same name, their codes are added. */
   function slotOf({ kpiName, kpiCode }: Kpi) {
     const isUnique = photoKpis().filter(kpi => kpi.kpiName === kpiName).length === 1
     return isUnique ? kpiName : `${kpiName}(${kpiCode})`
@@ -68,7 +68,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     photos: () =>
       photoList({
         slots,
-        // the phone's plain camera, as it is set for photos of risks
+        // the phone's plain camera, with the settings for photos of risks
         camera: 'dangerOptions',
         mark: () => [base.value?.towerName ?? '', base.value?.areaName ?? ''],
         to: toMember({

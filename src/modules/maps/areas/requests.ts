@@ -1,6 +1,7 @@
 import { type Answer, http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { unrefused } from '@/kit/load/unrefused'
 
 /** A kind of stretch that a team keeps under special control. */
 export interface AreaType {
@@ -59,7 +60,7 @@ const paged = <R>(name: string, pageNo: number, params: Params) =>
 export const getAllTowerAreaConfigs = () =>
   serverPage<AreaType>(1, { method: 'get', url: '/bascTowerArea/getAllTowerAreaConfigs', success: null })
 export const getTowerAreaConfigs = async () =>
-  asList((await http<AreaType[]>({ method: 'get', url: '/bascTowerArea/getTowerAreaConfigs' })).t)
+  asList(await unrefused<AreaType[]>({ method: 'get', url: '/bascTowerArea/getTowerAreaConfigs' }))
 export const getAreasByArea = (pageNo: number, params: Params) => paged<Area>('getAreasByArea', pageNo, params)
 export const getRecordsByAreaId = (pageNo: number, areaId: string) =>
   paged<ListedRecord>('getRecordsByAreaId', pageNo, { areaId })

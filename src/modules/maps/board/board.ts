@@ -60,14 +60,14 @@ export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, on
   async function nearby([x, y]: Point) {
     if (await towers.queryTowerByDrag({ x, y })) canDragFlag = true
   }
-  /** From afar the towers would only hide the map. */
+  /** Shows the towers only while the map is zoomed in: from afar they would hide it. */
   const followZoom = () => towers.marks.show(map.zoom > 13 && lineDiv.value)
   followZoom()
 
   let lastCenter = map.center
   function rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
     if (zoomed) followZoom()
-    // the map also moves by itself, to lines that the user has chosen: they are shown without the towers around them
+    // the map also moves by itself, to lines that the user has chosen: no towers around them are loaded then
     const panned = byHand && utils.getGPSDisance(lastCenter[1], lastCenter[0], map.center[1], map.center[0]) > 1
     lastCenter = map.center
     if (!panned || !canDragFlag || waiting) return

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { textOr, type MapWindow } from '@/domain/maps/windows'
 import type { Degrees } from '@/domain/towers/records'
+import { unrefused } from '@/kit/load/unrefused'
 import type { FieldMap, Mark } from '@/kit/map/map'
 import { onServer } from '@/kit/record/storedFiles'
 import { devicePicture } from './pictures'
@@ -50,9 +50,9 @@ export function deviceLayers(map: FieldMap) {
     layer.show(!wasOn)
     if (wasOn || fetched.has(deviceType)) return
     const request = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
-    const { t } = await http<Device[] | undefined>(request)
-    if (t) fetched.add(deviceType)
-    layer.put(asList(t).flatMap(device => deviceMark(map, device)))
+    const devices = await unrefused<Device[]>(request)
+    if (devices) fetched.add(deviceType)
+    layer.put(asList(devices).flatMap(device => deviceMark(map, device)))
   }
   return { active, showHideDevice }
 }

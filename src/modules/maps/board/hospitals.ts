@@ -1,10 +1,10 @@
 import { toast } from '@/core/feedback'
-import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { textOr } from '@/domain/maps/windows'
 import type { Degrees } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import type { FieldMap, Mark } from '@/kit/map/map'
 import type { BoardMark } from './marks'
 import { hospitalPicture } from './pictures'
@@ -38,7 +38,8 @@ export function hospitalList(map: FieldMap) {
   async function load() {
     const { lontitude: longitudeGps, latitude: latitudeGps } = await getPosition()
     const params = { longitudeGps, latitudeGps, typeName: '医院' }
-    return asList(await httpBare<Hospital[]>({ method: 'get', url: '/map/getBasCAdressData', params, timeout: 60_000 }))
+    const request = { method: 'get', url: '/map/getBasCAdressData', params, timeout: 60_000 } as const
+    return asList(await unrefusedBare<Hospital[]>(request))
   }
   function renewed(hospitals: Hospital[]) {
     hospitalMarks.clear()

@@ -2,12 +2,12 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { pick, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import type { Line, MapTower } from '@/domain/towers/records'
 import { contains } from '@/kit/list/contains'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { unrefused, unrefusedBare } from '@/kit/load/unrefused'
 
 declare module '@/core/context' {
   interface Context {
@@ -23,7 +23,7 @@ declare module '@/core/context' {
 async function getAllLine() {
   if (context.allLineList?.length) return
   const what = { method: 'get', url: '/bas/getAllLine', params: { lineName: '' } } as const
-  const { lineList, dianyaList } = await httpBare<{ lineList?: Line[]; dianyaList?: DictItem[] }>(what)
+  const { lineList, dianyaList } = await unrefusedBare<{ lineList?: Line[]; dianyaList?: DictItem[] }>(what)
   if (!asList(lineList).length) return
   context.dianyaList = asList(dianyaList)
   // the board begins with the second level
@@ -35,8 +35,8 @@ async function getAllLine() {
 async function getLineNearBy() {
   const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
   const params = { longitudeBaidu, latitudeBaidu }
-  const { t } = await http<MapTower[]>({ method: 'get', url: '/bas/chooseSignTower', params })
-  const lines = asList(t).map(({ lineId: id, lineName, voltageGrade }): Line => ({ id, lineName, voltageGrade }))
+  const towers = await unrefused<MapTower[]>({ method: 'get', url: '/bas/chooseSignTower', params })
+  const lines = asList(towers).map(({ lineId: id, lineName, voltageGrade }): Line => ({ id, lineName, voltageGrade }))
   return [...new Map(lines.map(line => [line.id, line])).values()]
 }
 

@@ -60,7 +60,7 @@ export function markPanel(map: FieldMap) {
   }
   watch(thisMark, mark => (map.covered = { top: 0, bottom: height(mark) }), { flush: 'sync' })
 
-  /** Opens the panel of a mark, and returns true. For an item that has no panel, or for none, the panel closes. */
+  /** Opens the panel of a mark, and returns true. If the item has no panel, or there is no item, the panel closes. */
   function open(item?: MapItem) {
     const data = item?.data as BoardMark | undefined
     thisMark.value = data?.typeFlag ? data : undefined
@@ -74,7 +74,7 @@ export function markPanel(map: FieldMap) {
   /** Makes a mark easy to find for eight seconds. */
   function blink(layer: MapLayer, id: string) {
     const key = `${layer.id} ${id}`
-    // a mark that is blinking already gets its own picture back first
+    // if the mark is blinking already, it first gets its own picture back
     blinks.get(key)?.()
     const { picture, front } = layer.items.get(id) as Mark
     let tick = 0

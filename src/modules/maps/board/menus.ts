@@ -1,10 +1,10 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
 import type { MapLayer, Switch } from '@/kit/map/map'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
+import { unrefused } from '@/kit/load/unrefused'
 import { pictures } from '@/kit/map/pictures'
 import { onServer } from '@/kit/record/storedFiles'
 import type { AreaType } from '../areas/requests'
@@ -17,7 +17,7 @@ function typesOf<T>(url: string) {
   const types = shallowRef<T[]>([])
   const loading = shallowRef<Loading>()
   async function fetchTypes() {
-    types.value = asList((await http<T[]>({ method: 'get', url, timeout: 30_000 })).t)
+    types.value = asList(await unrefused<T[]>({ method: 'get', url, timeout: 30_000 }))
     return types.value.length > 0
   }
   function load() {

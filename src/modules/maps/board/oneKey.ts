@@ -48,7 +48,7 @@ async function yijianqiandao() {
   await alert(title, /^\d/.test(String(answer.flag)) ? `本次签到${answer.flag}基杆塔` : '签到成功')
 }
 
-/** Checks the user in at all towers near him, where the deployment has that. */
+/** Checks the user in at all towers near him, if the deployment has the check-in with one key. */
 export function oneKeySignIn() {
   /** Asks once whether the deployment has it. */
   async function activeSomeCheck() {

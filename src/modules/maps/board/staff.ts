@@ -25,7 +25,7 @@ interface Belonging {
   deptId?: string
   userType?: string | number
 }
-/** A person on the board. When he is sent a task, its screen opens with this too. */
+/** A person on the board. The screen that sends him a task opens with this record too. */
 export interface StaffMark extends Belonging, Omit<Staff, 'company' | 'groupId' | 'lontitude' | 'latitude' | 'photo'> {
   /** "user" is the user himself. */
   type: 'alluser' | 'user'

@@ -33,13 +33,13 @@ export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSetti
   }
   add('地形', dataUrl, async root => {
     const terrain = await C.CesiumTerrainProvider.fromUrl(under(root, 'terrain/'))
-    // the library mistakes a missing folder for an old kind of terrain, and then draws no globe at all
+    // asks for a tile first: the library takes a missing folder for an old kind of terrain, and then draws no globe
     await Promise.any([0, 1].map(half => terrain.requestTileGeometry(half, 0, 0)))
     if (!viewer.isDestroyed()) viewer.terrainProvider = terrain
   })
   add('影像', dataUrl, async root => {
     const imagery = new C.UrlTemplateImageryProvider({ url: under(root, 'img/{z}/{x}/{y}.jpg') })
-    // a server may lack some levels of its imagery; it has none when the coarsest fails and no other tile has come
+    // a server may lack some levels. All imagery counts as lacking if the coarsest level fails and no tile has come
     let hasTiles = false
     imagery.errorEvent.addEventListener(({ level }) => {
       if (level === 0 && !hasTiles) lacking.add('影像')

@@ -3,7 +3,7 @@ import { textOr, type MapWindow } from '@/domain/maps/windows'
 import { gotoZYQD, travelSheet } from '@/domain/towers/navigation'
 import type { FieldMap, InfoLine, MapInfo } from '@/kit/map/map'
 
-/** What the window says of one circuit's tower; `ruled` draws a line above it. */
+/** What the window says of one circuit's tower; `ruled` draws a rule above it. */
 function circuitLines(tower: TowerData, ruled = false): InfoLine[] {
   const shown = (field: keyof TowerData) => textOr(tower[field], '')
   const line = `所属线路:${shown('lineName')}`
@@ -26,7 +26,7 @@ function circuitLines(tower: TowerData, ruled = false): InfoLine[] {
   ]
 }
 
-/** The tower with its links, and below it those of the other circuits that it carries. */
+/** What the window says of a tower, its links, and below them the other circuits on the same tower. */
 function towerContent([tower, ...others]: TowerData[]): Partial<MapInfo> {
   if (!tower) return { lines: ['暂无数据'] }
   const { id, towername, jdgps, wdgps } = tower

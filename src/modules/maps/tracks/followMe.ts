@@ -20,7 +20,7 @@ export function followMe(map: FieldMap) {
   }
   return {
     pause,
-    /** For the map's `rested`. That is also called when the map has followed the user: then nothing pauses. */
+    /** For the map's `rested`: a zoom or a move by hand pauses the following, a move of the map's own does not. */
     rested({ zoomed, byHand }: { zoomed: boolean; byHand: boolean }) {
       if (zoomed || byHand) pause()
     },

@@ -16,7 +16,7 @@ import { stopTrack } from './stopTrack'
 import { trackTarget } from './target'
 
 const title = '轨迹采集'
-/** Of the `markKinds`. */
+/** The type of a photo among the `markKinds`. */
 const photoMark = 2
 /** On some phones the track service only sees a new row after a moment. */
 const rowSeenAfter = 700

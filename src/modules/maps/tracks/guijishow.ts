@@ -66,7 +66,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   }
 
   function drawLine(points: NonNullable<TrackDetail['pointList']>) {
-    /** Longitudes and latitudes by turns, as the map takes a line. */
+    /** Longitudes and latitudes by turns: the map takes long lines in this form. */
     const row: number[] = []
     for (const { lntGps, latGps } of points) {
       const lng = Number(lntGps)
@@ -125,7 +125,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   /** That the phone has no position is told once, not with every update. */
   let toldOfNoPosition = false
   const isShown = whetherShown()
-  async function getMyPosition(byTimer = false) {
+  async function getMyPosition({ byTimer = false } = {}) {
     if (!byTimer) me.resume()
     const direction = await trace(track.direction).catch(() => undefined)
     if (direction === undefined) return
@@ -133,7 +133,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
       me.show(await barePosition({ quiet: true }), direction)
       toldOfNoPosition = false
     } catch (failure) {
-      // checked only now: the phone may take long to fail, and each update begun meanwhile would tell it too
+      // checked only after the failure: another update that was begun meanwhile may have told the user already
       if (!isShown() || (byTimer && toldOfNoPosition)) return
       toldOfNoPosition = true
       void alert('实时定位', (failure as NoPosition).reason)
@@ -143,7 +143,7 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   // the compass, for `track.direction`
   track.sensorOn().catch(() => {})
   if (item) me.show(item)
-  every(1200, () => getMyPosition(true))
+  every(1200, () => getMyPosition({ byTimer: true }))
 
   return {
     map,

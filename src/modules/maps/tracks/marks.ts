@@ -87,7 +87,7 @@ export function trackMarker(current: () => Track | undefined) {
     async deleteVoice() {
       if ((await choose('操作', [{ text: '删除语音' }])) === 0) draft.voiceArray = []
     },
-    /** Stores the mark, and returns true when that succeeded. `once`, as two at a time would get the same number. */
+    /** Stores the mark, and returns true when that succeeded. One at a time: two would get the same number. */
     submit: once(async (type: MarkType) => {
       const filepath = { 1: '', 2: photo.photos[0]?.file, 3: draft.voiceArray[0]?.fileURI }[type]
       if (type === 1 ? !draft.remarks.trim() : !filepath) return void showToastTop(markKinds[type - 1].missing)

@@ -2,6 +2,7 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { TrackTarget } from '@/domain/towers/navigation'
 import type { Degrees } from '@/domain/towers/records'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import type { AssumedOfTrack } from './assumed'
 
 /** A track on the server. */
@@ -11,7 +12,7 @@ export interface CloudTrack extends AssumedOfTrack {
   userId?: string
   targetTowerId?: string
   targetTowerName?: string
-  /** Seconds, and metres. */
+  /** `longTime` is in seconds, `distanceAll` in metres. */
   longTime?: string | number
   distanceAll?: string | number
 }
@@ -31,9 +32,14 @@ export interface TrackDetail {
 
 export async function tracksToTower({ id: targetTowerId, recordId }: TrackTarget) {
   const params = { targetTowerId, id: recordId || undefined }
-  return asList(await httpBare<CloudTrack[]>({ method: 'get', url: '/bas/getGuijiListByTowerId', params }))
+  return asList(await unrefusedBare<CloudTrack[]>({ method: 'get', url: '/bas/getGuijiListByTowerId', params }))
 }
 export const trackDetail = (id: string) =>
-  httpBare<TrackDetail | ''>({ method: 'get', url: '/bas/getGuijiPointByGuijiId', params: { id }, timeout: 200_000 })
+  unrefusedBare<TrackDetail | ''>({
+    method: 'get',
+    url: '/bas/getGuijiPointByGuijiId',
+    params: { id },
+    timeout: 200_000,
+  })
 export const deleteCloudTrack = (id: string) =>
   httpBare({ method: 'get', url: '/bas/deleteGuijiById', params: { id }, timeout: 150_000 })

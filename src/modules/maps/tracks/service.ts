@@ -33,8 +33,8 @@ export function tellDatabase(failure: unknown): undefined {
 }
 
 /**
- * The phone's position. It has an address on Android only, where the shell knows it: elsewhere the server would be
- * asked each time.
+ * The phone's position. It has an address on Android only, where the shell gives it. Elsewhere the server would have to
+ * be asked for the address each time.
  */
 export async function barePosition({ quiet = false } = {}): Promise<Position> {
   if (phone.inShell() && isAndroid()) return getPosition({ quiet })

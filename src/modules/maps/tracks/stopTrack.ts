@@ -15,7 +15,7 @@ export async function stopTrack({ id, target_tower_name = '', start_addr = '' }:
   const form: StopForm = reactive({ ...preset, trend: '1', describe: '' })
   if (!(await openPopup(() => import('./StopSheet.vue'), { form }))) return false
   confirmed?.()
-  /** A field that the user has emptied counts as it was preset. */
+  /** If the user has emptied a field, its preset text counts. */
   const filled = (key: keyof typeof preset) => (form[key].trim() ? form[key] : preset[key])
   const end = {
     traceId: id,

@@ -1,13 +1,15 @@
 import { reactive } from 'vue'
 import { loading, once, pick, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { httpBare, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Line, Tower } from '@/domain/towers/records'
+import { orNothing } from '@/kit/load/orNothing'
+import { unrefusedBare } from '@/kit/load/unrefused'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { searchTowers } from '../shared/towerSearch'
 
-const get = <T>(url: string, params: Params) => loading(() => httpBare<T>({ method: 'get', url, params }))
+const get = <T>(url: string, params: Params) => loading(() => unrefusedBare<T>({ method: 'get', url, params }))
 
 /** The tower that a track is to lead to: chosen by voltage, line and number, or found by its name. */
 export function trackTarget() {
@@ -38,7 +40,8 @@ export function trackTarget() {
   }
   /** The user chooses a line of that voltage, and one of its towers. */
   async function getDatas() {
-    await loadLevels()
+    // the lines can be chosen without the levels: then those of all levels are listed
+    await orNothing(loadLevels())
     const { voltageGrade } = target
     const { lineList } = await get<{ lineList?: Line[] }>('/bas/getAllLine', { status: 1, voltageGrade })
     const line = lineList && (await pickAmong('线路选择', asList(lineList), ({ lineName }) => lineName))

@@ -98,7 +98,7 @@ async function postForm(url: string, params: Params) {
   return false
 }
 
-/** Not with `http`, which also accepts an answer that is empty or a bare text: only JSON confirms the points. */
+/** Sends points, without `http`: that also accepts an empty answer or a bare text, and only JSON confirms points. */
 async function postPoints(points: TrackPoint[]) {
   const url = `${context.serverUrl}/bas/uploadGuijiZuobiao`
   const headers = { 'Content-Type': 'application/json', ...headersFor(url) }
@@ -135,7 +135,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
       fields: { ...markFields(mark), type: 'guiji', fileType: mark.type, userid: context.user.id },
       accepted: 'unrefused',
       timeout: 120_000,
-      // also called when the user has given the file up, then without an answer. In any case it stays on the phone
+      // if the user has given the file up, this is called without an answer. The file stays on the phone either way
       async strikeOff(answer) {
         isGivenUp = answer === undefined
       },
@@ -146,7 +146,7 @@ async function postMark(mark: TrackMark, { files }: ReturnType<typeof sending>) 
         }),
       failed(_, failure) {
         void alert(title, whyNotSent(failure) ?? '网络不稳定，请尝试重新上传')
-        // with 'goOn' `files` returns false, at which `send` ends the upload; 'stop' would throw
+        // after 'goOn' `files` returns false, and `send` ends the upload; 'stop' would throw
         return 'goOn'
       },
     },

@@ -9,7 +9,7 @@ import { kinds } from '../records/kinds'
 import { getGzrwdDetail, hasEnded, type Sheet, type WorkText } from '../sheet'
 import { countOf, getWwcZywb } from './requests'
 
-/** The way to each kind of record that is kept while a sheet's work is done. */
+/** The way to each kind of record that a crew keeps during the work of a sheet. */
 export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const sheet = shallowRef<Sheet>()
   const state = loadOnce(async () => {
@@ -23,7 +23,7 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   }
   const wires = { userId: context.user.id, rwdId }
 
-  // the tiles begin new records; this list opens those that are saved and not signed yet
+  // the tiles begin new records; this list opens those that are not finished
   const texts = shallowRef<WorkText[]>([])
   const textsState = loadOnce(async () => {
     const answer = await getWwcZywb(rwdId)
@@ -44,7 +44,7 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
       label: '智能保安线',
       icon: 'shield-o',
       async open() {
-        // 0: an ended sheet gets no new lines
+        // 0: an ended sheet gets no new security lines
         const notAddFlag = (await ended()) ? 0 : undefined
         gotoDetail('workJdxList', { ...wires, gpsType: '4', notAddFlag })
       },

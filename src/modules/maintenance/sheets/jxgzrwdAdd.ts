@@ -28,8 +28,9 @@ export const correctable = [
 ] as const
 
 const say = (text: string) => toast(text, 'bottom')
-/** Tells a user who cannot sign for this step who has to, or that it is too early. */
+/** Why the user cannot sign at this step: it is past, somebody else has to sign, or it is too early. */
 function reminder(sheet: SheetDetail, { role, code }: Step) {
+  if (isPast(sheet, code)) return '此处已签名！'
   if (role === 'gzrwdfzr') return '此处应由工作负责人签名，请致电联系！'
   return standsAt(sheet, code) ? '此处应由任务单小组负责人签名，请致电联系！' : '还没有到这一步！'
 }

@@ -227,6 +227,7 @@ describe('a sheet', () => {
   it.each([
     ['malin', '040', '040', '此处应由任务单小组负责人签名，请致电联系！'],
     ['malin', '030', '040', '还没有到这一步！'],
+    ['malin', '050', '040', '此处已签名！'],
     ['zhouqiang', '080', '080', '此处应由工作负责人签名，请致电联系！'],
     ['zhouqiang', '050', '050', '未取得小组成员，请稍后再试'],
   ])('tells %s at %s why the place %s cannot be signed', async (who, workStatus, place, text) => {

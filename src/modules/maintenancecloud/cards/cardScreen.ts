@@ -75,7 +75,8 @@ export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] a
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
 /**
- * The form or the detail of a card. `kindOf` is given a function, as loading puts another card in place of the first.
+ * The form or the detail of a card. `kindOf` is given a function that returns the card, because loading replaces the
+ * card.
  */
 export function cardScreen(item: Card | null | undefined, kindOf: (card: () => Card) => CardKind) {
   const shown = reactive({ card: { ...item } as Card })

@@ -139,6 +139,14 @@ test('the same task, chosen again, brings the work that it has been given since'
   expect(screen.card.personnelDivisionList).toMatchObject(workContentList)
 })
 
+test("another task does not keep the former one's work, even when its own cannot be had", async () => {
+  const screen = await open(() => workSafetyFormCtrl({ item: { id: 'safety-1' } }))
+  expect(screen.card.personnelDivisionList).not.toHaveLength(0)
+  answer(key('workSafetyUser'), () => ({ status: '1' }))
+  await chooseTask(screen, 0)
+  expect(screen.card.personnelDivisionList).toHaveLength(0)
+})
+
 test.each([
   ['do not come', silence],
   ['are refused', () => ({ status: '1' })],

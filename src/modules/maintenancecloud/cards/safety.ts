@@ -51,7 +51,7 @@ function formOf(people: ReturnType<typeof taskPeople>, fill: (card: Card, people
     enterInto(card, { safetyCardNumber: `${task.ticketCode}${number}` })
     // a new card has no status yet; a stored one keeps its own
     if (!card.id) enterInto(card, { status: '1' })
-    // the people of the former task go, even if those of this one cannot be loaded
+    // the former task's signers and its division of work go, even if the people of the new task cannot be loaded
     if (isOther) fill(card, {})
     const crew = await people.load(task.proInfoId)
     if (crew) fill(card, crew)
@@ -90,12 +90,10 @@ function singleTeam(card: () => Card): CardKind {
     body: now => ({ ...now, safetyType: safetyTypes.single }),
     form: formOf(people, (now, { teamUserList, workContentList }) => {
       const workers = asList(teamUserList)
-      enterInto(now, { safetyUserList: workers })
-      if (!workContentList?.length) return
       const everybody = workers.length ? asWorkers(workers) : {}
       const { single: safetyType } = safetyTypes
-      const personnelDivisionList = workContentList.map(content => ({ ...content, ...everybody, safetyType }))
-      enterInto(now, { personnelDivisionList })
+      const personnelDivisionList = asList(workContentList).map(content => ({ ...content, ...everybody, safetyType }))
+      enterInto(now, { safetyUserList: workers, personnelDivisionList })
     }),
   }
 }

@@ -161,7 +161,7 @@ export function teamRows(card: () => Card, task: Task) {
     enterInto(card(), { personnelDivisionList: [...rows, { workUserIds, workUserNames }] })
   }
   async function chooseTeam() {
-    // a team that has lost its row to another one since is offered again
+    // a team whose row has been given to another team since is offered again
     const hasRow = (name: string) => asList(card().personnelDivisionList).some(row => row.workTeamNames === name)
     const rows = (await task.teams()).filter(({ teamName }) => !taken.includes(teamName) || !hasRow(teamName))
     const chosen = await pickOne({ title: '相关班组', rows, label: team => team.teamName })

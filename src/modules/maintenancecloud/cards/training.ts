@@ -32,7 +32,7 @@ function points(card: () => Card) {
 const complete = '3'
 const trainer: Slot = { label: '培训人', key: 'trainingLeader64Sign' }
 const inCharge: Slot = { label: '负责人', key: 'auditUser64Sign' }
-/** The trainer's signature is shown where he has given it; no step asks for it. */
+/** The trainer need not sign: if he has not, his signature is left out. */
 const trainerIfSigned = (card: Card) => (card.trainingLeader64Sign ? [trainer] : [])
 
 /** What training cards have of their own, as their detail needs it: there nothing is filled in, signed or saved. */

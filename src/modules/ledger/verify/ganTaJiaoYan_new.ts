@@ -11,7 +11,7 @@ import { verification } from './verification'
 /** The tower that is verified, among the others of its line, and the user on the way to it. */
 export function ganTaJiaoYan_newCtrl(target: Tower) {
   const map = createMap({ center: point(target.longitudeGps, target.latitudeGps), zoom: 15 })
-  // below the towers: the user often stands at one
+  // made first, so that the user's mark lies below the towers: he often stands at one
   const me = userMark(map)
   const wires = map.layer('line')
   const marks = map.layer('towers')

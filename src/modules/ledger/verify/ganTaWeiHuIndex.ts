@@ -20,7 +20,7 @@ export function ganTaWeiHuIndexCtrl() {
       }
     },
   })
-  // below the towers: the user often stands at one
+  // made first, so that the user's mark lies below the towers: he often stands at one
   const me = userMark(map)
   const marks = map.layer('towers')
   async function loadData() {
@@ -28,7 +28,7 @@ export function ganTaWeiHuIndexCtrl() {
     const at = point(fix.lontitude, fix.latitude)
     if (at) {
       me.show(at)
-      // on his return the user finds the map where he has left it
+      // only at first: on his return the user finds the map where he has left it
       if (!loading.ready) map.moveTo(at)
     }
     const towers = await signTowers(fix.baidujd, fix.baiduwd)

@@ -11,8 +11,8 @@ function refused(why: string) {
 }
 
 /**
- * Says how far the measured place lies from the recorded one, and records it when the user agrees. `agreed` runs once
- * he has, before the request goes out.
+ * Says how far the measured place lies from the recorded one. If the user agrees, `agreed` runs, and then the measured
+ * place is recorded.
  */
 export async function saveCoordinates({ id }: Pick<Tower, 'id'>, at: Mean, agreed?: () => Promise<unknown>) {
   // the server takes the GPS coordinates under these names

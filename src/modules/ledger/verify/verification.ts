@@ -48,7 +48,8 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   // when the app is closed
   onScopeDispose(() => {
     if (!context.user.id) return
-    // a save got no answer, and may have verified the tower: its photo leaves the draft undeleted, and still goes up
+    // a save without an answer may have verified the tower: its photo still has to go up. `clear` takes it out of the
+    // draft, so that `discard` does not delete it
     if (check.photo?.posted) photos.clear()
     void draft.discard()
   })

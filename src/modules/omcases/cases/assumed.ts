@@ -5,7 +5,7 @@ export const flowTypes = [
   { value: '1', label: '现场跟踪' },
   { value: '2', label: '隐患处理' },
 ]
-/** The `typeOfSelect` of all cases and of the open ones: as in the older review lists, whose to-do is "7" too. */
+/** Codes of `typeOfSelect`, taken over from the older review lists: their to-do has the code "7" too. */
 export const selectors = { all: '6', open: '4' }
 
 /**

@@ -56,7 +56,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   const mark = () => recordMark(record.value)
   const panel = reactive({
     opinion: '',
-    // `gzpz` and `2`: files of how the case is handled, beside those of its report
+    // `gzpz` and `2` say that these files show how the case is handled, and do not belong to its report
     photos: riskPhotos({ owner, mark, when: 'now', purpose: 'gzpz', needsPosition: true, keep: true }),
     voices: caseVoices({ owner, fileType: '2' }),
     groups,

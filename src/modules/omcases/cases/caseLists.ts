@@ -100,7 +100,7 @@ export function dangerManageCtrl() {
   })
 }
 
-/** The cases and the defects that wait for the user's step; each tab goes by the type of its records. */
+/** The cases and the defects that wait for the user's step. The code of a tab is the `dangerRecordType` of its rows. */
 export function recordDaiBanSJCtrl() {
   const rows = rowsForReview()
   async function getDaiBanShuLiang() {
@@ -108,7 +108,7 @@ export function recordDaiBanSJCtrl() {
     if (counts) Object.assign(screen.counts, { 1: counts.dangerNum2, 2: counts.dangerNum3 })
   }
   void getDaiBanShuLiang()
-  // the tab of the defects asks for the counts whenever it loads its rows
+  // not needed on the tab of the defects, which asks for the counts whenever it loads its rows
   whenOutdated(() => {
     if (screen.tab === '1') void getDaiBanShuLiang()
   })

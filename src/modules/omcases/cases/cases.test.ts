@@ -105,6 +105,17 @@ test('a case goes out with its units under the id of its files, and nothing of i
   expect(safety.voices.notes).toEqual([])
 })
 
+test('who comes back to his cases sees how many are left, also when none is', async () => {
+  const { ctrl, show } = openScreen(() => dangerRecordReportCtrl())
+  await ctrl.page.defects()
+  await settled()
+  expect(ctrl.page.count).toBeGreaterThan(0)
+  answer(get('getDangerCount'), () => ({ status: '1', t: 0 }))
+  show()
+  await settled()
+  expect(ctrl.page.count).toBe(0)
+})
+
 test('a case has the place where its tower was chosen, not that of the photo before', async () => {
   const { draft, activeTower, next } = await filled()
   client.fix = { ...client.fix, longitude: 117.06 }

@@ -81,7 +81,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
         () => page.opened.value,
         () => returnTo('dangerManage'),
       ),
-      // compared after a lost answer: what the user has changed since then has not been reported
+      // tells after a lost answer whether the user has changed anything since: such a change has not been reported
       sent: page.params,
     },
   })

@@ -40,7 +40,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
       entity: {} as Classification,
       /** What is written on the safety notice. */
       recordRemarks1: '',
-      /** How many files the safety notice has: where the user has added only these, this draft is kept too. */
+      /** How many files the safety notice has. This number keeps the draft, under whose id the files are sent. */
       noticeFiles: 0,
       /** Where the user stood when he chose the tower: this is the place of the case. */
       at: undefined as Position | undefined,
@@ -57,7 +57,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     },
   )
   const noticeLists = [safety.photos, safety.voices]
-  // while nobody knows whether the case has arrived, a new file may belong to the next one
+  // new files wait as long as nobody knows whether the case has arrived: they may belong to the next case
   for (const list of noticeLists) list.waitWhile(draft.isInDoubt)
   const near = searchedTowers()
   const whereTaken = reportPlace(draft, near.position)
@@ -65,7 +65,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   // the choices are asked for before the user taps
   for (const load of Object.values(dicts)) void load()
 
-  const { page, list, getDangerCount } = ownCases()
+  const { page, list } = ownCases()
 
   /** In the order of the page, where the photos and the description stand between the fields. */
   function checks(): Check[] {
@@ -95,8 +95,8 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     wait: '隐患提交中...',
     send: () => sendCase(draft.id, record()),
     lookUp: caseById(() => draft.id),
-    // for `arrived`: by then the form may hold the next case. Drafts on the phones hold such notes, so the members keep
-    // their names
+    // what `arrived` needs of this case: by then the form may hold the next one. The members are stored with the drafts
+    // on the phones, and keep their names
     note: () => ({ towerId: draft.form.tower!.id, notice: noticeLists.flatMap(list => list.marks()) }),
     arrived({ towerId, notice }) {
       // screens that show this tower ask for its problems again
@@ -118,7 +118,6 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     safety.recordFiled()
     safety.beginNext()
     draft.beginNext()
-    void getDangerCount()
     void page.defects()
     await notice('上报成功！')
   }

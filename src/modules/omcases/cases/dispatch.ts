@@ -127,7 +127,7 @@ export function dispatchTaskCtrl({ item }: { item: Case }) {
   const staff = loadOnce(async () => {
     const team = { method: 'get', url: '/task/changeFuZeRen', params: { id: item.deptId } } as const
     members = asList((await httpBare<{ userList?: Member[] }>(team)).userList)
-    // without any, for example after a refusal, the next tap asks again
+    // if nobody is listed, for example after a refusal, the next tap asks again
     return members.length > 0
   })
   const checks = (): Check[] => [

@@ -24,7 +24,7 @@ function filedRecord(title: string, load: () => Promise<Shown | undefined>) {
 }
 export type FiledRecord = ReturnType<typeof filedRecord>
 
-/** Whether the other party has accepted a safety notice, which `companyName` says; `otherwise` where it is empty. */
+/** Says whether the other party has accepted a safety notice (`companyName`), or `otherwise` if that is not known. */
 function acceptName({ typeName, companyName }: FlowRecord | DossierFile, otherwise: string) {
   if (isSafetyNotice(typeName)) return { 0: '未接收', 1: '已接收' }[String(companyName)] ?? otherwise
 }

@@ -40,7 +40,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
   const draft = recordDraft({
     name: `caseFlow_${recordId}`,
     fresh: (): FlowForm => ({ idList: [], opconten: '', type: '', acceptFlag: '0' }),
-    // `gzpz` and `2`: files of how the case is handled, beside those of its report
+    // `gzpz` and `2` say that these files show how the case is handled, and do not belong to its report
     photos: owner => riskPhotos({ owner, mark: () => [], when: 'now', purpose: 'gzpz' }),
     voices: owner => caseVoices({ owner, fileType: '2' }),
   })

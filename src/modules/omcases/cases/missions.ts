@@ -19,7 +19,7 @@ export const missionListCtrl = () =>
         { code: '1', label: '待处理', due: true },
         { code: '2', label: '已处理' },
       ],
-      // only the open tab has a count: a finished task moves to the other tab, whose earlier count would be wrong
+      // only the tab that is shown has a count: a finished task moves to the other, whose earlier count would be wrong
       counts: (rows, tab) => ({ 1: undefined, 2: undefined, [tab]: rows.length }),
     },
     pages: ({ tab: taskFlag }) =>

@@ -5,7 +5,7 @@ import { pickOne } from '@/kit/pick/pickRows'
 
 export type NearTower = Pick<Tower, 'id' | 'towerName' | 'towerNo'>
 
-/** The towers near the phone, among which the server also searches. */
+/** The choice among the towers near the phone. The server searches them for the text that the user types. */
 export function searchedTowers() {
   const near = nearTowers()
   void near.look()

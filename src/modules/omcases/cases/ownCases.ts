@@ -9,6 +9,7 @@ import { type Case, get } from './requests'
 export function ownCases() {
   const list: PagedListOf<Case> = pagedList(
     async () => {
+      void getDangerCount()
       const loaded = await serverPage<Case>(1, { ...openCases(), success: '1' })
       // a refusal leaves the cases that are shown
       return 'refused' in loaded && list.rows.length ? list.rows : loaded
@@ -28,10 +29,12 @@ export function ownCases() {
   })
   async function getDangerCount() {
     const params = { dataSources: '1', ...openCases().params, dangerRecordType: 1 }
-    const { t: count } = await get<number>('/olvuHiddenDangerYJ/getDangerCount', params)
-    page.count = Number(count) || page.count
+    const { t } = await get<number>('/olvuHiddenDangerYJ/getDangerCount', params)
+    // an answer without a number leaves the count that is shown
+    const count = Number(t ?? NaN)
+    if (!isNaN(count)) page.count = count
   }
   void getDangerCount()
   whenOutdated(() => page.view === 'defects' && list.renew())
-  return { page, list, getDangerCount }
+  return { page, list }
 }

@@ -21,7 +21,7 @@ function timeInWords() {
 }
 const joinedPaths = (files: Attachment[]) => files.map(({ path }) => path).join(',')
 
-/** Adds a document to the dossier of a case. It names its photos and voice notes, which go up before it. */
+/** Adds a document to a case's dossier. Its photos and voice notes go up first: the document names their paths. */
 export function recordFilesCtrl({ id, item }: { id: string; item: DossierType }) {
   const paths = { filePath: '', voicePath: '' }
   const draft = recordDraft({
@@ -61,7 +61,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
     name: '档案',
     wait: '正在保存，请稍后...',
     async send() {
-      // a note that has not gone up is left out: its words are in the description
+      // a voice note that has not gone up is left out: its words are in the description
       const params = {
         // the progress that this type of document adds; `flag` is its place in the dossier
         guage: item.graude,

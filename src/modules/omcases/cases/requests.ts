@@ -83,7 +83,7 @@ export interface Mission {
 export const get = <T>(url: string, params?: Params, timeout = 15_000) =>
   http<T | undefined>({ method: 'get', url, params, timeout })
 export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHiddenDangerYJ/getDangerRecord', { id })).t
-/** A refused list fails, and the user is told: it is not an empty one. */
+/** Throws if the server refuses, which the user is told: a refusal must not pass for an empty list. */
 export async function getRows<R>(url: string, params: Params) {
   const answer = await get<R[]>(url, params)
   if (!isAccepted(answer)) throw new RequestFailed(url, 200)

@@ -8,7 +8,7 @@ import { picturesOf } from './requests'
 interface Options {
   /** The id of the case that is being reported. */
   owner: () => string
-  /** The name of its draft. */
+  /** The name of the case's draft. */
   name: string
   mark: () => string[]
   remarks: () => string

@@ -5,5 +5,5 @@ export { faceCheck } from './faceCheck'
 export { sendWaiting } from './outbox'
 export { checkUpdate, getProcessId, renewUser } from './version'
 
-// reads the files that the last run has left. This comes first, as it forgets which files are on their way
+// reads the files that the last run has left. It forgets which files are on their way, so it runs before any is sent
 void reloadOutbox()

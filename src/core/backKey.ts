@@ -26,8 +26,8 @@ export function pressBack() {
  */
 export function connectHistory() {
   /**
-   * The place of the shown entry; the home's is 0. Below it lies one more: without that the back key would leave the
-   * app while a sheet is open over the home.
+   * The place of the shown entry; the home's is 0. One more entry lies below the home's: without it the back key would
+   * leave the app while a sheet is open over the home.
    */
   let depth = -1
   let isFollowing = false

@@ -8,7 +8,7 @@ export function browserStore(name: string, table: string, keyPath: string, durab
       request.onsuccess = () => resolve(request.result)
       request.onerror = () => reject(request.error!)
     })
-  /** Settles when all of the work is written down. Single requests end before that, also on a full phone. */
+  /** Settles when all of the work is written down. On a full phone it can fail though each request succeeds. */
   return async function transact<T>(mode: IDBTransactionMode, work: (rows: IDBObjectStore) => T) {
     try {
       opened ??= open()

@@ -13,8 +13,8 @@ export interface Statement {
   /** For a statement that runs once. */
   params?: Value[]
   /**
-   * For a statement that runs once for each row. The rows are read one by one while they are stored: a generator can
-   * show how far that is, and undo it all by throwing.
+   * For a statement that runs once for each row. The rows are read one by one: a generator can count them to show the
+   * progress, and undo the whole transaction by throwing.
    */
   rows?: Iterable<Value[]>
 }
@@ -110,7 +110,7 @@ function localDatabase(name: string) {
     const { engine: opening, made, refusals } = connect()
     const engine = await opening
     const missing = [...tables].filter(([table]) => !made.has(table))
-    // on a phone each transaction takes its time: one makes all tables, and only when it fails each gets its own
+    // on a phone each transaction takes its time: one makes all tables. If that fails, each table gets its own
     const together = makeTables(engine, missing)
     for (const [table, definition] of missing) {
       const making = together.catch(() => makeTables(engine, [[table, definition]]))
@@ -129,7 +129,8 @@ function localDatabase(name: string) {
     ready()
       .then(work)
       .catch(failure => {
-        // if the table could not be made, that reason is given. The flight app makes its own tables at its first flight
+        // if a table is missing because it could not be made, that reason is given. There is none for a table of the
+        // flight app, which the app makes at its first flight
         const [, missing = ''] = /no such table: (\w+)/.exec(failure?.message) ?? []
         const cause = connection?.refusals.get(missing) ?? failure
         throw new DatabaseFailed(String(cause?.message ?? cause), { cause })

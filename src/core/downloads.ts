@@ -12,7 +12,7 @@ interface AttachmentItem {
   fileName: string
   filePath: string
 }
-/** The name without folders, "#" and "?": as an address "12#塔.pdf" would lose the ending that viewers know it by. */
+/** The name without folders, "#" and "?": in an address "12#塔.pdf" would end at its "#", and lose the ".pdf". */
 export const plainName = (name: string) =>
   name
     .split(/[/\\]/)

@@ -219,7 +219,7 @@ export function notice(text: string, ms = 500, strong?: StrongWord) {
 }
 
 const unanswered = new Set<Promise<unknown>>()
-/** Notes a request: a screen that is covered by `busy` stays so until it is answered, or given up. */
+/** Notes a request: while it is unanswered, `busy` may keep the screen covered beyond its limit. */
 export function awaited<T>(answer: Promise<T>) {
   const settled: Promise<unknown> = answer.catch(() => {}).finally(() => unanswered.delete(settled))
   unanswered.add(settled)

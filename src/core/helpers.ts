@@ -53,7 +53,7 @@ export async function getRoleList(userId: string, quiet = false): Promise<Role[]
 interface TowerOwner {
   ownerEmp?: { id: string; empName: string }
 }
-/** Those who look after a tower; where there are several, the user chooses. */
+/** Those who look after a tower; nothing when the server refuses. */
 export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | undefined> {
   const params = { towerId, userId: context.user.id }
   const answer = await http<TowerOwner[]>({ method: 'get', url: '/user/getTowerOwnerId', params, timeout: 5000 })
@@ -90,7 +90,7 @@ export function parameterForURL(url: string | undefined, name: string): string |
 }
 
 export const isAndroid = () => phone.isAndroid()
-/** False when a fix has no usable longitude; the caller then shows `noPositionText` and stops. */
+/** False when a fix has no usable longitude; most callers then show `noPositionText`. */
 export const checkPosition = (longitude: unknown) =>
   Math.abs(Number(longitude)) > 0.001 && Math.abs(Number(longitude)) <= 180
 export const noPositionText = '无法获取到位置信息,请查看手机系统设置中对Orvane的定位权限是否开启?'

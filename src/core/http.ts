@@ -171,7 +171,7 @@ export async function request<T>(address: string, what: Omit<Request, 'url'>, vi
 
 /** Turns what a transport brought into an answer, or tells the user why there is none. */
 export function read<T>(address: string, got: Got, quiet = false): T {
-  // whatever the answer, there is a signal: offline mode is offered only while this flag is true
+  // whatever the answer, there is a signal: the servers no longer count as silent
   if (got.status > 0) context.serverFlag = false
   if (got.status < 200 || got.status >= 300) {
     if (!quiet) tellFailure(got.status)
@@ -181,8 +181,8 @@ export function read<T>(address: string, got: Got, quiet = false): T {
   try {
     return parse(text) as T
   } catch {
-    // no JSON. A bare text is an answer too: an id, a path. What begins as a page or as JSON is none: the login page of
-    // some gateway, an error page sent as a success, an answer cut off on its way
+    // no JSON. A bare text is an answer too: an id, a path. But a text that begins as a page or as JSON is no answer:
+    // the login page of some gateway, an error page sent as a success, an answer cut off on its way
     if (!/^[<{[]/.test(text)) return text as T
   }
   if (!quiet) tellFailure(got.status)
@@ -249,7 +249,7 @@ export function tellFailed(failure: unknown, say: () => unknown = () => alert('æ
 }
 
 let endSession = () => {}
-/** `session.ts`, which cannot be imported here, sets what logs out a user whose session the server has ended. */
+/** `session.ts` hands over its `endSession`, because this file cannot import it. */
 export function setSessionEnd(end: () => void) {
   endSession = end
 }
@@ -266,8 +266,8 @@ export const baseOf = (server: Server = 'main') =>
   server === 'cloud' || (server === 'edition' && isProvincial()) ? cloudUrl() : context.serverUrl
 
 /**
- * For endpoints that answer a bare list, number or text in place of the envelope. `awaited` keeps a screen that `busy`
- * covers covered until the answer is there.
+ * For endpoints that answer a bare list, number or text in place of the envelope. `awaited` lets `busy` know that the
+ * request is under way.
  */
 export const httpBare = <T = unknown>(what: Request) => awaited(request<T>(baseOf(what.server) + what.url, what))
 /** Asks the main server, or the one that `server` names. */

@@ -14,7 +14,7 @@ const longAgo = 10 * 60_000
 export async function restoreWrites() {
   const stored = await transact('readonly', writes => writes.getAll() as IDBRequest<LateWrite[]>)
   const copies = stored.result.sort((copy, next) => copy.at - next.at)
-  // a key that this start has written already holds something newer than its copy
+  // if this start has written to a key already, the key holds something newer than its copy
   const lost = copies.filter(({ key, at }) => at > writtenAtStart && !lateWrites.toCopy.has(key))
   // set first: on a full phone the loop below throws, and new writes have to be copied all the same
   lateWrites.copy = copyWrites

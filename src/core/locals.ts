@@ -25,8 +25,8 @@ function read(key: string) {
   }
 }
 
-// The browser writes localStorage down some seconds late. When the phone ends the client before, those writes are lost:
-// so each is noted here too, and `lateWrites.ts` copies it into the browser's database at once.
+// The browser writes localStorage down some seconds late. If the phone ends the client before that, those writes are
+// lost: so each is noted here too, and `lateWrites.ts` copies it into the browser's database at once.
 
 /** What a key holds since `at`. Without a text the key was removed. */
 export interface LateWrite {
@@ -51,7 +51,7 @@ export const lateWrites = {
     return next
   },
 }
-/** Writes without noting a copy, as `lateWrites.ts` puts its copies back. A full store throws, and stays as it was. */
+/** Writes without noting a copy: `lateWrites.ts` puts copies back with it. A full store throws, and stays as it was. */
 export function putWithoutCopy(key: string, text?: string) {
   if (text === undefined) localStorage.removeItem(key)
   else localStorage.setItem(key, text)

@@ -23,8 +23,8 @@ async function addressOf(longitude: number, latitude: number): Promise<string[]>
   return [place.addr, place.province, place.city, place.district].map(part => part ?? '')
 }
 /**
- * The address of any place, where `getPosition` gives that of the phone. On a private network there is no public map
- * service to ask.
+ * Finds the address of any place; `getPosition` gives only that of the phone's own place. On a private network there is
+ * no public map service to ask.
  */
 export const mapService = {
   /** Address, province, city and district of a point in the Baidu datum. */

@@ -62,8 +62,9 @@ export async function quitOffLine() {
 }
 
 /**
- * Offers offline mode, and says whether the user has chosen it; nothing where there are no offline screens to go to.
- * When the signal is back first, the question goes: a late "进入" would lead away from a client that works.
+ * Offers offline mode, and says whether the user has chosen it; nothing where there are no offline screens to go to. If
+ * the signal comes back before the user has answered, the question closes: a late "进入" would lead away from a client
+ * that works.
  */
 export async function offerOffline(title: string, text: string, cancel = '取消') {
   if (!hasState('offlineIndex')) return undefined

@@ -141,7 +141,7 @@ export function keepFile(what: NewOutgoing, sender = account()): Outgoing {
       if (recordIn && fields[recordIn]) corrected[recordIn] = fields[recordIn]
       known.fields = corrected
     }
-    // `ahead` is never set again: it ends when the record has arrived, and its files are handed over with `ahead` false
+    // `ahead` can only end: once the record has arrived, its files are handed over again, now with `ahead` false
     if (known.ahead) known.ahead = what.ahead
     void writeEntry(known)
     return known

@@ -16,7 +16,7 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
    * clip. It goes to the same address, unless it has its own.
    */
   next?: { file: string; fields: Params; idAs: string; url?: string }
-  /** The server opens a record for the first file of an owner: the field in which the others name that record. */
+  /** For a server that opens a record with an owner's first file: the field in which the others name that record. */
   recordIn?: string
   /** A request whose answer names the files that the record has. It is asked where an upload got no answer. */
   listed?: Request

@@ -140,9 +140,9 @@ function moved(fix: Fix) {
   void tellFollowers()
 }
 /**
- * The screens that follow the user need the full record. The phone may report a fix each second: on a weak signal they
- * are completed one at a time, the latest next, so that the user's own requests get through. Without signal nobody is
- * told.
+ * The screens that follow the user need the full record. The phone may report a fix each second. Only one is completed
+ * at a time, and after it the latest: on a weak signal the user's own requests must get through. If a fix cannot be
+ * completed, nobody is told of it.
  */
 const tellFollowers = once(async () => {
   while (toTell) {

@@ -46,7 +46,7 @@ export async function getMenuData() {
     url: '/getMenuData',
     params: { id: context.user.id },
   })
-  // the menus on the phone stay: emptied, the next common menu that the user adds would replace all on the server
+  // the menus on the phone stay: without them, the next common menu that the user adds would replace all on the server
   if (refusedInWords(answer)) return answer
   // after a restart the menus may arrive before the address that their icons lie under
   await deploymentReady()

@@ -33,7 +33,7 @@ declare module './context' {
     confirmPopup?: { close(): void }
     /** True once the user has gone offline from the personal centre in this run. */
     alreadyClickOffline?: boolean
-    /** Set by the feature that shows push messages: what a tap on one opens, and what one that arrives does. */
+    /** Set by the feature that shows push messages: the first runs when one is tapped, the second when one arrives. */
     openNotification?: (data: unknown) => void
     receiveNotification?: (data: unknown) => void
   }
@@ -106,7 +106,7 @@ export async function start(restored?: () => Promise<unknown>) {
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
   await openFirstScreen().finally(tellOpened)
-  // what the first screen asks for itself comes first
+  // the requests of the first screen go ahead of this one
   setTimeout(() => void renewUser(), 5000)
 }
 /** A tapped notification may have started the client: what it opens lies above the first screen, not below. */
@@ -138,8 +138,8 @@ async function openFirstScreen(): Promise<void> {
   await gotoIndex()
 }
 /**
- * Sends the files that could not go up before. In offline mode they wait, but not once the user has gone back to the
- * online screens: without signal the mode stays on there.
+ * Sends the files that could not go up before. In offline mode they wait, unless the user has gone back to the online
+ * screens: if he does so without signal, the mode stays on.
  */
 async function sendLeftovers(how?: SendOptions) {
   const isAmongOnlineScreens = stack.length > 0 && !stack.at(-1)!.state.offline

@@ -89,7 +89,7 @@ export interface Upload {
 
 /** Sends one local file as a multipart form. The file itself stays where it is. */
 export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
-  // taken before the file is read: by then somebody else may be logged in, on another server
+  // taken first: once the file has been read, somebody else may be logged in, on another server
   const url = /^https?:/.test(what.url) ? what.url : baseOf(what.server) + what.url
   const headers = { Accept: '*/*', ...what.headers, ...headersFor(url) }
   const content = await files.read(what.file).catch(cause => {

@@ -146,7 +146,7 @@ async function reGengxinAction() {
   }
 }
 
-/** The risk-review process and the user's first node in it, which the review lists send along. */
+/** Asks for the risk-review process, and for the user's first node in it: the review lists send that node along. */
 export async function getProcessId() {
   const process = await http<string>({ method: 'get', url: '/user/getProcessId', timeout: 5000 })
   if (!ok(process, '1')) return

@@ -77,7 +77,7 @@ export const files: FileStore = {
     if (onWeb || Capacitor.isNativePlatform()) {
       // the user's own documents have names like "12#塔.pdf"
       const served = await fetch(onWeb ? address : Capacitor.convertFileSrc(address.replaceAll('#', '%23')))
-      // else the words "not found" would pass for the file
+      // without this check the words "not found" would pass for the file
       if (served.status >= 400) throw new Error(`no file ${address}`)
       return served.blob()
     }
@@ -124,5 +124,5 @@ export const files: FileStore = {
   },
 }
 
-/** What shows a file of the phone; empty where there is none, or it cannot be read any more. */
+/** The address by which a page shows a file of the phone; empty if there is no file, or it cannot be read any more. */
 export const previewOf = async (file?: string) => (file ? files.preview(file).catch(() => '') : '')

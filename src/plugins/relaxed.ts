@@ -56,7 +56,7 @@ export function readRelaxed(text: string): Value {
     if (take('[')) {
       const list: Value[] = []
       while (!take(']')) {
-        // no value begins with a "}": read as an empty one, it would come again and again
+        // a "}" is no value: read as an empty one, it would not be used up, and this loop would never end
         if (at >= text.length || text[at] === '}') return fail()
         if (!take(',')) list.push(value())
       }

@@ -15,7 +15,7 @@ async function openCamera<T = Blob>(props: { round?: ChecklistRound; seconds?: n
   return openPopup<T>(async () => page, props)
 }
 
-/** One photo for a purpose of its own; it is not kept. */
+/** Has the user take one photo, which is not kept. */
 export const photograph = (title: string) => openCamera({ title })
 
 /** A clip that was filmed here brings its cover; one from the phone's files has none. */
@@ -43,7 +43,7 @@ async function firstPicture(clip: Blob) {
 }
 
 /**
- * The camera or the gallery has closed, and a large picture takes seconds to be written: the form must not be saved
+ * Holds back all taps while a picture is written, which takes seconds for a large one: the form must not be saved
  * without it.
  */
 const written = <T>(work: () => Promise<T>) => holdTaps('请稍候...', work)

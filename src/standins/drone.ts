@@ -47,7 +47,7 @@ const paint: Painter = async (tower, part, width) => {
   return new Promise(done => canvas.toBlob(picture => done(picture!), 'image/jpeg', 0.8))
 }
 
-/** Ends, like the flight app, when the user closes it; leaving by the way back flies nothing. */
+/** Opens the page that stands for the flight app, until the user closes it. Whoever goes back has flown nothing. */
 const fly = (title: string, flightType: FlightType) => async (text: string) => {
   const machine = JSON.parse(text) as Machine
   const rows = entriesOf(machine).map(nameOf)

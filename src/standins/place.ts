@@ -36,7 +36,7 @@ export const commands: Commands = {
   '3': route('foot'),
   /** The full record of one fix; the address is the server's, and missing without a connection. */
   async 'LocationProvider getPosition'() {
-    // whoever needs an exact one looks at its `accuracy`
+    // whoever needs an exact fix looks at its `accuracy`
     const fix = await phone.fix({ approximate: true })
     const place = isOffLine() ? {} : await completePosition(fix, true).catch(() => ({}))
     return {

@@ -23,7 +23,7 @@ async function shareText(text: string, title?: string, url?: string) {
 }
 
 export const commands: Commands = {
-  // a link card, a text, and files or (kind 1) a text
+  // '20' shares a link card, '99' a text, and '170' files or, with kind 1, a text
   '20': (_kind: string, url: string, title: string, text: string) => shareText(text, title, url),
   '99': (text: string) => shareText(text),
   async '170'(kind: string | number, content: string) {

@@ -30,8 +30,8 @@ export interface Entry {
 /** The lists below a part kind. */
 export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
 /**
- * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`: of `types` and `kinds`
- * the user has then been told, of the others the form tells him.
+ * The library of parts, on a server or on the phone. A list that cannot be had is `undefined`. For `types` and `kinds`
+ * the user has been told by then; for the other lists the form tells him.
  */
 export interface Library {
   types(): Promise<readonly Entry[] | undefined>
@@ -91,7 +91,7 @@ export const ofTower = <Tower extends YsTower>(tower: Tower) => ({ tower, towerT
 
 export const noTower = (form: DefectForm): Check => [!form.tower, '请选择杆塔！']
 /** What a defect needs to be submitted, but for its photos. */
-export function defectGaps(form: DefectForm, descriptionFirst = false): Check[] {
+export function defectGaps(form: DefectForm, { descriptionFirst = false } = {}): Check[] {
   const number: Check = [dangerAreaFlag(form) && !form.dangerArea.trim(), '请填写塔材编号！']
   const description: Check = [!form.recordFinishRemarks.trim(), '请填写缺陷标准描述！']
   return [

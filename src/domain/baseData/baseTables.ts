@@ -119,7 +119,7 @@ const clearanceMembers = {
 } as const
 
 // The parts that a drone photographs are stored twice: in the client's own database, which the client reads, and in
-// that of the flight app. On a phone only the flight app makes its tables: one that has never flown has none.
+// that of the flight app. On a phone only the flight app makes its tables: before its first flight there are none.
 /** `native`: the client makes these tables only in a browser, where there is no flight app. */
 const inFlightApp = { db: uavdb, native: true }
 

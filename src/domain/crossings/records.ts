@@ -9,7 +9,7 @@ export interface Crossing {
   towerNo?: string
   /** The station that looks after it. */
   office?: { id: string; name: string }
-  /** What is crossed: its type, level and name, and of another power line the tower's number. */
+  /** What is crossed: its type, level and name, and its tower's number if it is another power line. */
   kywType?: string
   kywTypeName?: string
   kywLevel?: string

@@ -28,7 +28,7 @@ const isAtSameStep = (record: DangerRecord, other: DangerRecord) =>
   stepOf(record) === stepOf(other) && stepInForm(record) === stepInForm(other)
 /**
  * The marked records that still wait for the step at which they were marked; nothing where the server refuses to say. A
- * batch does not name its step: what a colleague has decided meanwhile would be decided at its next one, unseen.
+ * batch does not name its step: if a colleague has taken it meanwhile, the batch would decide the next step, unseen.
  */
 export async function stillMarked({ records, list }: Marked) {
   // the whole list: among its first ten rows a marked one is missing as soon as others have come before it

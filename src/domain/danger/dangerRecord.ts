@@ -31,10 +31,10 @@ interface Task {
   /** "form,path?roleType=yjsh": the older workflow names the step in an address. */
   formKey?: string
 }
-/** The levels of its classification: `sdss` is an id, and `sdssStr` or `sdssstr`, by the server's age, its name. */
+/** The levels of a record's classification: `sdss` is an id; `sdssStr`, or `sdssstr` on some servers, is its name. */
 export type Level = 'sdss' | 'sblx' | 'sdsb' | 'sbbj' | 'fxlx' | 'fxbx'
 type Classified = { [L in Level as L | `${L}Str` | `${L}str`]?: string }
-/** What its reviewers have answered so far. */
+/** What a record's reviewers have answered so far. */
 export type Decided = Partial<
   Record<
     | 'through'

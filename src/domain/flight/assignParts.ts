@@ -26,8 +26,8 @@ const checkTypeList = [
 const checkNetwork = '请检查一下网络是否连接!'
 
 /**
- * The photos of one flight, before their upload: the pilot gives each its part, deletes some, and reports what one
- * shows. Those of an offline flight are opened without a network, and can be changed also after the upload.
+ * The photos of one flight, before their upload: the pilot gives each photo its part, deletes photos, and reports what
+ * a photo shows. The photos of an offline flight open without a network, and can be changed also after the upload.
  */
 export function assignParts(record: FlightRecord, { province, offline }: { province: boolean; offline: boolean }) {
   const rows = shallowRef<PhotoRow[]>([])
@@ -47,13 +47,13 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     rows.value = await flightPhotos.all({ opid: record.id }, { order: 'datetime(TAKETIME), rowid' })
   }
   const loaded = loadOnce(loadData)
-  /** Photos that are still on the drone are read off its memory card, where one is connected. */
+  /** Finds the folder of the drone's memory card. If one is connected, the photos are shown from there. */
   async function findCard() {
     state.sdCardPath = await flight.photoFolder(record.id)
   }
   if (province && needsDownload(record)) void findCard().catch(rethrowFault)
 
-  /** Asked for offline flights only: for the others a request is tried, and tells the user when it fails. */
+  /** Whether an offline flight lacks a network. For others the request is tried: it tells the user if it fails. */
   const isCutOff = () => offline && phone.isCutOff()
   /** True when the server has the record: the user is told that it can no longer be changed. */
   function refusesChange() {

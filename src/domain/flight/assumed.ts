@@ -5,11 +5,12 @@ import type { FlightDanger, FlightRow } from '@/domain/local/flights'
 // No server is known to speak these: see docs/servers/.
 
 /**
- * The cloud lists the plans of both kinds of drone at one address; we assume that this tells them apart, as in records.
+ * The cloud lists the plans of both kinds of drone at one address. We assume that `tourCategory` tells them apart, as
+ * it does for their records.
  */
 export const tourCategory = { rotor: '1', fixedWing: '2' }
 
-/** How the addresses for a flight's photos end: known of the cloud, and assumed of the main server. */
+/** The end of the address for a flight's photos. The cloud is known to use it, the main server is assumed to. */
 export const uploadWay = (routeRecord: boolean) => (routeRecord ? 'uploadImages' : 'handUploadImages')
 
 /** A photo as a record or a defect names it: `imgName` is the name that the server has given it. */
@@ -41,7 +42,7 @@ export function recordPost(cloud: boolean, json: FlightPost): Request {
 }
 export const postAccepted = (answer: Answer) => !refusedInWords(answer)
 
-/** Whether the server lists the record: photos that went up before it do not put it there. */
+/** Whether the server lists the record. Its photos, which go up first, do not put it on the list. */
 export async function postArrived(cloud: boolean, { id, opuserid, opobjid }: FlightPost) {
   const { server, path } = recordsOf(cloud)
   const params = { opuserid, opobjid, ...(cloud && { tourCategory: tourCategory.rotor }) }

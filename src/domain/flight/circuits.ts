@@ -11,8 +11,8 @@ export const partnerId = (tower: Circuit & { towerId?: string }) =>
   otherCircuits(tower).find(id => id !== tower.towerId)
 
 /**
- * The rules by which the circuits of one structure are ticked together, for a list's `ticks`. `together` narrows them:
- * two records must also be of the same flight.
+ * The rules by which the circuits of one structure are ticked together, for a list's `ticks`. `together` can add a
+ * condition, for example that two records are of the same flight.
  */
 export function circuits<R extends Circuit>(
   list: () => { rows: R[]; ticks?: Ticks<R> },

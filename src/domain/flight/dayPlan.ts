@@ -23,7 +23,7 @@ export interface FlightPlan {
   mobileNumber?: string
   companyId?: string
 
-  // the cloud's
+  // only the cloud sends these
   /** 2: it has been flown. */
   taskstatus?: string | number
   airspaceApplyType?: string | number

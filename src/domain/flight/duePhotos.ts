@@ -42,14 +42,14 @@ function photosOfRecord(photos: PhotoRow[], { full, card, onPhoneOnly }: Sizes):
       ],
     }
     if (hasFile(path)) return { ...due, file: fileUrl(path) }
-    // a path that names no file is the flight app's mark for one that there will never be
+    // by a path that names no file, the flight app marks a file that will never come
     const willNeverCome = !!path
     if (willNeverCome || onPhoneOnly) return []
     return { ...due, file: card && photo.djfilename ? `file://${card}/${photo.djfilename}` : '' }
   })
 }
 
-/** Photos that only the record's defects still have: the pilot has deleted them, or the flight they were taken on. */
+/** Photos that only the record's defects still have, because the pilot has deleted the photo or its whole flight. */
 async function photosOfDefects(record: FlightRow): Promise<DuePhoto[]> {
   const opid = (await dangersOf(record)).map(danger => danger.id)
   const copies = await flightDangerFiles.all({ opid, refilename: null })

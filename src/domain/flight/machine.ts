@@ -31,13 +31,13 @@ export const towerAddresses = () => ({
   jiaoyanUrl: `${context.serverUrl}/machine/jiaoyanTower`,
   updateTowerSide: `${context.serverUrl}/machine/updateTowerSide`,
 })
-/** Where it reads and saves the order of a tower's parts. */
+/** Where the flight app reads and saves the order of a tower's parts. */
 export const partAddresses = () => ({
   findAllTowerParts: `${context.serverUrl}/towerParts/findAllTowerParts`,
   saveTowerParts: `${context.serverUrl}/towerParts/saveTowerParts`,
 })
 
-/** Asks for the pilot's parameters and adds to their `config`; nothing, and a message, when the server has none. */
+/** Asks for the pilot's parameters and adds to their `config`. If the server has none, the user is told. */
 export async function askMachine(where: Pick<Request, 'url' | 'server'>, config: Machine['config']) {
   const { t } = await http<Machine | undefined>({ ...where, method: 'get', params: { userId: context.user.id } })
   if (!t?.config || typeof t.config !== 'object') return void showToastTop('服务器未返回无人机参数')
@@ -51,15 +51,15 @@ export async function fetchMachine(...asked: Parameters<typeof askMachine>): Pro
 }
 
 /**
- * The parameters in the name of whoever is logged in. Those that a colleague has fetched name him: the flight would be
- * his.
+ * The parameters in the name of the user who is logged in. Parameters that a colleague has fetched name the colleague,
+ * and the flight would count as his.
  */
 export function ofUser(machine: Machine): Machine {
   const { id, empName: name, loginName: login_name, deptId: dept_id, companyId: company_id } = context.user
   if (!machine.userInfo || machine.userInfo.id === id) return machine
   return { ...machine, userInfo: { ...machine.userInfo, id, name, login_name, dept_id, company_id } }
 }
-/** The kept parameters, under the name of whoever is logged in now; nothing, and a message, when there are none. */
+/** The kept parameters, in the name of the user who is logged in. If the phone has none, the user is told. */
 export function storedMachine(config: Machine['config'] = {}): Machine | undefined {
   const stored = setting('machineParams_uav')
   if (!stored) return void alert('温馨提示', '本机还没有无人机参数，请联网后在“离线数据”下载')
@@ -67,23 +67,21 @@ export function storedMachine(config: Machine['config'] = {}): Machine | undefin
 }
 
 export type Launch = 'manual' | 'continueManual' | 'autonomous' | 'continueDownload'
-/** Hands the work to the flight app. It ends when the app has returned and its last rows can be read. */
+/** Hands the work to the flight app, and waits until the app has returned and its last rows can be read. */
 export async function fly(launch: Launch, machine: Machine) {
   await flight[launch](machine).catch(rethrowFault)
   await busy('数据重新加载中,请稍后。。。', 20_000, () => new Promise(written => setTimeout(written, 1000)))
 }
 
-/**
- * Whether the pilot wants photos fetched that are still on the drone; `lacking` says that he has ticked such a record.
- */
+/** Asks whether to fetch photos that are still on the drone. `lacking` says that a ticked record has such photos. */
 export async function confirmDownload(lacking: boolean) {
   if (lacking) return confirm('继续下载', '确定继续下载吗？')
   void alert('继续下载', '请选择图片异常的记录？')
   return false
 }
 /**
- * Records as the flight app takes them to fetch their photos, with the parts of these. A record without photos is left
- * out.
+ * What the flight app needs to fetch the photos of records: each record, with the parts of its photos. A record without
+ * photos is left out.
  */
 export async function downloadEntries<T extends { opid: string }>(records: T[]) {
   const entries = []

@@ -6,13 +6,13 @@ interface Routed {
   tower_name?: string
   ttshFlag?: string
   ttshIds?: string
-  /** When its route was stored; a tower without it has none. */
+  /** When its route was stored. A tower without this date has no route. */
   uploadDateStr?: string
 }
 
 /**
- * One entry for each structure, since one route flies both of its circuits; nothing when a structure has no route.
- * A circuit is `unpaired` when its partner does not follow before the next shared structure.
+ * One entry for each structure, because one route flies both of its circuits; no result at all if a structure has no
+ * route. A circuit is `unpaired` if the next chosen tower of a shared structure is not its partner.
  */
 export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
   const entries: T[] = []
@@ -39,7 +39,7 @@ export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
 const title = '温馨提示'
 export const sayNoRoute = () => void alert(title, '您所选的杆塔中有杆塔无航线!')
 
-/** What is flown on routes, once the pilot knows what is left out; nothing, and a message, when nothing flies. */
+/** The entries to fly on routes. The pilot is asked first if circuits are left out, and told if nothing can fly. */
 export async function routeEntries<T extends Routed>(chosen: readonly T[]) {
   const paired = pairRoutes(chosen)
   if (!paired) return sayNoRoute()

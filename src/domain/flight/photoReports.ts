@@ -10,7 +10,7 @@ import { hasDraft, keyOf } from '@/kit/draft/keptDraft'
  */
 export const reportDraft = (what: 'defect' | 'hazard', server: Server, openedFor: unknown[]) =>
   ['register', what, server, ...openedFor].join('_')
-/** The id of a flight's photo as a report is given it: in a list, with a comma after each id. */
+/** The id of a flight's photo in the form that a report takes: a list of ids, with a comma after each. */
 export const reportedPhoto = (id: string) => `${id},`
 
 /** Whether the draft has more than the flight's photo, which is in it as soon as the form opens. */
@@ -23,7 +23,7 @@ function isBegun(name: string, photo: PhotoRow) {
   const hasEntries = !entries || without(['dangerFile'], entries).length > 0
   return hasEntries || attempts.length > 0 || notes.length > 0 || photos.some(({ file }) => !isOfFlight(file))
 }
-/** Whether the user has begun to report what the photo shows. Only from that photo he finds the report again. */
+/** Whether the user has begun to report what the photo shows. He finds the report again only from that photo. */
 export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
   (['defect', 'hazard'] as const).some(what =>
     (['edition', 'cloud'] as const).some(server =>

@@ -16,8 +16,9 @@ const sentPhoto = ({
   refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
 
 /**
- * The defects that go with a record: those whose photos are all up. Once its `full` photos are up, the others go too,
- * except those that wait for a photo which is still on the drone: a defect goes up only once, and would never get it.
+ * The defects that go with a record: at first those whose photos are all up. Once the record's `full` photos are up,
+ * the other defects go too, unless a photo of theirs is still on the drone: a defect goes up only once, and would never
+ * get that photo.
  */
 async function dangersToSend(record: FlightRow, ofRecord: PhotoRow[], full: boolean) {
   const onDrone = ofRecord.filter(photo => !photo.filepath).map(photo => photo.id)
@@ -49,10 +50,10 @@ export async function postOf(
 /** The posts that were sent of a record, as texts; `taken` is "1" for the one that the server has accepted. */
 const posts = table('flight_post', { id: 'id', said: 'text', taken: 'text' }, { indexes: [['id']] })
 
-/** By this two posts are compared. The track changes only with the rest, and the folder is another in each run. */
+/** What two posts are compared by: all but the track, which changes only with the rest, and the folder of the run. */
 const comparable = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
 
-// a full phone must still be able to upload: that is how it gets its room back
+// a post that cannot be noted does not stop the upload: uploading is how a full phone gets its room back
 const tolerated = (failure: unknown) => console.warn('post not noted', failure)
 
 /** Whether the server has already accepted a post that says the same. */
@@ -61,7 +62,7 @@ export const isAccepted = async (post: FlightPost) =>
 
 /**
  * Notes that a post is about to be sent. Returns true when no other post of the record has been sent before: if the
- * server lists the record, it has just this one.
+ * server then lists the record, it has it from this post.
  */
 export async function noteSending(post: FlightPost) {
   const said = comparable(post)

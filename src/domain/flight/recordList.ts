@@ -76,7 +76,7 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
       },
       ...table.tabs,
     },
-    // a detail gives photos their parts, deletes some, and enters defects
+    // on a record's own screen the pilot gives photos their parts, deletes photos, and enters defects
     renewsOnReturn: true,
     row: record => look(record, table.lacksPhotos(record)),
     ticks: {
@@ -104,8 +104,8 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
     list.ticks!.clear()
     await list.list.renew()
     if (!table.forgetsState || onPhone.value.length) return
-    // the flight app still needs its state for a flight that was only begun, which may stand in another list, or be a
-    // colleague's who shares the phone; those flown offline have lists of their own
+    // the flight app still needs its state for a flight that was only begun. Such a flight may stand in another list,
+    // or belong to a colleague who shares the phone. Flights that were flown offline do not count here
     const othersLeft = (await flights.all()).some(record => !flownOffline(record))
     if (!othersLeft) await forgetFlightState()
   }

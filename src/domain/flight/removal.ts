@@ -17,7 +17,7 @@ import {
 import { hasBegunReport } from './photoReports'
 import { forgetPosts } from './posted'
 
-/** Which files of a photo go with its record. Their order matters: a photo that lacks the first keeps the other. */
+/** Which files of a photo are deleted with its record. If a photo lacks the first of them, the other stays too. */
 export type Files = readonly ('filepath' | 'smallfile')[]
 export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']
@@ -36,7 +36,7 @@ const remember = (files: GoingFile[]) =>
 
 /**
  * Takes records from the phone. Their rows go before their files: a record that stayed without its files would pass for
- * unsent. Files that are left because the app was closed in the middle go with the next records.
+ * unsent. Files that are left because the app was closed in the middle are deleted with the next records.
  */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
   const ids = records.map(record => record.id)
@@ -67,9 +67,9 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
 }
 
 /**
- * The records that may be deleted from the phone after an upload. One whose full photos are neither on the phone nor on
- * the server stays: they can only be fetched from the drone with their record, and would be lost. So does one from
- * whose photos a report was begun.
+ * The records that may be deleted from the phone after an upload. A record stays if one of its full photos is neither
+ * on the phone nor on the server: the photo can only be fetched from the drone with its record, and would be lost. A
+ * record also stays if a report was begun from one of its photos.
  */
 export async function deletable(sent: readonly FlightRecord[]) {
   const photos = await flightPhotos.all({ opid: sent.map(record => record.id) })
@@ -83,7 +83,7 @@ export async function deletable(sent: readonly FlightRecord[]) {
   return done
 }
 
-/** After a data upload the records go, and the pilot says whether their pictures do. */
+/** Deletes records after their data upload. The pilot is asked whether their pictures are deleted too. */
 export async function deleteUploaded(records: readonly FlightRow[], files: Files) {
   if (!records.length) return
   const withFiles = await confirm('数据上传', '数据已上传成功，是否删除图片?', { ok: '是', cancel: '否' })

@@ -32,7 +32,7 @@ export const patrolled = { code: '2', label: '已巡视' }
 /** The name of the line, unless the tower's own name has it already. */
 export const lineUnlessNamed = (tower = '', line = '') => !tower.includes(line) && line
 
-/** `withRoutes` says which towers have no route. One of two circuits needs none: it is flown on that of the other. */
+/** `withRoutes` also says whether a tower has a route. One of two circuits needs none: it uses the other's route. */
 export function towerLook(
   { tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow,
   withRoutes = false,
@@ -48,14 +48,14 @@ export function towerLook(
 }
 
 export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
-/** How these flights were begun, when they all were in one way; else nothing, and a message. */
+/** How these flights were begun: by hand or on a route. If not all were begun in the same way, the pilot is told. */
 export function commonFlightType(begun: readonly { flightType?: string }[]) {
   const [flightType, ...others] = new Set(begun.map(flight => String(flight.flightType || 1)))
   if (!others.length) return flightType
   void alert('继续巡视', '手动和自主不能同时巡视！')
 }
 
-/** A way to hand the ticked rows to the flight app; it says for itself that there are none. */
+/** A way to hand the ticked rows to the flight app. If no row is ticked, `run` itself tells the pilot. */
 export type Start<R> = readonly [label: string, run: (chosen: R[]) => Promise<unknown>]
 
 interface TowerListTable<R>

@@ -101,16 +101,16 @@ export function flightUploader(edition: UploadEdition) {
   }
 
   function photoSteps(record: FlightRow, photos: DuePhoto[], { kind, base }: FlightRun) {
-    /** The parts of the photos that have gone: a second photo of a part is called "绝缘子_1". */
+    /** The parts of the photos that have gone up: a second photo of a part is called "绝缘子_1". */
     const partCodeArrs: (string | undefined)[] = []
-    /** "1" once a photo of this record has gone in this run. */
+    /** "1" once a photo of this record has gone up in this run. */
     let isIndexOne = '0'
     return photos.map((due): FileStep => ({
       id: due.photo.id,
       url: edition.url(base, record, kind),
       headers: { userId: context.user.id },
       file: due.file,
-      // the answer is a record, which names the file and the folder for the next one; see `strikeOff`
+      // the answer names the file, and the folder for the next photo: see `strikeOff`
       accepted: 'record',
       // a getter, as the folder and the numbers follow from the photos sent before this one
       get fields() {
@@ -135,7 +135,7 @@ export function flightUploader(edition: UploadEdition) {
       },
       mayLack: goOnWithout,
       async strikeOff(answer) {
-        // there is no answer where the record goes without this photo. Flights by hand count it here all the same
+        // if the record goes without this photo, there is no answer. Flights by hand count the photo here all the same
         if (answer || edition.tour) isIndexOne = '1'
         if (!answer) return
         const reply = answer as { imgName?: string; fileFolder?: string }
@@ -190,7 +190,7 @@ export function flightUploader(edition: UploadEdition) {
     const firstUnsent = due.findIndex(({ isSent }) => !isSent)
     if (firstUnsent < 0 && (await isAccepted(await post()))) return true
     const sent = firstUnsent < 0 ? due.length : firstUnsent
-    // the last photo that was sent goes again, as its reply names the folder for the next
+    // the last photo that was sent is sent again, because its reply names the folder for the next photo
     const from = Math.max(0, sent - 1)
     if (!(await run.files('图片数据', photoSteps(record, due, { ...chosen, kind }), from))) return false
     const withNewPhotos = await post()

@@ -14,7 +14,7 @@ export const dangerRecords = table(
     account: 'text',
     /** "1": the server has the record, but not yet all its files. Not sent either. */
     posted: 'text',
-    /** "1": it was sent along with a visit, which takes only some columns: the server lacks the others, or all. */
+    /** "1": a visit carried some of its columns. The server lacks the others, or all if the visit did not arrive. */
     carried: 'text',
     current: 'text',
     recordUserId: 'text',
@@ -36,7 +36,7 @@ export const dangerRecords = table(
     SBBJSTR: 'text',
     FXLXSTR: 'text',
     FXBXSTR: 'text',
-    /** Its grade; a defect of an acceptance is "1" only saved, or "2" submitted. */
+    /** Its grade. For a defect of an acceptance: "1" only saved, "2" submitted. */
     dangerRange: 'text',
     recordLine: 'text',
     recordTower: 'text',
@@ -55,7 +55,7 @@ export const dangerRecords = table(
     qxlbstr: 'text',
     /** Its standard description. */
     recordFinishRemarks: 'text',
-    /** The number of the tower's member that has it. */
+    /** The number of the steel part of the tower (塔材) that has the defect. */
     danger_area: 'text',
     accept_flag: 'text',
     guage: 'text',

@@ -22,7 +22,7 @@ const designTable = (name: string) =>
       end_tower_no: 'text',
       nominal_height: 'text',
       start_span_length: 'text',
-      /** The lengths of the span before and of that behind, joined by a comma. */
+      /** The length of the span before this one and that of the span behind it, joined by a comma. */
       end_span_length: 'text',
       ...(Object.fromEntries(sagColumns.map(column => [column, 'text'])) as Record<
         (typeof sagColumns)[number],

@@ -33,7 +33,7 @@ export async function takeOverEarlierRows() {
   const ordersToTake = `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`
   await qavdb.transaction([
     ...owners().map(([table, column]) => take(table, `${column} = ?`, context.user.id)),
-    // an order that has been downloaded again since would stand there twice
+    // an order that has been downloaded again since would stand there twice: a new copy that was not begun is deleted
     {
       sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND coalesce(start_time, '') = ''
         AND id IN (SELECT id FROM ${faultOrders.name} WHERE coalesce(account, '') = '' AND ${ordersToTake})`,

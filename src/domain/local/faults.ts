@@ -128,7 +128,7 @@ export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<
   ])
 }
 
-/** The towers that an order's search names, in sections of neighbours. */
+/** The towers that were chosen in the search for a fault, in sections of neighbours. */
 export const faultTowers = table(
   'olvu_patrol_towers',
   {

@@ -103,8 +103,8 @@ export const hasFile = (path?: string): path is string => !!path && path !== 'tr
 /** The flight app writes bare paths. */
 export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
 /**
- * The address of a photo: while the drone's memory card is connected, that of the photo on the card, else that of its
- * full file or its thumbnail on the phone, if it is there.
+ * The address of a photo. If the drone's memory card is connected, it is that of the photo on the card. If not, it is
+ * that of the full file or the thumbnail on the phone, and nothing if the phone lacks this file.
  */
 export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile', sdCardPath?: string) {
   const hasCard = sdCardPath && sdCardPath !== '0'
@@ -165,7 +165,7 @@ export const trackOf = (opid: string) => flightDb.all<object>('SELECT * FROM olv
 /**
  * The user's defects that go up with a record: those entered from its photos, and those of its tower whose flight
  * photos have all been deleted since. The tower may be named by the defect or only by the copies of its photos: where
- * two circuits share a tower, the defect may name that of the other circuit.
+ * two circuits share a structure, the defect may name the other circuit's tower.
  */
 export const dangersOf = ({ id, opobjid }: FlightRow) => {
   const itsFlightPhotos = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId

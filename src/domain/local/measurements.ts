@@ -29,7 +29,7 @@ export const stamps = (create_date = getNowFormatDate()) => ({
 })
 export const newestFirst = (column = 'create_date') => ({ order: `${column} DESC, rowid DESC` })
 
-/** How many measurements wait: neither the readings of a crossing nor each stretch of a span is one of its own. */
+/** How many measurements wait. A crossing with its readings counts as one, and so does a span with its stretches. */
 export function measurementsWaiting() {
   const readings: string[] = [sightReadings.name, rangeReadings.name]
   const counts = tableNames
@@ -69,7 +69,7 @@ const ofCrossing = [
   'supper_tower_linename', 'supper_tower_lineid', 'supper_tower_no', 'supper_tower_id', 'kyw_gth', 'remarks', 'dept_id',
   'create_date',
 ] as const
-/** Each has a row of readings, whose `jckyid` is its id: a theodolite's for `cl_type` "1", a rangefinder's for "2". */
+/** The readings of a crossing name it in `jckyid`. `cl_type` names the instrument: "1" theodolite, "2" rangefinder. */
 export const crossings = measurementTable('olvu_detection_jcky', [...ofCrossing, 'sfsk', 'cl_type', 'result'])
 // prettier-ignore
 export const sightReadings = measurementTable('olvu_detection_jckyranging', [
@@ -83,7 +83,7 @@ export const rangeReadings = measurementTable('olvu_detection_jckyrecord', [
 ])
 
 // prettier-ignore
-/** Clamps and sleeves; `tower_id` is a span's. */
+/** Clamps and sleeves; `tower_id` is the id of a span. */
 export const tubeLines = measurementTable('olvu_tube_line', [
   'status', 'line_id', 'tower_id', 'install_phase', 'install_line', 'install_position', 'spacer_distance', 'clamp_outle',
   'overhang_clamped', 'opposite_crimping', 'welding_size', 'is_qualified', 'remarks', 'dept_id', 'create_date',
@@ -122,7 +122,7 @@ export const newLines = (voltageGrade?: string) =>
 export const towersOfLine = (lineId: string) =>
   towers.select('WHERE user_id = ? AND line_id = ? GROUP BY id ORDER BY tower_no', [context.user.id, lineId])
 
-/** The towers, whoever downloaded them, whose coordinates begin like these; `lengths` says in how many characters. */
+/** The towers whose coordinates begin like these, whoever downloaded them. `lengths`: how many characters count. */
 export const towersBeginning = (longitude: string, latitude: string, lengths: readonly [number, number]) =>
   towers.select(
     `WHERE substr(longitude_gps, 1, ?) = substr(?, 1, ?) AND substr(latitude_gps, 1, ?) = substr(?, 1, ?)

@@ -74,7 +74,7 @@ export const planTowers = table(
     /** The plan's `PatrolKind`. */
     type: 'text',
     plan_type: 'text',
-    /** See `towerStatus`; none is `toPatrol` too. */
+    /** See `towerStatus`. A tower without a status is `toPatrol` too. */
     status: 'text',
     tower_name: 'text',
     tower_no: 'text',

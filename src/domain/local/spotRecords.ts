@@ -23,7 +23,7 @@ export const spotRecords = table(
     latitude_gps: 'text',
     pat_tower_id: 'text',
     pat_tower_name: 'text',
-    /** "1" until the server has it reviewed. */
+    /** "1": not reviewed yet. */
     audit_state: 'text',
     /** "1": the server has the record, but not yet all its files. */
     posted: 'text',

@@ -90,7 +90,7 @@ const towerMembers = {
   line_name: 'lineName',
 } as const
 
-/** What is recorded at each tower: of the type "5" a number, else one of the parameter's values. */
+/** What is recorded at each tower. Type "5" takes a number, every other type one of the parameter's values. */
 export const parameters = table(
   'jsjd_parameters_set',
   {

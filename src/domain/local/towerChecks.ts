@@ -1,6 +1,6 @@
 import { type RowOf, table } from '@/core/tables'
 
-/** Where a pilot without a network has found a plan's tower to stand; each waits for the next upload of flights. */
+/** The real positions of plans' towers, as pilots have measured them without a network. They go up with the flights. */
 export const towerChecks = table(
   'bas_tower_change_info',
   {

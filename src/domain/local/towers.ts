@@ -120,7 +120,7 @@ export interface Point {
   latitude: Degrees
   lontitude: Degrees
 }
-/** Metres from a position to whatever has GPS coordinates; not a number where it has none. */
+/** Metres from a position to the GPS coordinates of a row; `NaN` if the row has none. */
 export const metresTo = (
   from: Point,
   { latitude_gps, longitude_gps }: Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>,
@@ -144,8 +144,8 @@ export async function storedTowersNear(at: Point) {
     `WHERE latitude_gps BETWEEN ? AND ? AND (
        substr(latitude_gps, 1, 5) = ? AND substr(longitude_gps, 1, 5) = ?
        OR abs(latitude_gps - ?) < ? AND abs(longitude_gps - ?) < ?)`,
-    // the columns are compared as texts. The lower bound goes without its closing zeros, as "32.1" may stand for 32.10;
-    // "~" sorts behind every digit, so that the upper bound takes in all that begins with it
+    // the columns are compared as texts. The lower bound has no closing zeros, because "32.1" may stand for 32.10; "~"
+    // sorts behind every digit, so that the upper bound takes in all that begins with it
     [band[0].replace(/\.?0*$/, ''), `${band[2]}~`, ...ownCell, latitude, reachNorth, longitude, reachEast],
   )
   const inOwnCell = (tower: LocalTower) =>
@@ -183,7 +183,7 @@ export async function nearestOfCompany(companyId: string | undefined, at: Point,
 }
 
 const roundMetres = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
-/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". One that is not known counts as far. */
+/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". An unknown distance counts as far. */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {
   const within = roundMetres.find(most => metres <= most)
   if (!within) return `20公里${joint}外`

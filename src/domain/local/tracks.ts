@@ -2,8 +2,8 @@ import { context } from '@/core/context'
 import { type RowOf, table } from '@/core/tables'
 
 /**
- * The tracks that lead to towers, until they are uploaded. The phone's track service shares these tables: the screens
- * write a track's first row and its marks, the service its points, its state and its totals.
+ * The recorded tracks. One that has gone up stays here, and is listed no more. The phone's track service shares these
+ * tables: the screens write a track's first row and its marks, the service its points, its state and its totals.
  */
 export const tracks = table(
   'BAS_C_MAP_PLACEMARK',
@@ -42,7 +42,7 @@ export const tracks = table(
     /** Only passed on to the server. */
     track_num: 'integer',
     kilometres: 'real',
-    /** The destination of a track that leads to no tower. */
+    /** The destination of a track that leads to no tower. No screen here writes it. */
     user_name: 'text',
   },
   { indexes: [['user_id', 'status']] },

@@ -43,7 +43,7 @@ export async function removeVisitFile(file: VisitFile) {
 }
 export const markVisitPosted = (opid: string, posted: '1' | '2') =>
   qavdb.transaction([visits.update({ opid }, { posted })])
-/** Deletes a spot photo visit once its last file has gone up. Its record has gone before them. */
+/** Deletes a spot photo visit once its last file has gone up. Its record has gone up before its files. */
 export const removeVisitIfThrough = (opid: string) =>
   qavdb.run(
     `DELETE FROM ${visits.name}

@@ -52,7 +52,7 @@ export async function goneFrom(list: Request, id: string): Promise<Rows<string>>
 export interface SaveRules {
   /** The statuses that mean success, when not "0" alone. */
   saved?: readonly string[]
-  /** What is said for a status; with `leave` the form then closes, as when somebody has decided the application. */
+  /** What is said for a status. `leave` then closes the form, for example if somebody has decided the application. */
   refusals?: Record<string, string | { text: string; leave: true } | undefined>
 }
 /** What became of a save. Every refusal is said by an alert; success is for the form to say. */

@@ -24,8 +24,8 @@ export const newLine = (material: TreeMaterial): MaterialLine => ({
   rNum: 0,
 })
 /**
- * The lines as a field for their draft: when it comes back, each has the name and the unit that the catalogue gives its
- * material today.
+ * The lines as a field for their draft: when the draft comes back, each line gets the name and the unit that its
+ * material has in the catalogue today.
  */
 export const linesField = <Form>(key: Member<Form>, linesOf: (form: Form) => readonly MaterialLine[]): Field<Form> => ({
   key,
@@ -46,8 +46,8 @@ interface LineRules {
   /** Puts the changed lines into the form: `lines => enterInto(draft.form, { lines }, { field: 'lines' })`. */
   enter: (lines: MaterialLine[]) => unknown
   /**
-   * What the picker shows, asked each time it opens; without it the picker stays closed, and the user has been told
-   * why.
+   * What the picker shows, asked each time before it opens. If this returns nothing, the picker stays closed, and says
+   * nothing itself.
    */
   tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
   /** Only materials that have stock get a line. */
@@ -59,7 +59,7 @@ interface LineRules {
 /** Adds and removes lines: the user ticks materials in their tree. `MaterialLines.vue` draws them. */
 export function materialLines({ lines, enter, tree, inStockOnly, changed }: LineRules) {
   const has = (id: string) => lines().some(line => line.mId === id)
-  /** Tells the user of a material that gets no line, as there is no stock of it. */
+  /** Whether a material may get a line. If it may not, because there is no stock of it, the user is told. */
   function mayBeAdded({ materialName, kcNum }: TreeMaterial) {
     if (!inStockOnly || String(kcNum) !== '0') return true
     toast(`${materialName}没有库存，未添加`, 'bottom')

@@ -86,7 +86,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     }
   }
 
-  /** Whether that list is there already: who takes the same area or shelf once more keeps what he has chosen in it. */
+  /** Whether that list is there already. If the user chooses the same area or shelf again, his choices in it stay. */
   const isListed = (level: Level, above: string) => !!lists[level] && listedOf[level] === above
   async function chooseArea(mwaId: string) {
     place.mwaId = mwaId

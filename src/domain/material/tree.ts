@@ -22,14 +22,14 @@ export interface MaterialGroup {
 interface TreeRequest {
   params?: Params
   timeout?: number
-  /** A failure of the server is not told: the picker is then empty. */
+  /** The user is not told when the server itself has failed. */
   silent?: boolean
 }
 /** The types with their materials; nothing when the server refused. */
 export async function findMaterialByType({ params, timeout = 10_000, silent }: TreeRequest = {}) {
   const url = '/Material/findMaterialByType'
   const answer = await http<MaterialGroup[] | { mlyLists?: MaterialGroup[] }>({ method: 'get', url, params, timeout })
-  // asked for one area, the server wraps the list
+  // if the request names an area, the server wraps the list
   if (ok(answer, '0')) return asList(Array.isArray(answer.t) ? answer.t : answer.t?.mlyLists)
   if (ok(answer, '-1') && !silent) void alert('提示', systemError)
 }

@@ -12,7 +12,7 @@ export function judgeBolts({ boltrate }: BoltRate) {
   return rate && verdicts().of(rate.gte(97))
 }
 
-/** A forgotten point makes 790 of 79.0, which passes. */
+/** Without its decimal point 79.0 becomes 790, which would pass. */
 const caution = ({ boltrate }: BoltRate) => (exact(boltrate)?.gt(100) ? '超过100%，请核对' : undefined)
 export const boltFields = [
   reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%', caution }, { whole: 3, decimals: 2 }),

@@ -85,13 +85,13 @@ const layoutOf: Record<string, Layout> = {
   1000: '8',
   1100: '8',
 }
-/** The layout for a grade in words, "±800kV" say. Grades that the table lacks have a single size. */
+/** The layout for a grade in words, for example "±800kV". Grades that the table lacks have a single size. */
 export function layoutOfGrade(grade?: string) {
   if (!grade) return undefined
   const kilovolts = String(grade).match(/\d+/)?.[0] ?? ''
   return layoutOf[kilovolts] ?? '1'
 }
-/** The layout in which a stored record was measured: the largest of which it has every size. */
+/** The layout in which a stored record was measured: the largest one for which it has every size. */
 export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
 

@@ -57,8 +57,8 @@ export function earthingInWords(row: Earthing) {
 }
 
 /**
- * A coefficient of 0 stands for none: all readings would convert to 0, and a sound earthing would fail. The buttons
- * lead up from there, and below 1 a bad earthing would pass.
+ * Whether the coefficient can be used. With 0 all readings would convert to 0, and a sound earthing would fail. With a
+ * value between 0 and 1, which the buttons pass on their way up from 0, a bad earthing could pass.
  */
 export const hasCoefficient = ({ jjxs }: Earthing) => !!exact(jjxs)?.gte(1)
 function coefficientFault(earthing: Earthing) {
@@ -78,8 +78,8 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   warns: earthing => legPasses(earthing, leg) === false,
 })
 /**
- * What is wrong with the coefficient of a new record, once that has its tower. On a stored record only the save says
- * so, by `earthingChecks`: its readings were converted with a coefficient that it may have lost.
+ * What is wrong with the coefficient of a new record, once its tower is chosen. A stored record is checked only at the
+ * save, by `earthingChecks`: it may have lost the coefficient that its readings were converted with.
  */
 const faultOfNew = (earthing: Earthing) => (earthing.towerId && !earthing.id ? coefficientFault(earthing) : undefined)
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [

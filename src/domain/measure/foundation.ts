@@ -77,7 +77,7 @@ function designOf({ basicEngineering }: Foundation, key: Designed) {
 /** `undefined` where the value or its design is missing. */
 function valueFails(record: Foundation, item: Item, { key, design }: Value) {
   const measured = exact(record[key])
-  // a value that a fixed limit judges has no design, and its rule reads none
+  // a rule with a fixed limit reads no design value: `measured` only fills its place
   const designed = design ? designOf(record, design) : measured
   return measured && designed && rules[item].fails(measured, designed)
 }

@@ -30,9 +30,9 @@ export interface MeasureScreen<R> {
 export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
   const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
   for (const field of visible(fields, record)) {
-    // after `onLeave` an empty height counts as 0, which holds only for a field that the user has been in
+    // a field that the user has never been in is passed over: after `onLeave` its empty height would count as 0
     const isUntouched = record[field.key] === undefined
-    // the keyboard may still be open: its field has not been left
+    // the keyboard may still be open, and its field has then not been left yet
     if (!isUntouched) field.onLeave?.(record)
   }
   return passes([...gaps(fields, record), ...(more?.(record) ?? [])], refuse)

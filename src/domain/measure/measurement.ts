@@ -27,7 +27,7 @@ export interface Measurement {
   dangerId?: string
 }
 
-/** Each kind has codes of its own. A `bad` one has failed, and raises a defect. */
+/** The codes differ from kind to kind. With the `tone` "bad" the measurement has failed, and raises a defect. */
 export interface Verdict {
   code: string
   text: string
@@ -55,8 +55,8 @@ export interface Part<R> {
 }
 
 /**
- * Whether a size is less than half of what it should be, or more than double. It may be in the wrong unit or lack its
- * point, and a rule that only limits sizes on the other side would let it pass.
+ * Whether a size is less than half of what it should be, or more than double. It may then be in the wrong unit or lack
+ * its decimal point, and a rule that has only an upper or only a lower limit could let it pass.
  */
 export function isFarOff(measured: unknown, expected: unknown) {
   const [size, usual] = [exact(measured), exact(expected)]
@@ -84,8 +84,8 @@ export const trimmed = (whole: number, decimals: number) => (text: string) => {
 export const signed = (clean: (text: string) => string) => (text: string) =>
   text.startsWith('-') ? `-${clean(text.slice(1))}` : clean(text)
 /**
- * Degrees, minutes and seconds as seconds; nothing while a part lacks, and a zero is a part like any other. A minus is
- * that of the whole angle: -0°30′ looks down, and -5°30′ further down than -5°.
+ * Degrees, minutes and seconds as seconds; nothing while one of the three is still empty. A minus counts for the whole
+ * angle: -0°30′ looks down, and -5°30′ further down than -5°.
  */
 export function angleSeconds(...parts: unknown[]) {
   const [d, f, m] = parts.map(part => exact(part)?.abs())

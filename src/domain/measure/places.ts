@@ -44,7 +44,7 @@ export interface Source<T extends Tower = Tower, S extends Span = Span> {
 /** Tells the user over the form why a tap does nothing: for 1.1 seconds, as in all forms of measurements. */
 export const refuse = (text: string) => void notice(text, 1100)
 
-/** Another line empties the tower or span, and what `alsoEmpties` names. */
+/** The choice of another power line empties the tower or span, and what `alsoEmpties` names. */
 export const lineField = <R extends Measurement>(
   lines: (record: R) => Promise<Line[] | undefined>,
   alsoEmpties: readonly Member<R>[] = [],

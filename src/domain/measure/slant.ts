@@ -58,7 +58,7 @@ export const slantOfTower = (towerProp: unknown, pylonHeight: unknown) => ({
 })
 export const broughtByTower = ['towerType', 'towerTypeStr', 'pylonHeight', 'heightLacks', 'typeLacks'] as const
 
-/** Where the ledger has no height it is asked for: else the tower could never be judged. */
+/** If the ledger has no height, the user types it: without it only a tension tower could be judged. */
 const pylonHeight = reading<Slant>({
   key: 'pylonHeight',
   label: '杆塔全高',

@@ -46,7 +46,7 @@ export function judgeSubSpans(record: SubSpans) {
 export const subSpanChecks = (record: SubSpans): Check[] => [
   [!rowsOf(record).length, '没有该档的次档距数据，请重新选择档号！'],
 ]
-/** Told before such a measurement is saved as failed: the ledger, not the line, may be at fault. */
+/** Tells, before the save, which stretches fail for want of a design length: the ledger may be at fault. */
 export function lackingDesigns(record: SubSpans) {
   const names = rowsOf(record).flatMap(row => (hasDesign(row) ? [] : `次档距${row.sName ?? ''}`))
   return names.length ? `${names.join('、')}没有设计值，按不合格处理。` : ''
@@ -61,7 +61,7 @@ export const ofSpan = (span: Span): SubSpans => ({
 })
 export const spanFacts: Field<SubSpans>[] = [shown('towerTypes', '杆塔型号'), shown('rodsNumbers', '间隔棒数量')]
 
-/** Line and span. Any choice, also that of the same again, takes the rows away with what was typed into them. */
+/** The fields for line and span. Any choice, even of the same again, removes the rows with what was typed into them. */
 export function subSpanPlace(source: Source): Field<SubSpans>[] {
   function dropRows(record: SubSpans) {
     for (const key of realKeys(record)) delete record[key]

@@ -19,7 +19,7 @@ export const ledgerMenu = [
 ] as const
 export type LineLedger = (typeof ledgerMenu)[number][1]
 
-/** Opens a ledger of a line. Coming from one of its towers, the crossings begin with those at that tower. */
+/** Opens a ledger of a line. With a `towerId`, the list of crossings begins with those at that tower. */
 export function openLineLedger(state: LineLedger, line: LineRef & { towerId?: string }) {
   if (state === 'dsjJcglJiaokuaTaizhang') goto(state, { item: line, type: 'JCKY' })
   else if (state === 'dsjAccrossList') goto(state, { item: line, type: 'SK' })

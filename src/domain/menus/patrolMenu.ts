@@ -28,7 +28,10 @@ function patrolTabs(): StripTab[] {
     { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
   ]
 }
-/** With which patrol a menu opens the list of tasks: of the tabs that lead to it, the one tapped last or the first. */
+/**
+ * The patrol that the list of tasks shows when a menu has opened it: that of the tab that was tapped last. If this tab
+ * does not lead to the list of tasks, it is that of the first tab that does.
+ */
 export function patrolFromMenu() {
   const tabs = patrolTabs().filter(({ url }) => url === 'qianDaoTaskList')
   const { type } = locals.getObject('tiaozhanPage')

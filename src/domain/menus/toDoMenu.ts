@@ -79,7 +79,7 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
   return {
     counts,
     getDaiBanShuLiang,
-    // no tab opens the O&M edition's own list of patrols: it marks the tab of the upgraded one
+    // the O&M edition's own list of patrols has no tab: there the tab of the upgraded list is marked
     selected: edition === 'om' ? upgraded[0][1] : here,
     tabs: computed(() =>
       shown.map(([label, url, count, icon]): StripTab => ({ key: url, label, icon, url, count: counts[count] })),

@@ -88,7 +88,7 @@ const dayPlan: Edition = {
   camera: 'bridge',
   mark: (tower, entity) => `${tower}${partOf(entity, '<br/>')}${entity.fxlx_value_str ?? ''}`,
   async columns({ entity, tower }) {
-    // on the form device and part are one text, joined by a dash that their own names may hold too
+    // device and part come from the library: the form joins their names by a dash, which these may hold too
     const { sdsbStr, sbbjStr } = await levelNames({ SDSB: entity.sdsb_value, SBBJ: entity.sbbj_value })
     return { ...labels(entity), SDSBSTR: sdsbStr, SBBJSTR: sbbjStr, recordTowerName: tower?.towerName }
   },

@@ -1,7 +1,7 @@
 import { planTowers } from '@/domain/local/plans'
 import { type LocalTower, metresTo, type Point } from '@/domain/local/towers'
 
-/** A tower as the phone's tables hold it: downloaded, or that of a task or a plan, whose own `id` is not the tower's. */
+/** A tower as the phone's tables hold it: downloaded, or that of a task or plan, whose own `id` is not the tower's. */
 export type TowerRow = Partial<Pick<LocalTower, 'id' | 'tower_name' | 'line_id' | 'longitude_gps' | 'latitude_gps'>> & {
   tower_id?: string
 }

@@ -24,7 +24,7 @@ export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'g
 export function tellRefusal(trouble: Trouble) {
   if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')
 }
-/** Tells why a file did not go up, for example as it is too large. Without a known reason it is the network. */
+/** Tells why a file did not go up, for example because it is too large. Without a known reason it is the network. */
 export function tellFile(trouble: Trouble, failure: unknown) {
   if (trouble !== 'cancelled') toast(whyNotSent(failure) ?? '网络不稳定!', 'bottom')
   return goOn(trouble)
@@ -49,7 +49,7 @@ async function fenXianUpload(problem: LocalDanger, run: Sending) {
   return run.post({
     ...postStep(problem.id, dangerRecords),
     request: { method: 'post', url: '/offline/addDangerRecord', params },
-    // one that a visit has carried would be found, but the server lacks most of its columns: it is always posted
+    // a problem that a visit has carried would be found, but the server lacks most of its columns: it is always posted
     lookUp: async () => !problem.carried && hasProblem(problem.id),
   })
 }

@@ -53,13 +53,13 @@ interface OfflineRules {
   checkInReach(): Promise<Reach>
   /** When the user is too far away, he is told the distance with all its decimals. */
   tellsDecimals?: boolean
-  /** Whether the user has arrived is tested as soon as the page opens. */
+  /** The first test whether the user has arrived runs as soon as the page opens. */
   testsAtOnce?: boolean
   /** Whether the check-in takes a photo. */
   withPhoto(): Promise<boolean>
-  /** What the row of the visit has of its own. */
+  /** The columns that this page adds to the row of the visit. */
   columns(): Partial<LocalVisit>
-  /** What the row of the check-in photo has of its own. */
+  /** The columns that this page adds to the row of the check-in photo. */
   checkInPhoto?: Partial<VisitFile>
   photos: PhotoRules
   /** Left out where nobody checks out: such a visit is finished once the server has it. */
@@ -101,7 +101,7 @@ export function offlineVisit(rules: OfflineRules) {
     secondsToStay: 0,
     /** Photos can still be taken after the check-out. */
     laterPhotos: false,
-    /** What the user is told where he can never be in range, as the place has no coordinates. */
+    /** What the user is told if the place has no coordinates: he can never be in range of it. */
     get nowhere() {
       const { latitude_gps, longitude_gps } = rules.position()
       return !this.visit && !(latitude_gps && longitude_gps) ? noCoordinates : ''
@@ -136,7 +136,7 @@ export function offlineVisit(rules: OfflineRules) {
   // ---- coming into range ----
   /** How many metres are left; NaN where the place has no coordinates. */
   const distance = (at: Position) => metresTo(at, rules.position())
-  /** True when the user has arrived, else what he is told. */
+  /** Returns true when the user has arrived. If he has not, it returns what he is told. */
   async function arrived(at: Position) {
     const metres = distance(at)
     if (metres < (await rules.arrivalReach()).metres) return true

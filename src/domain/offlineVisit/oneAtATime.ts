@@ -1,4 +1,4 @@
-/** As `once`, for work that may never end, as a camera may not answer: after `freeAfter` ms it can start anew. */
+/** Like `once`, for work that may never end: a camera may not answer. After `freeAfter` ms it can be started again. */
 export function oneAtATime<A extends unknown[]>(work: (...args: A) => Promise<unknown>, freeAfter = Infinity) {
   let running: { since: number } | undefined
   return async (...args: A) => {

@@ -66,7 +66,7 @@ interface PlaceOptions<R> {
   tower?: Level<R> & { noticeMs?: number }
   /** The line whose towers are offered, where the screen has fixed it. */
   lineId?: string
-  /** After each choice the next one opens by itself; "tower" where only the tower does. */
+  /** After each choice the list of the next level opens by itself; with "tower" only the list of towers does. */
   follows?: boolean | 'tower'
   /** Another choice leaves the levels below it as they are: for a search, where the user clears them himself. */
   keepsBelow?: boolean
@@ -84,7 +84,7 @@ interface PlaceOptions<R> {
 export function placeFields<R extends object>({ source, follows, keepsBelow, ...levels }: PlaceOptions<R>): Field<R>[] {
   const chosen = (field: Field<R> | undefined, record: R) => textOf(field && record[field.key])
   const membersOf = ({ key, labelKey, empties = [] }: Field<R>): Member<R>[] => [key, labelKey ?? key, ...empties]
-  /** The field of a level that has `lower` below it, which another choice empties. */
+  /** Adds to a field what a choice does to the field below, `lower`: it empties that field, and may open its list. */
   function above(lower: Field<R> | undefined, field: Field<R>): Field<R> {
     const emptied = lower && !keepsBelow ? membersOf(lower) : []
     const opensLower = follows === 'tower' ? lower === tower : follows

@@ -47,7 +47,7 @@ export function scopedConditions({ person, line, team: ownTeam, grades, tellBy, 
     if (!team.id || !keepsPerson) Object.assign(query, { [person]: '', empName: '全部' })
     return team.id ? changeRenyuan(query) : undefined
   }
-  /** The voltage level only narrows the lines that are offered. */
+  /** Asks for a voltage level, and then for one of its lines. "全部" as the level stands for all lines. */
   async function changeDianyadengji({ lineText }: Query) {
     const levels = await loading(grades)
     const grade = levels && (await pick('电压等级', [{ value: '', label: '全部' }, ...levels], item => item.label))

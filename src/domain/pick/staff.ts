@@ -22,7 +22,7 @@ const askStaff = (params: { type: 1 } | { type: 2; deptId?: string }) =>
 const getTeams = async () => (await askStaff({ type: 1 })).officeList
 /** The work teams as the choices of a search condition. */
 export const teamItems = async () => (await getTeams())?.map(({ id: value, name: label }) => ({ value, label }))
-/** Asks for a work team, with "全部" (an empty id) first; nothing when the user gave up or there are none. */
+/** Asks for a work team, with "全部" (an empty id) first; nothing when the user gave up or no list came. */
 export async function pickTeam() {
   const teams = await getTeams()
   return teams && pick('班组', [{ id: '', name: '全部' }, ...teams], team => team.name)

@@ -10,7 +10,7 @@ export function userLines(voltageGrade: string, timeout?: number) {
   return askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params, timeout })
 }
 
-/** The search condition that takes any number of them, of the filter's `voltageGrade`. */
+/** The search condition for any number of these lines. The filter's `voltageGrade` narrows the choice. */
 export const severalLines = (timeout?: number): Condition => ({
   key: 'lineIds',
   labelKey: 'lineNames',

@@ -27,10 +27,10 @@ export async function sendCase(id: string, record: Params) {
   const answer = await http({ method: 'post', url: insertHazardUrl, params: record })
   if (!isAccepted(answer)) return false
   if (ok(answer, insertHazardStatus)) return true
-  // the status of success is only supposed: after another status the list of open cases decides. Without that list
-  // nobody knows: the case counts as sent without an answer
+  // the status of success is only assumed: after any other status the list of open cases decides. If that list cannot
+  // be had, nobody knows, and the case counts as sent without an answer
   const inDoubt = new RequestFailed(insertHazardUrl, 200)
-  // it replaces the list's own failure: a 4xx would say that nothing was stored, and the case would go out again
+  // `inDoubt` replaces the list's own failure: a 4xx would say that nothing was stored, and the case would go out again
   const listed = await caseOf(id).catch(() => Promise.reject(inDoubt))
   if ('refused' in listed) {
     tellFailure(200)

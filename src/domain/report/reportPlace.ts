@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { completePosition, type Position, utils } from '@/core/position'
 import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 
-/** Metres between two fixes of one place. The next tower is further away. */
+/** Two fixes of the same place lie at most so many metres apart. The next tower is further away. */
 const samePlace = 100
 const isNear = (located: Position, fix: Position) =>
   utils.getGPSDisance(located.latitude, located.lontitude, fix.latitude, fix.lontitude) <=
@@ -32,7 +32,7 @@ export function reportPlace(draft: { photos: Pick<PhotoListOf, 'photos'> }, here
     const located = here()
     const fix = context.lastPositon
     if (!located) return fix
-    // without a fix: only if the form has located him since the last one was forgotten
+    // without a fix, `located` only counts if the form has found it since the last fix was forgotten
     const isStillThere = fix ? isNear(located, fix) : located !== outdated
     return isStillThere ? located : fix
   }

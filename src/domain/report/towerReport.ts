@@ -44,7 +44,7 @@ interface Options<Form> {
   /** The title of the question whether to go on reporting. */
   name?: string
   draft: { form: Form; photos: { photos: Photo[] }; resumed: boolean; beginNext(form: Partial<Form>): void }
-  /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
+  /** The request that counts the earlier records at a tower. If it is left out, they are not counted. */
   countUrl?: string
   /** Narrows the towers nearby that the user can choose from. */
   near?: Params
@@ -122,7 +122,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
       if (!ownTowers.ready) await busy('加载中', 60_000, ownTowers.again)
       enterTower(await pickOne({ title, rows: state.allTower, label }))
     },
-    /** The earlier records of the tower, where there are any. */
+    /** Opens the earlier records of the tower, if there are any. */
     async historyDanger(open: (towerId: string) => void) {
       const { tower } = draft.form
       if (!tower) return notice('请先选择杆塔...')
@@ -132,8 +132,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     report,
     defects,
     /**
-     * After a report, when the form has begun the next one at the same tower: goes on with that, or back to where the
-     * user came from. If he came from no tower, his own reports are shown.
+     * After a report, when the form has begun the next one at the same tower: asks whether the user goes on with it. If
+     * not, he gets back to where he came from or, if the form was opened without a tower, to his own reports.
      */
     async askForMore() {
       if (await confirm(name, '是否继续上报？', { ok: '确认' })) {

@@ -3,7 +3,7 @@ import { http } from '@/core/http'
 import { type DangerRecord, kindName, isAccepted, uriText } from '@/domain/danger/dangerRecord'
 import { shareCard } from '@/plugins/share'
 
-/** Lets the user correct the description of a record. Where that fails, his text stands there for another try. */
+/** Lets the user correct the description of a record. If that fails, the sheet opens again with his text. */
 export async function showPopup(
   record: DangerRecord,
   max = Infinity,

@@ -12,10 +12,10 @@ interface OptionGroup {
   title: string
   items: readonly DictItem[]
   value: string
-  /** The user has answered it; else its value comes from the record. */
+  /** The user has answered it. If not, `value` comes from the record. */
   tapped?: boolean
 }
-/** The member of the request that each question answers; the same for single reviews and batches. */
+/** The member of the request that each question fills; the same for single reviews and batches. */
 const members: Record<string, keyof Decided> = {
   RECORD_TYPE_SH: 'through',
   RECORD_TYPE_SH_NEW: 'through',
@@ -40,13 +40,13 @@ const rejected = '2'
 export function optionGroups(ownMembers: Record<string, string> = {}) {
   const memberOf = (code: string) => ownMembers[code] ?? members[code]
   const isGrade = ({ code }: OptionGroup) => memberOf(code) === 'dangerRange'
-  /** Counts the records that are reviewed: questions that arrive late, for the one before, are dropped. */
+  /** Counts the records that are reviewed. Questions that arrive late, for an earlier record, are dropped. */
   let run = 0
   const state = reactive({
     loaded: [] as OptionGroup[],
     /**
-     * The questions to ask. Where two have come for the grade, the type that is chosen decides which: "3" is the worst
-     * severity of a defect, and a mild level of a hazard.
+     * The questions to ask. If two have come for the grade, the chosen type decides which of them is asked: "3" is the
+     * worst severity of a defect, but a mild level of a hazard.
      */
     get groups(): OptionGroup[] {
       const type = state.loaded.find(({ code }) => code === 'DANGER_RECORD_TYPE')?.value
@@ -57,7 +57,7 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
     rejectFrees: true,
     /**
      * Loads the questions. Each begins with the record's own value, and an answer that the user has given stays. Of two
-     * questions for the grade the first is the one by which the record has been graded.
+     * questions for the grade only the first begins with a value: the record has been graded by that scale.
      * `rejectFrees`: who rejects the report need not answer the other questions.
      */
     async load(codes: readonly string[], record: object = {}, rejectFrees = true) {
@@ -78,7 +78,8 @@ export function optionGroups(ownMembers: Record<string, string> = {}) {
           value: items.some(item => String(item.value) === recorded) ? recorded : '',
         }
       })
-      // the server may have only one of the two scales of grades: an empty one is not asked for, but a refused one is
+      // the server may have only one of the two scales of grades: an empty scale is left out. A scale that could not be
+      // loaded stays, and `complete` finds it without items
       const hasGrades = groups.some(group => isGrade(group) && group.items.length)
       state.loaded = groups.filter(
         (group, index) => !(hasGrades && isGrade(group) && dictionaries[index]?.length === 0),

@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 /**
- * The user's roles, by which a step of a workflow is his to decide. Where they cannot be loaded he only sees the
+ * The user's roles: they say which steps of a workflow he may decide. If they cannot be loaded, he only sees the
  * record. A page that only shows records needs none (`needed` false).
  */
 export function ownRoles({ needed = true } = {}) {

@@ -4,22 +4,22 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
 
-/** How the server keeps the files of a record, if otherwise than those of the risks. */
+/** How the server keeps the files of a record, if it does not keep them like those of a risk. */
 export interface FiledAt {
   /** The request for the record, whose answer names its files. */
   detailAt: string
   /** The request that deletes a photo. */
   deleteAt: string
-  /** A voice note that the user deletes only leaves the phone. */
+  /** A voice note that the user deletes is deleted on the phone only. */
   staysOnServer: boolean
   /** What the user is told when a voice note could not be uploaded. */
   notSent: string
 }
 interface Options {
   record: () => DangerRecord
-  /** The lines in the watermark of a repair. */
+  /** The lines in the watermark of a repair's photos. */
   repairMark: (record: DangerRecord) => string[]
-  /** A repair is proved by fresh photos alone. */
+  /** Photos of a repair come from the camera alone, not from the gallery. */
   freshOnly?: boolean
   /** The camera for a repair opens only where the phone knows its position. */
   needsPosition?: boolean

@@ -35,8 +35,8 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
   /** The questions of a step, over the page; false when the user leaves them. */
   async function askQuestions(step: Step) {
     if (!step.groups) return true
-    // also when the questions have come before: one of them begins with the record's grade, which a tracking record may
-    // have changed since. What the user has answered stays
+    // the questions are loaded again even if they have come before: one of them begins with the record's grade, which a
+    // tracking record may have changed since. What the user has answered stays
     const load = () => groups.load(step.groups!(state.record), state.record)
     await (groups.complete ? load() : busy('加载中', 60_000, load))
     const props = { step, groups, texts, max: kind.longest?.opinion }
@@ -73,7 +73,7 @@ export function reviewCtrl(kind: ReviewKind, params: ReviewParams) {
     /** Leads the way to the place of the problem, also along a track that a colleague has recorded. */
     async daohang() {
       const { recordTower: id, recordWdGps: wdgps, recordJdGps: jdgps, towerName = '' } = state.record
-      // some records from forms without signal have their GPS place cut to five characters, which is kilometres beside
+      // some records from forms without signal have their GPS place cut to five characters, which is kilometres off
       const exact = await fromBaidu(state.record.recordWdBaidu, state.record.recordJdBaidu)
       const place = exact.wdgps ? exact : { wdgps, jdgps }
       if (!place.wdgps) return showToastTop('该记录没有位置信息')

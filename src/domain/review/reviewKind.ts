@@ -29,7 +29,7 @@ export interface Step {
 
 /** How an edition loads a record, and what may be added to it. `RecordPage.vue` draws it. */
 export interface RecordKind {
-  /** Nothing where the server has no such record; a refusal throws. `again`: the page shows the record already. */
+  /** Returns nothing if the server has no such record; a refusal throws. `again`: the page shows the record already. */
   load: (id: string, again: boolean) => Promise<DangerRecord | undefined>
   /** The past steps; `undefined` leaves the ones that are shown. */
   history: (record: DangerRecord) => Flow[] | Promise<Flow[] | undefined>
@@ -43,7 +43,7 @@ export interface RecordKind {
   members?: Record<string, keyof Decided>
   /** The lines in the watermark of a repair's photos. */
   mark: (record: DangerRecord) => string[]
-  /** A repair is proved by fresh photos alone. */
+  /** Photos of a repair come from the camera alone, not from the gallery. */
   freshOnly?: boolean
   /** No photo of a repair is taken before the phone knows its position. */
   needsPosition?: boolean
@@ -69,7 +69,7 @@ export interface ReviewKind extends RecordKind {
   save: string
   /** Members that this screen's server does not take. */
   omits?: readonly string[]
-  /** Who reviews may add photos of the repair too, not only who repairs. */
+  /** Photos of the repair can be added at every step, not only at the repair itself. */
   reviewersAdd?: boolean
   /** The server has to be told that one of the user's to-dos is done. */
   backlog?: boolean

@@ -37,7 +37,7 @@ export interface TrackingOptions {
   renew?: (note: Note) => Promise<unknown>
   /** What is said when the text or the photo is missing, and for how many milliseconds. */
   lacks?: readonly [remark: string, photo: string, ms?: number]
-  /** False where only fresh photos count. */
+  /** False where photos come from the camera alone. */
   gallery?: boolean
   /** Runs when the server has the new record: the place to ask for the history. */
   saved?: (note: Note) => unknown
@@ -58,7 +58,7 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
     record: { id: '' } as { id: string; towerName?: string },
     tailDangerList: [] as TrackingRecord[],
     failed: false,
-    /** The server has answered the list. */
+    /** The list has come from the server. */
     listed: false,
   })
   const draft = recordDraft({
@@ -112,7 +112,7 @@ export function trackingRecords({ fields, renew, lacks, gallery, saved }: Tracki
       if (ok(answer, '0') && answer.t?.id) return String(answer.t.id)
       showToastTop(answer.flag || '保存失败，请重试!')
     },
-    /** The server gives the id, and its list may lack the text: a new record of the user's in it is the one sent. */
+    /** The server gives the id, and its list may lack the text. A new record there by this user is the one sent. */
     lookUp: byId(
       async idsBefore => {
         const answer = await findList(state.record.id)

@@ -12,8 +12,8 @@ interface OpenList {
 const openLists = new Set<OpenList>()
 
 /**
- * For a list: as long as it is open, a review that has dealt with one of its records has `remove` take it off. The list
- * keeps its rows for "下一条" with `dangerPage(true, 'nextListYJ')` or `rememberRows`.
+ * For a list: as long as it is open, a review calls `remove` with each record that it has dealt with. The list keeps
+ * its rows for "下一条" with `dangerPage(true, 'nextListYJ')` or `rememberRows`.
  */
 export function publishRemover(deleteItem_type: OpenList['deleteItem_type'], remove: OpenList['remove']) {
   const list = { deleteItem_type, remove }

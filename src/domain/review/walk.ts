@@ -12,7 +12,7 @@ export interface WalkOptions {
 
 /** Leads a review from one record of its list to the next; `last` is said when there is none. */
 export function recordWalk({ title, show }: WalkOptions, key: RowsKey = 'nextList', last = '已是最后一条...') {
-  /** Shows a record of the list. One that the server no longer has is passed over at the next tap. */
+  /** Shows a record of the list. If the server no longer has it, the next tap leads to the record after it. */
   async function showListed(id: string) {
     if ((await show(id)) === false) walk.at(id)
   }

@@ -7,7 +7,7 @@ import { reactive } from 'vue'
 export function openingPlace() {
   const place = reactive({ position: undefined as Position | undefined, time: getNowFormatDate() })
   let fix: Promise<Position> | undefined
-  /** One fix serves the whole screen; where it could not be had, the next call takes another. */
+  /** One fix serves the whole screen. If it fails, the next call asks for another. */
   function locate() {
     fix ??= getPosition().then(at => (place.position = at))
     fix.catch(() => (fix = undefined))
@@ -16,7 +16,7 @@ export function openingPlace() {
   void locate()
   return Object.assign(place, {
     locate,
-    /** The first photo waits for the address; where there is no fix, photos go without. */
+    /** The first photo waits for the address. If the phone finds no position, photos carry none. */
     async addr() {
       const running = fix
       if (!place.position && running) await busy('正在定位...', 20_000, () => running.catch(() => {}))

@@ -17,7 +17,7 @@ export function forgetPeriod() {
   context.jcRwEndCreateDate = undefined
 }
 
-/** The next statistics that open begin with this period. Where it ends today, those opened tomorrow end tomorrow. */
+/** Statistics that are opened later start with this period. If it ends today, they end on the day they are opened. */
 export function publishPeriod({ begin, end }: Range) {
   context.jcRwBeginCreateDate = begin
   context.jcRwEndCreateDate = end === getNowDate() ? undefined : end
@@ -28,12 +28,12 @@ export interface Range {
   end: string
 }
 export const thisYear = (): Range => ({ begin: `${getNowDate().slice(0, 4)}-01-01`, end: getNowDate() })
-/** The period last chosen on any of the statistics, else this year until today. */
+/** The period last chosen on any of the statistics. If there is none, it is this year until today. */
 export const lastPeriod = (): Range => ({
   begin: context.jcRwBeginCreateDate || thisYear().begin,
   end: context.jcRwEndCreateDate || thisYear().end,
 })
-/** Neither end passes the other, or today. */
+/** The first day may not lie after the last, nor the last day after today. */
 const pickerOf = (which: keyof Range, { begin, end }: Range) =>
   which === 'begin'
     ? { title: '开始日期', min: '2000-01-01', max: end }

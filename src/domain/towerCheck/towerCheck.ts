@@ -10,7 +10,7 @@ const title = '杆塔校验'
 /** The question that leads to a check. */
 export const confirmTowerCheck = () => confirm(title, '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' })
 
-/** Metres between the phone and a plan's tower, to a tenth but with two decimals; empty where the plan has no place. */
+/** Metres to a plan's tower, rounded to a tenth but written with two decimals; empty where the plan has no place. */
 export function getDistance(at: Position, tower: { latitude_gps?: string; longitude_gps?: string }) {
   if (!tower.latitude_gps || !tower.longitude_gps) return ''
   const metres = utils.getGPSDisance(at.latitude, at.lontitude, tower.latitude_gps, tower.longitude_gps)
@@ -26,7 +26,7 @@ export interface Measured {
 /** What differs between the checks of a tower's position. */
 interface TowerCheckRules {
   photoNeeded: boolean
-  /** Metres from the position that the tower is thought to have; without it none are shown. */
+  /** Metres from the position that the tower is thought to have. If this is left out, no distance is shown. */
   distance?: (at: Position) => string | Promise<string>
   /** Returns true when the check is saved. From then on `save` keeps or deletes the photo. */
   save: (measured: Measured) => Promise<boolean>

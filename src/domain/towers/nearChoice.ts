@@ -40,7 +40,7 @@ export function nearTowers({
   let found: Tower[] = []
   let locatedAt = 0
   let last: Promise<void> | undefined
-  /** After a minute the user may stand at the next tower. */
+  /** The towers found still count as near: after a minute the user may stand at the next one. */
   const areNear = () => found.length > 0 && Date.now() - locatedAt <= 60_000
   const near = shallowReactive({
     /** Where the phone was at the last search. */
@@ -60,7 +60,7 @@ export function nearTowers({
       last = search
       return search
     },
-    /** Those of the last search; of a new one where it found none, or the user may have walked on since. */
+    /** The towers of the last search. If it found none, or the user may have walked on since, a new search runs. */
     async towers() {
       if (!areNear()) await last?.catch(() => {})
       if (!areNear())

@@ -19,7 +19,7 @@ export interface Problem {
   /** Added by the client: the description without the line and tower that it begins with. */
   showContent?: string
 }
-/** A tower near the user, in the order the server chose. The main server nests its line, the cloud names it. */
+/** A tower near the user. Each server names its line in another way: see `lineOf`. */
 export interface NearbyTower extends PatrolEntry {
   defectCount?: number | string
   hiddenDangerCount?: number | string
@@ -36,7 +36,7 @@ interface Lookup {
   /** For the home, which shows the first few. */
   home?: boolean
 }
-/** The towers near a position, as a list takes them. */
+/** The towers near a position, in the server's order, as the page of a list. */
 export function nearbyTowers(
   { lontitude, latitude }: Pick<Position, 'lontitude' | 'latitude'>,
   { problems, home }: Lookup = {},
@@ -69,7 +69,7 @@ function shortenProblems(tower: NearbyTower) {
   }
 }
 
-/** The line of what lies near. The main server nests its name, the cloud has it in `lineName`. */
+/** The line of a tower near the user. The main server nests its name, the cloud has it in `lineName`. */
 export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>) => ({
   lineId: tower.basCSection?.basCLine?.xlid ?? tower.lineId,
   lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,

@@ -30,7 +30,7 @@ export function gotoQianDao(
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername ?? '其他人员'}巡视，不可操作！`)
   }
   if (channel) {
-    // the channel's page reads `opid`, and notes a check-in there: a list without `opId` must not erase that
+    // the channel's page reads `opid`, and writes it at a check-in: an entry without `opId` must not erase it
     const { towerName, opId: opid } = entry
     const tongdaoItem = Object.assign(entry, { taskFlag: 1, name: entry.name || towerName }, opid ? { opid } : {})
     return goto('qianDao_tdkh', { tongdaoItem })

@@ -91,5 +91,5 @@ export const nameOfTower = ({ towerName, lineName, towerNo }: Named) =>
 export const towerTitle = ({ lineName = '', towerNo }: Named) => (towerNo ? `${lineName}#${towerNo}` : lineName)
 /** How the description of a defect begins, and how watermarks name its tower. */
 export const towerText = ({ lineName, towerNo }: Named = {}) => `${lineName ?? ''}${towerNo ?? ''}`
-/** A description without its tower. One that the user has written himself need not begin with it. */
+/** A description without the tower at its beginning. If it does not begin with the tower, it stays as it is. */
 export const withoutPlace = (text = '', place = '') => (text.startsWith(place) ? text.slice(place.length) : text)

@@ -47,7 +47,7 @@ export interface RecordsSheet {
 export const showTowerRecords = (sheet: RecordsSheet) =>
   openPopup<TowerRecord>(() => import('./TowerRecordsSheet.vue'), sheet)
 
-/** The visits of a tower under the names of its owners; a tap on one opens it to be looked at. */
+/** Lists the visits of a tower; the title names the tower's owners. A tap on a visit opens it to be looked at. */
 export async function browseTowerRecords(query: RecordsQuery) {
   const found = await towerRecords(query)
   if (!found) return

@@ -12,7 +12,7 @@ import type { TowerVisit } from './towerVisit'
 
 declare module '@/core/context' {
   interface Context {
-    /** "1": the check-in happens by itself as soon as the tower is in range; asked for once in a run. */
+    /** "1": the check-in happens by itself as soon as the tower is in range. The server is asked only once. */
     autuSignSetting?: string
   }
 }
@@ -73,7 +73,7 @@ export function arrival(
     object,
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
-    // of several visits of this tower, only one that was begun since then can be the one whose answer got lost
+    // a check-in whose answer got lost can only have opened a visit of this tower that was begun since
     existing: since => openRecord(item, since, dayTaskId),
     memory: item,
     lockedByRefusal: !retries,

@@ -32,7 +32,7 @@ interface NotYet {
 }
 /** What the check-out of a page has of its own. */
 interface CheckOutParts {
-  /** All that the page finds missing: the user is told of each. The server may have said how many seconds are left. */
+  /** All that the page finds missing: the user is told of each. `secondsLeft` is what the server says is left. */
   missing: (secondsLeft: number) => (NotYet | false | undefined)[]
   /** What goes along beside the place and the remark. */
   fields?: () => Params
@@ -43,7 +43,7 @@ interface CheckOutParts {
   done?: () => void
 }
 
-/** The refusal while a unit that must have a photo has none: `words`, or else the unit's name. */
+/** The refusal if a unit that must have a photo has none: `words`, or a text that names the unit. */
 export function missingPhoto({ loading, units }: TowerVisit, words?: NotYet): NotYet | undefined {
   if (!loading.ready) return { text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }
   const label = units.lacking()?.label
@@ -76,7 +76,8 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   async function qiantuiInitSet() {
     if (photo) visit.state.outWithPhoto ??= (await getAppSetting('patrol_app_out'))?.value === '1'
   }
-  // asked ahead, as the button says whether it opens the camera. Where that fails, it is asked again at the tap
+  // the setting is asked for ahead, because the button says whether it opens the camera. If that fails, the tap asks
+  // again
   watch(
     () => opening.ready && item.opId && !readonly() && !stay.left,
     canCheckOut => {

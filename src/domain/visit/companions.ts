@@ -43,7 +43,7 @@ function lastCompanions() {
   const isOwn = (setting('peitongrenyuanHis_of') ?? account()) === account()
   return isOwn ? asList(setting('peitongrenyuanHis')) : []
 }
-/** Asks who came along, by what the server has said the last time. It needs no signal. */
+/** Asks who came along. It needs no signal: the setting and the team are those that the server sent last. */
 export async function chooseCompanions() {
   if (String(setting('setting_peitongren')) !== '1') return { companionIds: '', companionNames: '' }
   const rows = asList(setting('users_banzu'))

@@ -18,7 +18,7 @@ interface KeptDay {
   /** The units as the page held them. */
   value: PhotoUnit[]
   time: string
-  /** Whose they are; earlier releases named the user alone, or nobody. */
+  /** Whose photos they are; earlier releases named the user alone, or nobody. */
   account?: string
   userId?: string
 }
@@ -42,7 +42,7 @@ export function earlyPhotos(towerId: string) {
   const isToday = ({ time }: KeptDay) => time === getNowDate()
   return {
     units: () => keptDays().flatMap(day => (isMine(day) ? day.value : [])),
-    /** Writes the units down as they are now. Photos of earlier days for other towers go: the user never got there. */
+    /** Writes the units down as they are now. Photos of earlier days, for towers never reached, are deleted. */
     keep(units: PhotoUnit[]) {
       const value = units
         .filter(unit => isOnTheWay(unit) && unit.photoList.length)

@@ -26,7 +26,7 @@ interface KeptVisit {
   photos: KeptPhoto[]
   /** Where the check-in was made. */
   addr?: string
-  /** When it was made, by this phone's clock, as the server's may differ. After a lost answer by the server's. */
+  /** When it was made, by this phone's clock. If the answer of the check-in got lost, it is the server's time. */
   intime?: string
   /** The task or the day plan that it was made for; else empty. */
   dayTaskId?: string
@@ -38,7 +38,7 @@ declare module '@/core/locals' {
   }
 }
 
-/** How many milliseconds a visit is remembered that was ended elsewhere, or never. */
+/** A visit that was ended elsewhere, or never, is forgotten after so many milliseconds. */
 const forgottenAfter = 30 * 24 * 3_600_000
 
 export function keptVisit(opid: string) {

@@ -33,7 +33,7 @@ export interface PhotoParts extends ActionRules {
   beforeCheckIn?: boolean
   /**
    * For a page on which the user chooses between full size and thumbnails: `rate` is the quality of the checklist
-   * camera, and the app's own camera takes single photos. Without it the phone's plain camera takes them.
+   * camera, and the app's own camera takes single photos. Without `quality` the phone's plain camera does.
    */
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */

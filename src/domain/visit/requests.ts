@@ -82,7 +82,7 @@ export const unitPhoto = (item: CheckInTarget, typeId: string, file: string, mor
   listed: towerRecordRequest(item.opId),
 })
 
-/** The first so many of the dangers that wait to be handled at a tower. */
+/** The first `pageSize` dangers that wait to be handled at a tower. */
 export async function openDangers(recordTower: string, pageSize: number) {
   const answer = await unrefusedBare<Answer<{ list?: TowerDanger[] } | undefined>>({
     method: 'get',

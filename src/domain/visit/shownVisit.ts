@@ -25,7 +25,7 @@ export interface ShownVisit {
     inRange: boolean
     /** Why the user is not in range; empty until the first test. */
     outside: string
-    /** What is said where he can never be in range, as the tower has no coordinates. */
+    /** What the user is told if the place has no coordinates: he can never be in range of it. */
     nowhere?: string
     withPhoto: boolean
     outWithPhoto?: boolean

@@ -33,11 +33,12 @@ interface SignInOptions {
   /** The lines of the watermark; nothing where the check-in takes no photo. */
   photo: (at: Position) => string[] | undefined
   /**
-   * Looks for a record that the server has opened for this visit since then: after a check-in without an answer, and
-   * after a refusal. A web view sends a request again by itself when the connection breaks, and the second is refused.
+   * Looks for a record that the server has opened for this visit after that time. It runs after a check-in without an
+   * answer, and after a refusal: when the connection breaks, a web view sends a request again by itself, and the second
+   * is refused.
    */
   existing?: (since: Date) => Promise<SignInAnswer | undefined>
-  /** Keeps the time of a check-in without an answer, where another page may go on with the visit. */
+  /** Keeps the time of a check-in without an answer. It is given if another page may go on with the visit. */
   memory?: SignInMemory
   /** `time` is that of the check-in: now, or that of an earlier one whose answer got lost. */
   done: (answer: SignInAnswer, at: Position, time: string, photo?: string) => unknown

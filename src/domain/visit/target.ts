@@ -31,7 +31,7 @@ export interface CheckInTarget extends Tower, SignInMemory {
   opstatus?: string | number
   /** "1" professional patrol, "2" special patrol. */
   major?: string | number
-  /** The kind a list of nearby towers was showing. */
+  /** The kind of patrol, as in `major`, that a list of nearby towers was showing. */
   richang_type?: string | number
   /** "1": opened outside the patrol lists (a map, a query), which makes it a special patrol. */
   fromOthers?: string
@@ -55,7 +55,7 @@ export interface CheckInTarget extends Tower, SignInMemory {
   opusername?: string
   /** 1 once a report has been opened from the patrol. */
   isXunShiFlag?: number
-  /** The unit of the last single photo: it stands in the record for whoever is given that. No screen here reads it. */
+  /** The unit of the last single photo. No screen here reads it: it is for whoever else is given this record. */
   pztype?: string
   scribblings?: PendingNote[]
 }
@@ -94,7 +94,7 @@ export interface StoredRecord {
   fileList?: RecordFile[]
 }
 
-/** Where a position was taken, under the names all patrol requests share. */
+/** A position with its address, under the names that all patrol requests share. */
 export const placeFields = (at: Position): Params => ({
   addr: at.addr,
   province: at.province,

@@ -42,7 +42,7 @@ export function openDanger({ id, dangerRecordType }: TowerDanger) {
   goto('recordShenHeDetailYJ', { item: id })
 }
 
-/** Somebody else's running patrol keeps a tower closed; true when the user may open it. */
+/** True when the user may open a tower. If somebody else's patrol is running there, he is told so. */
 export function mayOpen(tower: CheckInTarget) {
   if (!heldByOther(tower)) return true
   void alert('巡视', `该杆塔已由${tower.opusername ?? '其他人员'}巡视，不可操作`)

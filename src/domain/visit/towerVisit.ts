@@ -98,7 +98,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   }
   const loading = loadOnce(async () => {
     const [catalogue, configured, record] = await Promise.all([unitCatalogue(), haveBaseData(), loadRecord()])
-    // a company can turn the photo of the check-in off; where it has set nothing, it is taken
+    // "0" and an empty value turn the photo of the check-in off; without a setting it is taken
     const photoSetting = configured ? await companyConfig('patrol_app_in') : undefined
     if (photoSetting === '0' || photoSetting === '') state.withPhoto = false
     state.secondsToStay = (await secondsToStay?.()) ?? 0
@@ -110,18 +110,18 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
   /** For a tap that needs what the opening loads: waits for it, or asks again. False where it cannot be had. */
   async function whenLoaded(): Promise<boolean> {
     async function load() {
-      // the base data say what has to be photographed. Where they took too long for the opening they may have come
-      // since; else they are fetched, and nobody waits for them
+      // the base data say what has to be photographed. If they took too long for the opening, they may have come since.
+      // If not, they are fetched, and nobody waits for them
       if (!loading.ready || (await baseDataCount())) await loading.again()
       else void haveBaseData()
     }
     if (!loading.ready || state.lacks.baseData) await busy('加载中...', 60_000, load).catch(() => {})
     return loading.ready
   }
-  // photos show the address: a new visit has it from the test of the range, one that is gone on with has to ask for it
+  // photos show the address. A new visit has it from the test of the range. A visit that was begun earlier asks for it
+  // here, without an alert if that fails: the user has not asked for his position
   if (item.opId && !readonly()) {
-    const isQuiet = true // no alert for a position that the user has not asked for
-    getPosition({ quiet: isQuiet }).then(
+    getPosition({ quiet: true }).then(
       at => (state.currentPosition = at),
       () => {},
     )

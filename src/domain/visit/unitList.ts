@@ -46,7 +46,7 @@ export const companyUnits = async (): Promise<UnitChoice> => ({
 export const unitsNamed = <U extends CatalogueUnit>(catalogue: U[], values = '') =>
   values.split(',').flatMap(value => catalogue.filter(unit => String(unit.value) === value.trim()))
 
-/** The units of a visit in the order they are met. A company that has chosen none of the catalogue gets all of it. */
+/** The units of a visit in the order they are met. A company that has chosen none for after the check-in gets all. */
 export function chooseUnits(catalogue: CatalogueUnit[], { before, after }: UnitChoice): VisitUnit[] {
   if (!catalogue.length) return [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]
   const early = unitsNamed(catalogue, before)

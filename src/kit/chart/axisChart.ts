@@ -10,7 +10,7 @@ import {
   tooltip,
 } from './drawing'
 
-/** Bars or lines over names: along `time` from left to right, else one below the other. */
+/** Bars or lines for each name. Days and months (`time`) run from left to right, other names one below the other. */
 export const axisChart = (chart: AxisChart, page = 0): Drawing =>
   chart.time ? alongTime(chart) : belowEachOther(chart, page)
 
@@ -51,8 +51,8 @@ const valueAxis = ({ unit = '', axes = {} }: AxisChart) => ({
 })
 
 /**
- * The figures that are written at a bar or a point. Where those of several series stand together they are one text,
- * "3 / 5", at the last of them that has a figure for the name: the library writes nothing at a gap.
+ * Writes the figure at a bar or a point. The series in `together` share one text, "3 / 5". It stands at the last series
+ * that has a figure for the name, because the library writes nothing at a gap.
  */
 function figureLabel(dataset: Dataset, { unit = '' }: AxisChart, together: Dataset[] = []) {
   const group = together.includes(dataset) ? together : [dataset]

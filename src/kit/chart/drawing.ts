@@ -54,7 +54,7 @@ export interface Series {
   rate?: string
   /** Rates of which nobody knows whether 0.87 or 87 is sent for 87 %: they are written as they came, without a sign. */
   asCame?: boolean
-  /** What the line is called that marks its average: "平均值". Without a name there is none. */
+  /** The name of the line that marks its average: "平均值". Without a name there is no such line. */
   average?: string
   /** With how many decimals its figures are written. */
   decimals?: number
@@ -79,5 +79,5 @@ export interface AxisChart extends Heading {
   /** The tools below the chart: all of them, or those named. */
   tools?: true | readonly Tool[]
 }
-/** The lines of a single day or month are mere points, where equal figures would hide one another. */
+/** A single day or month has only bars: lines would be mere points, and equal figures would hide one another. */
 export const hasBarsOnly = ({ time, names }: AxisChart) => !!time && names?.length === 1

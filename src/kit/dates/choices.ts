@@ -1,7 +1,7 @@
 import { getNowDate } from '@/core/dates'
 import { onNewDay } from '@/core/screens'
 
-/** A strip was turned, a day or month chosen by a tap, or a new day has begun on which the period went on by itself. */
+/** How the days were chosen: by a tap, by a turn of the strip, or by a new day, to which the period has moved on. */
 export type How = 'tap' | 'turn' | 'newDay'
 type Listener = (how: How) => unknown
 

@@ -34,12 +34,12 @@ export function spokenTime(value: string | number = '') {
   const clock = format(date, 'hh:mm')
   return clock === '00:00' ? spoken : `${spoken} ${clock}`
 }
-/** From one day to another: "今天 至 12-29"; of a single day, that one. */
+/** From one day to another: "今天 至 12-29"; for a single day only "今天". */
 export const spokenDays = (...days: (string | undefined)[]) =>
   [...new Set(days)].filter(Boolean).map(spokenTime).join(' 至 ')
 /**
- * From when to when: "今天 09:01 - 09:40", or "昨天 16:30 - 今天 09:40"; of what began and ended in one minute, only when it
- * began.
+ * From when to when: "今天 09:01 - 09:40", or "昨天 16:30 - 今天 09:40". If both times lie in the same minute, only the first
+ * is written.
  */
 export function spokenSpan(from?: string | number, to?: string | number) {
   const [start, end] = [spokenTime(from), spokenTime(to)]

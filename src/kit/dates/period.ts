@@ -4,7 +4,7 @@ import type { WeekStrip } from './weekStrip'
 
 /**
  * The days that a screen is about, however they are chosen. In the table of a list or a report `period: weekStrip()` is
- * all: a choice loads. Elsewhere:
+ * enough: each choice loads it anew. Elsewhere:
  *
  *     const period = dayRange({ since: 'month', changed: load }) // period.from, period.to
  *     const period = monthStrip(load) // period.yearMonth

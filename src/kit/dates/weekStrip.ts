@@ -9,7 +9,7 @@ interface Options {
   padded?: boolean
   /** Stands below the days. */
   note?: string
-  /** No day to come can hold anything yet: those are pale. */
+  /** Days to come cannot hold anything yet, and are pale. */
   past?: boolean
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown

@@ -5,7 +5,7 @@ import { refusalText } from '@/kit/list/serverPage'
 
 /**
  * A download into the phone's tables. It asks, looks at the whole answer, and replaces the old rows in one transaction:
- * one that is cut, refused, cancelled or of another shape leaves them as they were.
+ * a download that is cut, refused, cancelled or of another shape leaves the old rows as they were.
  *
  *     const done = await downloading(async run => {
  *       const towers = payloadOf(await run.ask<Answer<Tower[]>>(request))
@@ -15,7 +15,7 @@ import { refusalText } from '@/kit/list/serverPage'
 export interface Download {
   /** Asks the server. Throws where the user has logged out or cancelled meanwhile. */
   ask<T>(request: Request): Promise<T>
-  /** A list of the answer, counted while it is stored; one that is missing is empty. */
+  /** The records of a list in the answer, counted while they are stored; none if the list is missing. */
   records<R extends object>(list: readonly R[] | undefined): Iterable<R>
 }
 
@@ -78,7 +78,10 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
     },
   }
 }
-/** Does without `http`: a screen that `busy` covers would stay covered until this answer too. */
+/**
+ * Asks without `http`: while an answer to `http` is missing, `busy` may keep a screen covered beyond its limit, and
+ * nobody there waits for this one.
+ */
 function askUnwatched<T>(asked: Request) {
   const { server, url, timeout } = asked
   return request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, longestWait) })

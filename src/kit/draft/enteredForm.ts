@@ -61,7 +61,7 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
   let takenOver: Entry[] = []
 
   const ownEntries = () => [...filling.missing, ...entriesOf(draft.form)]
-  /** Without what has been replaced or emptied for this record: kept, it would come back with the draft. */
+  /** Leaves out what has been replaced or emptied for this record: the draft would bring it back. */
   const stillTakenOver = () => takenOver.flatMap(entry => standingIn(draft.form, entry))
   const entries = (): Entry[] => [...stillTakenOver(), ...ownEntries()]
   return {
@@ -91,7 +91,7 @@ export function enteredForm<F extends object>(draft: { form: F }, { fresh, field
     settled: () => filling.followed,
     /** Whether something that follows from the entries could not be looked up, as there was no signal. */
     lacksAnswers: () => filling.unanswered().length > 0,
-    /** Looks that up once more. */
+    /** Looks up once more what could not be looked up. */
     retry: () => filling.retry(),
   }
 }

@@ -16,12 +16,13 @@ export interface KeptDraft extends KeptFiles {
   attempts: Attempt[]
   /**
    * The whole form as it was sent, while it is not known whether it has arrived. If it has, the servers would fill it
-   * otherwise by now: the number is taken, the stock is lowered.
+   * with other values by now: the number is taken, the stock is lowered.
    */
   form?: object
 }
 /**
- * The first releases kept the whole form, later ones its `changes` against a fresh one; both had the attempts in it.
+ * The first releases kept the whole form, later ones its `changes` against a fresh one. In both, the form itself held
+ * the attempts.
  */
 interface FormerDraft {
   changes?: Change[]

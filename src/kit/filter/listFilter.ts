@@ -28,8 +28,8 @@ export interface Condition extends Field<Record<string, string>> {
   /** This condition only narrows the choices of another one, so the bar does not name it as in force. */
   helps?: boolean
   /**
-   * The value that a reset gives it, when it is not emptied. Where it goes with the day, it is a function
-   * (`getNowDate`): a list that was left open on that value overnight then goes on to the new one.
+   * The value that a reset gives it, when it is not emptied. A value that changes with the day is given as a function
+   * (`getNowDate`): if a list is left open on that value overnight, it goes on to the new one.
    */
   cleared?: string | (() => string)
   /** The label of that value, where it is none of `items`. */
@@ -45,8 +45,8 @@ const clearedValue = ({ cleared = '' }: Condition) => (typeof cleared === 'funct
 const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
 
 /**
- * For a condition that is chosen from a list: puts "全部" before its choices, which lifts it. The label of the choice is
- * kept, so that the bar can name it.
+ * For a condition that is chosen from a list: puts "全部" before its choices, to lift the condition. The label of the
+ * choice is kept, so that the bar can name it.
  */
 function withAll(condition: Condition): Condition {
   const { key, labelKey = `${key}Label`, dict, items, offers, sticky, withoutAll, choose } = condition
@@ -129,7 +129,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
           .filter(({ key, optional }) => !optional || String(applied[key] ?? '').trim())
           .map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? '').trim(), encode)]),
       ),
-    /** A copy of them with their labels, for another filter to `start` with. */
+    /** A copy of the conditions in force, with their labels, for another filter to `start` with. */
     inForce: () => ({ ...applied }),
     /** What narrows the list, in the user's words. */
     summary() {

@@ -39,8 +39,8 @@ export function periodFilter(more: readonly Condition[], { from = today => today
       start: { firstDateStr, endDateStr },
       search() {
         const { firstDateStr, endDateStr } = filter.form
-        // a first day that nobody has chosen is not remembered, as other lists begin on another; nor is today, as
-        // tomorrow the lists would still begin on it
+        // a first day that nobody has chosen is not remembered, because other lists have a different one; nor is today,
+        // because tomorrow the lists would still begin on it
         const isDefault = firstDateStr === today || (firstDateStr === from(today) && !context.firstDateStr)
         context.firstDateStr = isDefault ? undefined : firstDateStr
         context.endDateStr = rememberedEnd(endDateStr)

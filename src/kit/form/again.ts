@@ -45,14 +45,14 @@ function emptyWhatBelonged(field: Field<any>, { entry, record, before }: Entered
  */
 const onlyAdding = ({ entry, record }: Entered) =>
   new Proxy(record, {
-    // a look-up that refuses the chosen tower may still take it out
+    // the entry's own values may still be emptied: the look-up may refuse the chosen tower
     set: (_, key, value) => (isBlank(value) && !(key in entry.values)) || Reflect.set(record, key, value),
     deleteProperty: () => true,
   })
 /**
  * Puts the user's entries once more into a form that has been filled anew. First go all entries; then, once the caller
  * has set up the form, each field looks up what follows from its entry, as if the user had just filled it; last go the
- * entries of rows that have only come by that. In the end `missing` are the entries whose row has not come, and
+ * entries whose rows only these look-ups have brought. In the end `missing` are the entries whose row has not come, and
  * `unanswered` returns those for which a request of their field got no answer: `retry` looks them up once more.
  * `failed` says that a request failed in another way.
  */
@@ -132,14 +132,14 @@ export async function renew<R extends object>(record: R, { load, fields, step, i
   await again.followed
   // something could not be looked up, such as a tower's height: the record would lose it on the server too
   if (again.unanswered().length) return false
-  // where the server cannot answer, the user first fills in what the form has lost by that, or sends it as it is now
   if (!again.failed || !lacksAny(record, shown)) return isValid()
+  // a look-up has failed, and the form has lost a value by that: the user fills it in, or sends the form as it is now
   showToastTop('请核对内容和照片后提交')
   return false
 }
 /**
- * For a record that is judged: runs `renewal`, which calls `renew`. False where that returns false, and where the
- * verdict is another by now than the user has seen: he looks at it first, and taps again.
+ * For a record that is judged: runs `renewal`, which calls `renew`. Returns false if `renewal` does, and also if the
+ * verdict has changed by that: the user looks at it first, and taps again.
  */
 export async function keepsVerdict(verdict: () => string | undefined, renewal: () => Promise<boolean>) {
   const seen = verdict()
@@ -156,8 +156,8 @@ const lacksAny = (record: object, before: object) =>
 
 /**
  * To be called right before a decision is sent, as the user decides on what he has seen. `reload` reads the record
- * again into the page, and returns false where the server did not give it. False where what the page `shows` is another
- * then, as a colleague has corrected it: the user looks at it first, and taps again.
+ * again into the page, and returns false where the server did not give it. If a colleague has corrected what the page
+ * `shows`, this returns false too: the user looks at it first, and taps again.
  */
 export async function showsTheSame(shows: () => unknown, reload: () => Promise<unknown>) {
   const seen = JSON.stringify(shows())

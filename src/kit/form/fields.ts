@@ -232,7 +232,7 @@ export function gaps<R>(fields: readonly Field<R>[], record: R, order?: readonly
 
 // ---- filling --------------------------------------------------------------------------------------------------
 
-/** The members that another value of this field leaves empty. */
+/** The members that are emptied when this field gets another value, with their empty values. */
 export const emptiedBy = <R>({ empties = [], emptiesInRows }: Field<R>, record: R): Partial<R> => ({
   ...(Object.fromEntries(empties.map(key => [key, Array.isArray(record[key]) ? [] : ''])) as Partial<R>),
   ...emptiesInRows?.(record),

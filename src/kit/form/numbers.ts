@@ -23,7 +23,7 @@ export const cleanNumber =
 
 /**
  * Turns a comma or Chinese stop into a point: a box for numbers drops all other signs, and would make 52 of 5,2. Only
- * the comma of a pasted 1,200 is left to be dropped: that is no 1.2.
+ * in a pasted 1,200 the comma stays, and the box drops it: a point would make 1.2 of it.
  */
 function commaToPoint(event: Event) {
   const box = event.target as HTMLInputElement & { composing?: boolean }

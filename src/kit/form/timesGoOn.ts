@@ -5,9 +5,9 @@ import { textOf } from './fields'
 import { changeUnasked } from './unsaved'
 
 /**
- * For times that a form begins with, such as that of a measurement: where it was left open in the evening and is filled
- * in the morning, they go on to now. A time that counts as entered by the user stays. So do all times where `record`
- * returns false, for example for a stored record.
+ * For times that a form begins with, such as that of a measurement: if the form is left open overnight, they are set to
+ * the time at which the user comes back. A time that counts as entered by the user stays. So do all times where
+ * `record` returns false, for example for a stored record.
  */
 export function timesGoOn<R extends object>(record: () => R | false, times: readonly (keyof R & string)[]) {
   let today = getNowDate()

@@ -79,7 +79,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       replaces: table.replaces,
       /** Whether the next page is wanted, now that the end of the rows is in sight. */
       goesOn() {
-        // further pages mostly come below the rows; where each replaces the one before, rows can be lost
+        // a further page that comes below the rows takes nothing away
         if (!table.replaces) return true
         // while a search on the phone or `shows` hides rows, the next page would take away what is found on this one
         const isWhole = rows.value.length === list.rows.length
@@ -228,7 +228,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return look && !hasText ? { ...look, title: '暂无数据' } : (look ?? {})
     },
     async open(row) {
-      // `perform`, so that a double tap opens it once; as it is no button, it has no label
+      // with `perform` a double tap opens the row only once. It tells actions apart by their labels, and a row has none
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })
       else if (rowTicks?.offers(row)) rowTicks.tap(row)
     },

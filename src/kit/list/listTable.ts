@@ -28,7 +28,7 @@ export interface ListTable<R> {
   key?: (row: R) => unknown
   /** What the page says when the list has no rows, where there is more to say than that. */
   empty?: string
-  /** Others, or screens that open from here, may change the rows: back here, they and the counts are loaded again. */
+  /** Colleagues, or screens that open from here, may change the rows: a return loads the rows and the counts again. */
   renewsOnReturn?: boolean
   /** What else a pull asks for, beside the rows. */
   pulled?: () => unknown
@@ -137,7 +137,7 @@ export interface RowLook {
   lines?: (string | undefined | false)[]
   /** The page puts buttons or players of its own into the row. */
   withControls?: boolean
-  /** A tap opens nothing, so the row has no arrow: it ticks the row, or plays what is in it. */
+  /** The row has no arrow, because a tap opens nothing: the tap ticks the row, or plays what is in it. */
   opensNothing?: boolean
   /** A colour that marks the row at its edge. */
   edge?: string

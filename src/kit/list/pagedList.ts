@@ -23,7 +23,7 @@ export interface ListOptions<R> {
   goesOn?: () => boolean
   /** Set false when the screen starts the first load itself. */
   start?: boolean
-  /** Told when the rows have been replaced, from the first page on; not of an answer that was overtaken. */
+  /** Told the rows each time the list has been loaded from its first page on, unless a newer load has begun. */
   renewed?: (rows: R[]) => void
 }
 export interface PagedListOf<R> {

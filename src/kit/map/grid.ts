@@ -3,7 +3,7 @@ import { fromLonLat, toLonLat } from 'ol/proj'
 
 /** Degrees between two lines of the grid. */
 const spacings = [0.0002, 0.0005, 0.001, 0.002, 0.005, 0.01, 0.02, 0.05, 0.1, 0.2, 0.5, 1, 2, 5, 10, 30]
-/** Map units; a degree of longitude has as many everywhere, one of latitude grows towards the poles. */
+/** Map units in a degree of longitude, everywhere the same; a degree of latitude has more towards the poles. */
 const unitsPerDegree = fromLonLat([1, 0])[0]
 
 /** The multiples of `spacing` from `from` to `to`. */

@@ -71,7 +71,7 @@ export interface Area extends Drawn {
 }
 export type MapItem = Mark | Line | LongLine | Area
 
-/** A line of a window; a "ruled" one has a rule above it. */
+/** A line of text in a window; a "ruled" one has a rule above it. */
 export type InfoLine = string | { text: string; tone: 'good' | 'bad' | 'bold' | 'ruled' }
 /** The text, links and place of the one window that a map can have open. */
 export interface MapInfo {

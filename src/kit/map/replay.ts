@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 import { useShown } from '@/core/screens'
 import type { FieldMap, Mark, Picture, Point } from './map'
 
-/** Degrees clockwise from east in which a leg leads: so far a picture that faces east is turned. */
+/** The direction of a leg, in degrees clockwise from east: a picture that faces east is turned by as many. */
 export const Angle = (x1: number, y1: number, x2: number, y2: number) => (Math.atan2(y1 - y2, x2 - x1) * 180) / Math.PI
 
 /**

@@ -1,19 +1,19 @@
 /**
- * How far a paper is that several people sign in turn:
+ * For a paper that several people sign in turn: how far it has come.
  *
  *     const steps = stepsAt([{ name: '填写', who: '李伟' }, { name: '审核', who: '班长' }], 1)
  *     <PaperSteps :steps /> // ✓ 填写 李伟, 2 审核 班长, and over them: 等待 班长 审核
  */
 export interface PaperStep {
   name: string
-  /** Who has done it, or whose it is: a person, else a role. */
+  /** Who has taken the step, or has to take it: a person, or a role where no person is known. */
   who?: string
   state: 'done' | 'now' | 'later'
   /** The step waits for the user himself. */
   mine?: boolean
 }
 
-/** The steps of a paper of which `done` have been taken; `mine`: the next one waits for the user. */
+/** The steps of a paper. The first `done` of them have been taken; with `mine` the next one waits for the user. */
 export const stepsAt = (steps: readonly Pick<PaperStep, 'name' | 'who'>[], done: number, mine = false) =>
   steps.map((step, place): PaperStep => {
     if (place === done) return { ...step, state: 'now', mine }

@@ -19,12 +19,12 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
   const deletedInDoubt: T[] = []
   /** Called when it is known which record the files belong to. */
   const stopWaiting = () => all.value.forEach(file => delete file.waits)
-  /** The same where they belong to the record that was in doubt: what the user has deleted of it goes now. */
+  /** The same when that is the record that was in doubt: what the user has deleted from it is now deleted for good. */
   function stayWithRecord() {
     stopWaiting()
     for (const file of deletedInDoubt.splice(0)) void removeOrShow(file)
   }
-  /** One that the server would not delete is shown again. */
+  /** Deletes a file for good. If the server would not delete it, the file is shown again. */
   async function removeOrShow(file: T) {
     try {
       await destination.removed(file)

@@ -25,7 +25,7 @@ export interface Destination<T> {
   whyKept?(attachment: T): string | undefined
   /** The user has deleted the file. */
   removed(attachment: T): Promise<unknown>
-  /** The file's form is thrown away: the phone deletes it, and no server is asked. */
+  /** The file is thrown away, with its form or by itself: the phone deletes it, and no server is asked. */
   dropped(attachment: T): Promise<unknown>
   state(attachment: T): Outgoing['state'] | undefined
   /** The id of the record that the outbox sends the files for. */

@@ -195,7 +195,7 @@ export function photoList(options: PhotoOptions) {
         const preview = await previewOf(file)
         // the outbox may have sent it since
         const sent = !left().includes(file)
-        // the server may show one already whose answer got lost
+        // a photo whose answer got lost may have arrived: the list then shows it already, from the server
         const isShown = (photo: Photo) => photo.file === file || isAddressOf(file, photo.preview)
         if (!all.value.some(isShown)) join({ file, source: 'camera', preview, sent })
       }

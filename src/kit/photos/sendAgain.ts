@@ -3,7 +3,7 @@ import { deleteRefused, type Outgoing, sendWaiting } from '@/core/outbox'
 
 /**
  * Sends waiting files again. One that the server does not take, or that the phone cannot read any more, would wait for
- * ever: the user is told why, and decides whether it goes.
+ * ever: the user is told why, and decides whether it is deleted.
  */
 export async function sendAgain(files: () => Outgoing[]) {
   let isLost = false

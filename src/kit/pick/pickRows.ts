@@ -36,7 +36,7 @@ export interface PickOptions<R> {
 export interface ManyOptions<R> extends PickOptions<R> {
   /** The user may confirm without a choice. */
   mayBeNone?: boolean
-  /** What is said where he may not, and does. */
+  /** What is said when he confirms without a choice, and may not. */
   noneChosen?: string
   /** How that is said. */
   tellBy?: Telling

@@ -14,7 +14,7 @@ import { givesUpTicks } from './givesUpTicks'
 export interface TreeOptions<N> {
   title: string
   roots: readonly N[]
-  /** What lies below a node, at hand or asked for when it is first opened; nothing leaves it closed. */
+  /** What lies below a node, at hand or asked for when it is first opened. Without an answer the node stays closed. */
   children: (node: N) => readonly N[] | undefined | Promise<readonly N[] | undefined>
   /** Only leaves can be chosen. */
   leaf: (node: N) => boolean
@@ -35,7 +35,7 @@ interface Branch<N> extends Picked<N> {
   below?: Branch<N>[]
 }
 
-/** Lets the user choose a leaf of a tree, or `many` (or none) in the order of the taps; nothing when he gave up. */
+/** Lets the user choose a leaf, or with `many` any number in the order of the taps. Returns nothing when he gave up. */
 export const pickTree = <N>(options: TreeOptions<N>) => openPopup<Picked<N>[]>(() => import('./TreeSheet.vue'), options)
 
 /** What `TreeSheet.vue` shows and does. */

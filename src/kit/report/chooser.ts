@@ -14,7 +14,7 @@ interface Options {
   label: string
   /** Over the sheet, when not the label. */
   title?: string
-  /** Asked at each tap; nothing opens no sheet. */
+  /** Asked at each tap. If it returns nothing, no sheet opens. */
   offers: () => Promise<readonly DictItem[] | undefined>
   chosen?: DictItem
   /** The choice that is in force counts for nothing when it is tapped again; "全部" always counts. */

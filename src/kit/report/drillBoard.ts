@@ -6,7 +6,7 @@ import type { Chooser } from './chooser'
 import { type Figures, latestFigures } from './figures'
 
 /**
- * A board: a chart of units over panels of figures, which a tap on a unit narrows to it.
+ * A board: a chart of units, and below it panels of figures. A tap on a unit narrows the panels to that unit.
  *
  *     drillBoard({
  *       title: '在线率统计',

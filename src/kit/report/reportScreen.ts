@@ -10,7 +10,7 @@ import type { ReportTable } from './reportTable'
  *
  *     attendanceRate: reportState(() => import('./attendanceRate'), 'attendanceRateCtrl') // in `screens.ts`
  *
- * One with controls of its own has a page around `<ReportPage :screen="screen">`.
+ * A report with controls of its own has a page around `<ReportPage :screen="screen">`.
  */
 
 /** The overlay goes with the answer or the failure; no server is waited for longer than this. */

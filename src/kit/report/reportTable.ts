@@ -24,13 +24,13 @@ export interface ReportTable {
   opensOn?: number
 
   /**
-   * `monthStrip()`, `weekStrip()` or `dayRange()`. Only the choices of the period that the report opens with load by
-   * themselves: where a getter later returns another one, that loads by its own `changed`.
+   * `monthStrip()`, `weekStrip()` or `dayRange()`: a choice loads. If a getter later returns another period than at
+   * first, a choice in that one loads only by its own `changed`.
    */
   readonly period?: Period
   /**
-   * Which choice of days loads, when not every one. "tap": that of a day or month, but no turn of the strip. "search":
-   * none; the button "查询" beside a range does.
+   * Which choices of days load, when not all. "tap": all but a turn of the strip. "search": none; instead, the button
+   * "查询" beside the range loads.
    */
   loadsOn?: 'tap' | 'search'
   /** `listFilter(conditions)`: a search loads. */
@@ -45,7 +45,7 @@ export interface ReportTable {
    * are loaded again; for others they always go.
    */
   emptiedBy?: 'load' | 'search'
-  /** A pull loads again, after this. Without it there is no pull. */
+  /** Runs at a pull, before the report loads again. Without it the report cannot be pulled. */
   pull?: () => void
 }
 

@@ -3,8 +3,8 @@ import { rethrowFault } from '@/plugins/phone'
 import { scan } from '@/plugins/scanner'
 
 /**
- * The text of a QR code that the user scans: `const code = await scanText()`. Nothing when he gave up, or when the code
- * cannot be read, which he is then told; `unreadable` runs before.
+ * The text of a QR code that the user scans: `const code = await scanText()`. Nothing when he gave up. Nothing either
+ * when the code cannot be read: then `unreadable` runs, and the user is told.
  */
 export async function scanText(unreadable?: () => void) {
   const result = await scan().catch(failure => rethrowFault(failure) ?? { text: '' })

@@ -19,7 +19,7 @@ export interface Signing extends Answers<string> {
   empty?: string | (() => unknown)
   /** The user writes along the phone's long side, and the picture is turned upright afterwards. */
   turned?: boolean
-  /** Told when the pad is cleared, for an opener that then takes an earlier signature back. */
+  /** Called when the user clears the pad: some screens then take back an earlier signature. */
   cleared?(): void
   /** Sends the picture and returns its path. When it returns nothing, it has said why, and the drawing stays. */
   store?(dataUrl: string): Promise<string | undefined>

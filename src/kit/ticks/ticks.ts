@@ -12,7 +12,7 @@ import { notice } from '@/core/feedback'
 export interface TickRules<R> {
   /** A tick holds for the row of the same key, also when the rows have been loaded anew. */
   key: (row: R) => unknown
-  /** The order of `chosen`: that of the list, unless it is the one in which they were tapped. */
+  /** Whether `chosen` stands in the order of the list, as it does without this, or in the order of the taps. */
   order?: 'list' | 'tap'
   /**
    * With `order` "tap": a row stays chosen while it is not listed, so that one search after another adds to the choice.
@@ -37,7 +37,7 @@ export interface TickRules<R> {
 }
 export interface Ticks<R> {
   readonly chosen: R[]
-  /** Every row that could be ticked is. */
+  /** Whether "全选" is on: all rows that can be ticked are ticked, or `allStaysOn` keeps it on. */
   readonly all: boolean
   offers(row: R): boolean
   has(row: R): boolean
@@ -65,14 +65,17 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     ticked.clear()
     switchedOn.value = false
   }
-  /** Ticks these rows alone; where just they are ticked, it takes their ticks away. */
+  /** Ticks exactly these rows. If exactly these are ticked already, it takes their ticks away. */
   function tickRowsOf(isTaken: (row: R) => boolean) {
     const keys = rows().filter(isTaken).map(key)
     const areTicked = ticked.size === keys.length && keys.every(rowKey => ticked.has(rowKey))
     ticked.clear()
     if (!areTicked) keys.forEach(rowKey => ticked.add(rowKey))
   }
-  /** Ticks all rows that are not refused; with nothing left to tick, it takes all ticks away. */
+  /**
+   * Ticks all rows that are not refused. It takes all ticks away if nothing was left to tick; with `allStaysOn`, if
+   * "全选" was on.
+   */
   function tickWhatCanBe() {
     const before = ticked.size
     for (const row of rows()) {

@@ -25,9 +25,9 @@ export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'head
   id: string
   /** A request whose answer names the files that the server has: it is sent when the file's own answer got lost. */
   listed?: Request
-  /** Whether the record goes without the file where that is missing on the phone. A function asks the user. */
+  /** Whether the record goes without the file if the phone no longer has it. A function asks the user. */
   mayLack?: boolean | (() => Promise<boolean>)
-  /** Sees to it that no run sends the file again. There is no answer where the record goes without the file. */
+  /** Sees to it that no run sends the file again. `answer` is left out if the record goes without the file. */
   strikeOff(answer?: UploadAnswer): Promise<unknown>
   /** Tells the user, and says whether the run goes on with the rest. */
   failed(trouble: Trouble, failure: unknown): Next
@@ -50,7 +50,7 @@ interface PostStep {
 /** The upload run that the record is sent in. */
 interface Run {
   signal: AbortSignal
-  /** The lines below the record's own in the overlay. */
+  /** Sets what the overlay says below the record's heading. */
   say(...lines: string[]): void
 }
 /** Ends a run whose user has been told why. */
@@ -98,8 +98,8 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   /**
-   * What the server has of a file or record that set out before and got no answer. Where the server cannot say, it is
-   * sent again: twice is better than never.
+   * What the server has of a file or record that set out before and got no answer. If the server cannot say, the file
+   * or record is sent again: twice is better than never.
    */
   async function found<T>(id: string, lookUp: () => Promise<T>) {
     const isUnanswered = await happened(id, 'unanswered')
@@ -130,7 +130,7 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
   /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
   async function askToGoWithout(failure: unknown) {
-    // asked before this failure is noted too
+    // looked up first, because the next step notes this failure too
     fileFailedBefore ??= await happened(recordId, 'fileNotTaken')
     await note([recordId], 'fileNotTaken')
     if (!fileFailedBefore) return undefined
@@ -140,7 +140,7 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
   /**
    * True when the record goes without the file; false when the user has been asked here, and wants both to stay on the
-   * phone. Else nothing: the step's own `failed` then tells him, also after a "no" to its `mayLack`.
+   * phone. In all other cases nothing is returned: the step's own `failed` tells him, also after a "no" to `mayLack`.
    */
   async function goesWithout({ mayLack }: FileStep, trouble: Trouble, failure: unknown) {
     if (trouble === 'missing' && mayLack) {
@@ -166,7 +166,7 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   /** A record that is refused in a second run too may never be taken: the user may delete it. */
-  async function notTaken(step: PostStep, trouble: Trouble, lasting: boolean) {
+  async function notTaken(step: PostStep, trouble: Trouble, { lasting }: { lasting: boolean }) {
     const isSecondTime = lasting && (await happened(step.id, 'notTaken'))
     if (lasting) await note([step.id], 'notTaken')
     if (!isSecondTime || !step.discard) return hold(() => step.failed(trouble))
@@ -204,11 +204,11 @@ export function sending(recordId: string, { signal, say }: Run) {
         if (!isStored) await setOut(ids)
         isAccepted = isStored || step.accepted(await http({ ...step.request, signal }))
       } catch (failure) {
-        return notTaken(step, troubleOf(failure), mayLast(failure))
+        return notTaken(step, troubleOf(failure), { lasting: mayLast(failure) })
       }
-      if (!isAccepted) return notTaken(step, 'refused', true)
+      if (!isAccepted) return notTaken(step, 'refused', { lasting: true })
       await step.strikeOff()
-      // where only this record was looked up, nobody knows of those that travelled with it
+      // if only this record was looked up, nobody knows whether those that travelled with it have arrived
       await forget(isStored ? [step.id] : ids, ['unanswered', 'notTaken'])
       return true
     },

@@ -22,20 +22,20 @@ import { sending, Stopped } from './sending'
 /** One record, with all that belongs to it. */
 export interface Job {
   id: string
-  /** Reads the record's rows, as they are by then, and sends them. False when something of it still waits. */
+  /** Reads the record's rows when its turn comes, and sends them. False when something of it still waits. */
   send(run: Sending): Promise<boolean>
 }
 export interface Sending extends ReturnType<typeof sending> {
-  /** Work that follows after a while and holds up no other record; the run ends with it. False when it is not done. */
+  /** Runs `work` after a while; only the end of the run waits for that. `work` returns false when it is not done. */
   later(ms: number, work: (signal: AbortSignal) => Promise<boolean>): void
 }
 interface UploadPlan {
   jobs: readonly Job[]
   /** The overlay's first line; the place counts from 1. */
   heading(place: number, of: number): string
-  /** What it says after the last record. */
+  /** What the overlay says after the last record. */
   finishing?: string
-  /** Over the question whether to cancel. */
+  /** The title of the question whether to cancel. */
   cancelTitle?: string
 }
 

@@ -25,7 +25,7 @@ export interface VoiceNote extends Attachment {
   /** What it says, where that is known. */
   text?: string
 }
-/** A longer note has a longer bar; by speech input it is a little shorter, and of unknown length (NaN) a whole one. */
+/** A longer note has a longer bar, by speech input a little shorter. A note of unknown length (NaN) has a whole bar. */
 export function barWidth(seconds: number, by: 'hold' | 'speech') {
   const step = [3, 10, 15, 30].findIndex(limit => seconds < limit)
   const widths = by === 'hold' ? [30, 50, 70, 100] : [20, 40, 60, 80]
@@ -39,7 +39,7 @@ export interface VoiceOptions {
   /** `toRecord(...)`, `toMember(...)` or `onPhone(...)`. */
   to: To<VoiceNote>
   tooShort?: string
-  /** There is one only: a new one replaces it. */
+  /** The list holds one note only: a new note replaces it. */
   single?: boolean
   /** What is said of a note that did not go up, in place of the reason. */
   notSent?: string
@@ -65,7 +65,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     if (isFine) return
     // without a reason from the server only the network is to blame: the note goes up later
     const goesUpLater = destination.unattended && !destination.why('')
-    // `notSent` may ask for a new recording, which would then be a second one
+    // the words of `notSent` may ask for a new recording: once this one has gone up, there would be two
     if (notSent && goesUpLater) toast('网络不稳定，语音稍后自动上传', 'bottom')
     else toast(notSent ?? destination.why(), 'bottom')
   }

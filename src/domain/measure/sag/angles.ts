@@ -17,7 +17,7 @@ export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, angle
   return !!size && !!most && size.gt(most)
 }
 
-/** How far the line of sight at `upper` passes above that at `lower`, for each metre of distance. */
+/** How far the line of sight at `upper` passes above the one at `lower`, for each metre of distance. */
 export function rise<Name extends string>(record: Angle<NoInfer<Name>>, upper: Name, lower: Name) {
   const [high, low] = [seconds(record, upper), seconds(record, lower)]
   const tangent = (angle: number) => Math.tan(((angle / 3600) * Math.PI) / 180)

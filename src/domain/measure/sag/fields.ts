@@ -104,9 +104,7 @@ export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, so
   return { grade, line, phase, towers, takeSpan }
 }
 
-/**
- * Whether lengths of the span are still to be asked for. Those that the ledger is known to lack (`lacks`) are typed.
- */
+/** Whether lengths of the span have not come yet. Those that the ledger is known to lack (`lacks`) are typed. */
 export const awaitsLengths = <R extends Sag>({ ofSpan }: Method<R>, record: R) =>
   ofSpan.some(key => !textOf(record[key]) && !record.lacks?.includes(key))
 /** Adds the lengths that have come since; what the user has typed in their place stays. */

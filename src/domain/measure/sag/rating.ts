@@ -46,7 +46,7 @@ export const written = (value?: Big) => (value ? fixed(value, 8) : '')
 
 /** No wire hangs straight: a zero stands for a design sag that was never entered. */
 const known = (sag?: string) => (exact(sag)?.gt(0) ? exact(sag) : undefined)
-/** The sag between two design sags, which stand for temperatures five degrees apart; `bound` is the lower one. */
+/** The sag between two design sags, for temperatures five degrees apart; `bound` is the lower temperature. */
 const between = (upper: Big, lower: Big, bound: number, temperature: Big) =>
   lower.plus(upper.minus(lower).div(5).times(temperature.minus(bound)))
 

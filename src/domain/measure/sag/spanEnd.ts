@@ -4,7 +4,7 @@ import { type Angle, angleField, exceeds, partsOf, rise } from './angles'
 import { comparison, length, type Method, emptyReadings, temperatureField } from './fields'
 import { compared, type Sag, sagBetween, written } from './rating'
 
-/** The instrument stands at the span's first tower, and sights the far suspension point and the lowest of the wire. */
+/** The instrument stands at the span's first tower. It sights the far suspension point and the wire's lowest point. */
 export interface SpanEnd extends Sag, Angle<'verticalAngle' | 'sag'> {
   observationSpan?: string
   /** The nominal height of that tower. */
@@ -40,7 +40,7 @@ function guardAngles(record: SpanEnd) {
     emptyReadings(record, partsOf('sag'), '弧垂点垂直角度不能大于悬挂点垂直角度！')
 }
 
-/** What the ledger says of the span. What it lacks, or has as 0, is asked for: else no sag could be reckoned. */
+/** What the ledger says of the span. The user types what it lacks or has as 0: without it no sag could be reckoned. */
 export function ofLedger(observationSpan: unknown, towerHigh: unknown): SpanEnd {
   const known = (length: unknown) => (exact(length)?.gt(0) ? textOf(length) : '')
   const lengths = { observationSpan: known(observationSpan), towerHigh: known(towerHigh) }
